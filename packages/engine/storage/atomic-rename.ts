@@ -1,0 +1,29 @@
+import { rename } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** On Windows a virus scanner or the search indexer briefly holds a file that is being renamed. */
+export const RETRYABLE_RENAME_CODES: ReadonlySet<string> = new Set(['EPERM', 'EBUSY', 'EACCES']);
+
+export interface RenameOptions {
+  maxAttempts?: number;
+  initialDelayMs?: number;
+  renameFn?: (from: string, to: string) => Promise<void>;
+}
+
+/** Renames a file or folder, waiting longer after each transient refusal. */
+export async function atomicRenameWithRetry(
+  srcPath: string,
+  destPath: string,
+  { maxAttempts = 6, initialDelayMs = 25, renameFn = rename }: RenameOptions = {},
+): Promise<void> {
+  const attempts = Math.min(20, Math.max(1, maxAttempts));
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await renameFn(srcPath, destPath);
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code === undefined || !RETRYABLE_RENAME_CODES.has(code) || attempt === attempts) throw error;
+      await wait(Math.max(1, initialDelayMs) * 2 ** (attempt - 1));
+    }
+  }
+}

@@ -1,0 +1,129 @@
+import { statSync } from 'node:fs';
+import type { DatabaseSync } from 'node:sqlite';
+import { assertSchemaOpenable, inspectSchema, type SchemaInspection } from './inspect-schema.ts';
+import { type MigrationHooks, type MigrationResult, migrateInPlace } from './migrate.ts';
+import { all } from './query.ts';
+import { MigrationRequiredError, StoreCorruptError, StoreMissingError } from './refusals.ts';
+import type { SchemaDefinition } from './schema-definition.ts';
+import { openDatabase } from './sqlite-file.ts';
+
+/** What a store's constructor takes; a lone boolean means read-only. */
+export interface StoreOpenOptions {
+  readOnly?: boolean;
+  create?: boolean;
+  quickCheck?: boolean;
+  /** A definition to use in place of the store's own. */
+  schema?: SchemaDefinition;
+  /** The file name to show in messages. */
+  file?: string;
+  migrateExisting?: boolean;
+}
+
+export interface ResolvedStoreOptions {
+  readOnly: boolean;
+  create: boolean;
+  quickCheck: boolean;
+  schema: SchemaDefinition | undefined;
+  file: string | undefined;
+  migrateExisting: boolean;
+}
+
+export interface ManagedStoreOptions {
+  def: SchemaDefinition;
+  file: string;
+  applicationId: number;
+  cacheKib: number;
+  readOnly: boolean;
+  create: boolean;
+  quickCheck: boolean;
+  migrateExisting: boolean;
+  hooks?: MigrationHooks;
+}
+
+export interface OpenedStore {
+  db: DatabaseSync;
+  /** The schema as it stood before any migration. */
+  inspection: SchemaInspection;
+  migration: MigrationResult | null;
+}
+
+export function resolveStoreOptions(options: StoreOpenOptions | boolean = {}): ResolvedStoreOptions {
+  const given = typeof options === 'boolean' ? { readOnly: options } : options;
+  const readOnly = given.readOnly ?? false;
+  return {
+    readOnly,
+    create: given.create ?? !readOnly,
+    quickCheck: given.quickCheck ?? false,
+    schema: given.schema,
+    file: given.file,
+    migrateExisting: given.migrateExisting ?? true,
+  };
+}
+
+/** Opens a store's file, or refuses with a reason and changes nothing. */
+export function openManagedStore(filePath: string, options: ManagedStoreOptions): OpenedStore {
+  const { def, file, applicationId, cacheKib, readOnly, migrateExisting, hooks } = options;
+  const create = options.create && !readOnly;
+  if (!create) assertHasContent(filePath, def, file);
+  const db = refusingCorruption(def, file, 'open', () =>
+    openDatabase(filePath, { applicationId, create, readOnly, cacheKib }),
+  );
+  try {
+    if (options.quickCheck) assertQuickCheck(db, def, file);
+    const inspection = refusingCorruption(def, file, 'open', () => inspectSchema(db, def));
+    assertSchemaOpenable(inspection, def, file);
+    if (readOnly) return { db, inspection, migration: null };
+    if (inspection.isEmpty && !create)
+      throw new StoreMissingError([{ store: def.store, file, state: 'empty' }]);
+    if (!inspection.isEmpty && inspection.pending && !migrateExisting) {
+      throw new MigrationRequiredError(def.store, file, inspection.version, inspection.targetVersion);
+    }
+    const migration = migrateInPlace(db, def, { file, allowCreate: create, ...(hooks && { hooks }) });
+    return { db, inspection, migration };
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/** What SQLite's quick check found wrong; nothing for a sound database. */
+export function quickCheckProblems(db: DatabaseSync): string[] {
+  const rows = all<{ quick_check: string }>(db, 'PRAGMA quick_check').map((row) => row.quick_check);
+  return rows.length === 1 && rows[0] === 'ok' ? [] : rows;
+}
+
+/** Whether an error means that the file is damaged or no SQLite database at all. */
+export function isSqliteCorruptionError(error: unknown): boolean {
+  const { errcode, message } = (error ?? {}) as { errcode?: unknown; message?: unknown };
+  if (typeof errcode === 'number' && [11, 26].includes(errcode & 0xff)) return true;
+  return (
+    typeof message === 'string' &&
+    /file is not a database|database disk image is malformed|malformed database schema/i.test(message)
+  );
+}
+
+function assertHasContent(filePath: string, def: SchemaDefinition, file: string): void {
+  const size = statSync(filePath, { throwIfNoEntry: false })?.size;
+  if (size) return;
+  const state = size === undefined ? 'absent' : 'empty';
+  throw new StoreMissingError([{ store: def.store, file, state }]);
+}
+
+function assertQuickCheck(db: DatabaseSync, def: SchemaDefinition, file: string): void {
+  const problems = refusingCorruption(def, file, 'quick_check', () => quickCheckProblems(db));
+  if (problems.length > 0) throw new StoreCorruptError(def.store, file, problems, 'quick_check');
+}
+
+function refusingCorruption<Result>(
+  def: SchemaDefinition,
+  file: string,
+  check: 'open' | 'quick_check',
+  fn: () => Result,
+): Result {
+  try {
+    return fn();
+  } catch (error) {
+    if (!isSqliteCorruptionError(error)) throw error;
+    throw new StoreCorruptError(def.store, file, [(error as Error).message], check);
+  }
+}

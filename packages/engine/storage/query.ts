@@ -1,0 +1,37 @@
+import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+
+export type Params = Record<string, SQLInputValue>;
+
+const prepared = new WeakMap<DatabaseSync, Map<string, StatementSync>>();
+
+/** The prepared statement of a fixed SQL text, compiled once for each connection. */
+export function statement(db: DatabaseSync, sql: string): StatementSync {
+  const statements = prepared.getOrInsertComputed(db, () => new Map());
+  return statements.getOrInsertComputed(sql, () => db.prepare(sql));
+}
+
+/** Every row of a query. The caller names the row's type, since only the SQL knows it. */
+export function all<Row>(db: DatabaseSync, sql: string, params: Params = {}): Row[] {
+  return statement(db, sql).all(params) as Row[];
+}
+
+/** The first row of a query, or null. */
+export function get<Row>(db: DatabaseSync, sql: string, params: Params = {}): Row | null {
+  return (statement(db, sql).get(params) as Row | undefined) ?? null;
+}
+
+/** Runs a writing statement and answers how many rows it changed. */
+export function run(db: DatabaseSync, sql: string, params: Params = {}): number {
+  return Number(statement(db, sql).run(params).changes);
+}
+
+/** Reads a setting of the connection or its file. */
+export function pragma(db: DatabaseSync, name: string): unknown {
+  const row = db.prepare(`PRAGMA ${name}`).get();
+  return row ? Object.values(row)[0] : null;
+}
+
+/** A judgement as SQLite keeps it: 1, 0, or null where there is none. */
+export function flag(value: boolean | null | undefined): 0 | 1 | null {
+  return value === null || value === undefined ? null : value ? 1 : 0;
+}

@@ -1,0 +1,56 @@
+import type { DatabaseSync } from 'node:sqlite';
+
+const joined = new WeakSet<DatabaseSync>();
+
+/** Runs the operation in one immediate write transaction: all of it is kept, or nothing. */
+export function writeTx<Result>(db: DatabaseSync, fn: () => Result): Result {
+  return joined.has(db)
+    ? inside(db, 'SAVEPOINT step', 'RELEASE step', 'ROLLBACK TO step; RELEASE step', fn)
+    : alone(db, fn);
+}
+
+/**
+ * Joins several writes of one store into a single transaction. Inside, each `writeTx` on the same
+ * connection is a step of it: a step that fails undoes itself, and the rest goes on or fails as the caller decides.
+ */
+export function joinWrites<Result>(db: DatabaseSync, fn: () => Result): Result {
+  return alone(db, () => {
+    joined.add(db);
+    try {
+      return fn();
+    } finally {
+      joined.delete(db);
+    }
+  });
+}
+
+function alone<Result>(db: DatabaseSync, fn: () => Result): Result {
+  return inside(db, 'BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK', fn);
+}
+
+function inside<Result>(
+  db: DatabaseSync,
+  begin: string,
+  end: string,
+  undo: string,
+  fn: () => Result,
+): Result {
+  db.exec(begin);
+  try {
+    const result = fn();
+    db.exec(end);
+    return result;
+  } catch (error) {
+    rollBack(db, undo);
+    throw error;
+  }
+}
+
+function rollBack(db: DatabaseSync, undo: string): void {
+  if (!db.isOpen || !db.isTransaction) return;
+  try {
+    db.exec(undo);
+  } catch {
+    // The failure that led here is the one worth reporting.
+  }
+}

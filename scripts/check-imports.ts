@@ -1,0 +1,89 @@
+// Holds the table of which floor of the house may import which, and keeps Node.js out of the window.
+import { globSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize, relative, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import packageJson from '../package.json' with { type: 'json' };
+
+const FLOORS: Record<string, { folder: string; mayImport: string[] }> = {
+  shared: { folder: 'packages/shared', mayImport: [] },
+  dfs: { folder: 'packages/dfs', mayImport: ['shared'] },
+  'gsc-segments': { folder: 'packages/gsc-segments', mayImport: ['shared'] },
+  engine: { folder: 'packages/engine', mayImport: ['shared', 'dfs', 'gsc-segments'] },
+  daemon: { folder: 'packages/daemon', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine'] },
+  bridge: { folder: 'src/shared/bridge', mayImport: ['shared'] },
+  shell: { folder: 'src/shell', mayImport: [] },
+  main: { folder: 'src/main', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'bridge', 'shell'] },
+  window: { folder: 'src/renderer', mayImport: ['shared', 'bridge'] },
+};
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const aliases = Object.entries(packageJson.imports).map(
+  ([from, to]) => [from.slice(0, -1), normalize(to.slice(0, -1))] as const,
+);
+const files = globSync(['packages/**/*.{ts,tsx}', 'src/**/*.{ts,tsx}'], { cwd: root });
+const imports = new Map(files.map((file) => [file, importsOf(file)]));
+const problems = [...floorProblems(), ...windowProblems()];
+
+for (const problem of problems) console.error(problem);
+process.exit(problems.length === 0 ? 0 : 1);
+
+function importsOf(file: string): string[] {
+  const source = readFileSync(join(root, file), 'utf8');
+  const pattern =
+    /^\s*(?:import|export)\s(?!type\s)[^'";]*?from\s*['"]([^'"]+)['"]|^\s*import\s*['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm;
+  const types = /^\s*(?:import|export)\s+type\s[^'";]*?from\s*['"]([^'"]+)['"]/gm;
+  const found = [...source.matchAll(pattern)].map((match) => match[1] ?? match[2] ?? match[3] ?? '');
+  return [...found, ...[...source.matchAll(types)].map((match) => `type:${match[1]}`)];
+}
+
+/** The file or folder of ours that an import names, or null for a library. */
+function target(file: string, specifier: string): string | null {
+  const name = specifier.replace(/^type:/, '');
+  if (name.startsWith('.')) return normalize(join(dirname(file), name));
+  const alias = aliases.find(([prefix]) => name.startsWith(prefix));
+  return alias ? join(alias[1], name.slice(alias[0].length)) : null;
+}
+
+function floorOf(path: string): string | undefined {
+  return Object.keys(FLOORS).find((name) => path.startsWith(FLOORS[name]!.folder.replaceAll('/', sep) + sep));
+}
+
+function isTest(file: string): boolean {
+  return /\.test\.tsx?$/.test(file);
+}
+
+function floorProblems(): string[] {
+  return files
+    .filter((file) => !isTest(file))
+    .flatMap((file) => {
+      const floor = floorOf(file);
+      if (!floor) return [];
+      return imports.get(file)!.flatMap((specifier) => {
+        const path = target(file, specifier);
+        if (path === null) return [];
+        const other = floorOf(path);
+        if (other === floor || (other && FLOORS[floor]!.mayImport.includes(other))) return [];
+        return [`${file} imports ${specifier}, but ${floor} may not import ${other ?? relative(root, path)}`];
+      });
+    });
+}
+
+/** Follows the window's imports: nothing it loads may need Node.js. */
+function windowProblems(): string[] {
+  const reached = new Map<string, string>();
+  const queue = files.filter((file) => floorOf(file) === 'window' && !isTest(file));
+  for (const file of queue) reached.set(file, file);
+  const found: string[] = [];
+  for (let file = queue.pop(); file; file = queue.pop()) {
+    for (const specifier of imports.get(file) ?? []) {
+      if (specifier.startsWith('type:')) continue;
+      if (specifier.startsWith('node:'))
+        found.push(`${reached.get(file)} reaches ${specifier} through ${file}`);
+      const path = target(file, specifier);
+      if (path === null || reached.has(path)) continue;
+      reached.set(path, reached.get(file)!);
+      queue.push(path);
+    }
+  }
+  return found;
+}

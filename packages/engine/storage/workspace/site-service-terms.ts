@@ -1,0 +1,55 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { all, run } from '../query.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+const MAX_TERM_LENGTH = 120;
+
+export type SegmentRules = Record<string, unknown>;
+
+/** The names of the services a site offers, in the owner's order. */
+export function getSiteServiceTerms(workspace: WorkspaceStore, siteUid: string): string[] {
+  return all<{ term: string }>(
+    workspace.db,
+    'SELECT term FROM site_service_terms WHERE site_uid = :siteUid ORDER BY position',
+    { siteUid },
+  ).map((row) => row.term);
+}
+
+/**
+ * Parts a site's segment rules from the service terms that older callers put among them. Terms given on their own
+ * win over those; undefined leaves the stored ones as they are.
+ */
+export function splitServiceTerms(
+  segmentation: SegmentRules | null | undefined,
+  serviceTerms: string[] | null | undefined,
+): { segmentation: SegmentRules | null | undefined; serviceTerms: string[] | null | undefined } {
+  if (!segmentation || !Object.hasOwn(segmentation, 'service_terms')) return { segmentation, serviceTerms };
+  const { service_terms: member, ...rules } = segmentation;
+  const amongRules = Array.isArray(member) ? member.filter((term) => typeof term === 'string') : null;
+  return {
+    segmentation: Object.keys(rules).length > 0 ? rules : null,
+    serviceTerms: serviceTerms === undefined ? amongRules : serviceTerms,
+  };
+}
+
+/** Replaces a site's service terms, inside the caller's transaction. Blank and repeated ones are dropped. */
+export function writeServiceTerms(workspace: WorkspaceStore, siteUid: string, terms: string[] | null): void {
+  run(workspace.db, 'DELETE FROM site_service_terms WHERE site_uid = :siteUid', { siteUid });
+  const kept = new Map<string, string>();
+  for (const term of (terms ?? []).map((text) => text.trim())) {
+    if (term === '' || kept.has(term.toLowerCase())) continue;
+    if ([...term].length > MAX_TERM_LENGTH) {
+      throw new AppError('invalid_input', `A service term can be at most ${MAX_TERM_LENGTH} characters.`, {
+        field: 'service_terms',
+      });
+    }
+    kept.set(term.toLowerCase(), term);
+  }
+  [...kept.values()].forEach((term, position) => {
+    run(
+      workspace.db,
+      'INSERT INTO site_service_terms (site_uid, position, term) VALUES (:siteUid, :position, :term)',
+      { siteUid, position, term },
+    );
+  });
+}

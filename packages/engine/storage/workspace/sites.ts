@@ -1,0 +1,173 @@
+import type { z } from 'zod';
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import type {
+  cadenceModeSchema,
+  clientGroupSchema,
+  publishPolicySchema,
+} from '#shared/daemon-registry/primitives.ts';
+import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { all, flag, get } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import { NOT_BEING_PURGED } from './site-removal.ts';
+import { assertSiteTimeZone } from './site-time-zone.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+export type ClientGroup = z.infer<typeof clientGroupSchema>;
+export type CadenceMode = z.infer<typeof cadenceModeSchema>;
+export type PublishPolicy = z.infer<typeof publishPolicySchema>;
+
+export interface SiteRow {
+  site_uid: string;
+  slug: string;
+  name: string;
+  client_group: ClientGroup;
+  tags_json: string;
+  domain: string;
+  url: string;
+  sitemap_url: string | null;
+  legacy_folder: string | null;
+  prospect_expires_at: string | null;
+  has_gbp: 0 | 1;
+  has_local_grid: 0 | 1;
+  has_repo: 0 | 1;
+  app_store_id: string | null;
+  linked_aso_slug: string | null;
+  cadence_mode: CadenceMode;
+  repo_path: string | null;
+  app_subdir: string | null;
+  framework: string | null;
+  publish_policy: PublishPolicy;
+  build_config_json: string;
+  gsc_property: string | null;
+  ga4_property_id: string | null;
+  bing_site_url: string | null;
+  cloudflare_zone_id: string | null;
+  country_code: string | null;
+  default_location_code: number;
+  language_code: string;
+  brand_exclude_regex: string | null;
+  brand_exclude_flags: string;
+  key_events_json: string;
+  gsc_segmentation_json: string | null;
+  gsc_ruleset_hash: string | null;
+  /** Null means no cap of the site's own, 0 no paid checks at all. */
+  monthly_budget_micros: number | null;
+  created_at: string;
+  updated_at: string;
+  /** Null means the workspace's time zone. */
+  time_zone: string | null;
+}
+
+export interface SiteFilter {
+  clientGroup?: string | undefined;
+  hasRepo?: boolean | undefined;
+}
+
+export type SiteRepoLink = {
+  /** Null unlinks the repository. */
+  repoPath: string | null;
+} & Optional<{ framework: string | null; appSubdir: string | null }>;
+
+export function getSite(workspace: WorkspaceStore, siteUid: string): SiteRow | null {
+  return get(workspace.db, `SELECT * FROM sites WHERE site_uid = :siteUid AND ${NOT_BEING_PURGED}`, {
+    siteUid,
+  });
+}
+
+/** A site even while it is being removed, for the removal itself and the export. */
+export function getSiteIncludingHidden(workspace: WorkspaceStore, siteUid: string): SiteRow | null {
+  return get(workspace.db, 'SELECT * FROM sites WHERE site_uid = :siteUid', { siteUid });
+}
+
+export function getSiteBySlug(workspace: WorkspaceStore, slug: string): SiteRow | null {
+  return get(workspace.db, `SELECT * FROM sites WHERE slug = :slug AND ${NOT_BEING_PURGED}`, {
+    slug: canonicalSlug(slug),
+  });
+}
+
+/** The site of a domain or of any address on it. */
+export function getSiteByDomain(workspace: WorkspaceStore, domain: string): SiteRow | null {
+  return get(workspace.db, `SELECT * FROM sites WHERE domain = :domain AND ${NOT_BEING_PURGED}`, {
+    domain: normalizeDomain(domain),
+  });
+}
+
+export function listSites(workspace: WorkspaceStore, filter: SiteFilter = {}): SiteRow[] {
+  return all(
+    workspace.db,
+    `SELECT * FROM sites
+     WHERE (:clientGroup IS NULL OR client_group = :clientGroup)
+       AND (:hasRepo IS NULL OR has_repo = :hasRepo)
+       AND ${NOT_BEING_PURGED}
+     ORDER BY name`,
+    { clientGroup: filter.clientGroup || null, hasRepo: flag(filter.hasRepo) },
+  );
+}
+
+/** Sets the site's own time zone; null returns it to the workspace's. */
+export function setSiteTimeZone(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  timeZone: string | null,
+): SiteRow | null {
+  assertSiteTimeZone(timeZone);
+  return writeTx(workspace.db, () =>
+    get(
+      workspace.db,
+      'UPDATE sites SET time_zone = :timeZone, updated_at = :now WHERE site_uid = :siteUid RETURNING *',
+      { siteUid, timeZone, now: isoUtcNow() },
+    ),
+  );
+}
+
+/** Links or unlinks the site's repository. Framework and folder change only when given. */
+export function updateSiteRepo(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  link: SiteRepoLink,
+): SiteRow | null {
+  return writeTx(workspace.db, () =>
+    get(
+      workspace.db,
+      `UPDATE sites SET repo_path = :repoPath, has_repo = :repoPath IS NOT NULL,
+         framework = ifnull(:framework, framework), app_subdir = ifnull(:appSubdir, app_subdir), updated_at = :now
+       WHERE site_uid = :siteUid RETURNING *`,
+      {
+        siteUid,
+        repoPath: link.repoPath || null,
+        framework: link.framework ?? null,
+        appSubdir: link.appSubdir ?? null,
+        now: isoUtcNow(),
+      },
+    ),
+  );
+}
+
+/** Writes a whole site row over the stored one, inside the caller's transaction, and answers it as stored. */
+export function replaceSite(workspace: WorkspaceStore, site: SiteRow): SiteRow {
+  const stored = get<SiteRow>(
+    workspace.db,
+    `UPDATE sites SET
+       slug = :slug, name = :name, domain = :domain, url = :url, client_group = :client_group,
+       tags_json = :tags_json, sitemap_url = :sitemap_url, legacy_folder = :legacy_folder,
+       prospect_expires_at = :prospect_expires_at, has_gbp = :has_gbp, has_local_grid = :has_local_grid,
+       has_repo = :has_repo, app_store_id = :app_store_id, linked_aso_slug = :linked_aso_slug,
+       cadence_mode = :cadence_mode, repo_path = :repo_path, app_subdir = :app_subdir, framework = :framework,
+       publish_policy = :publish_policy, build_config_json = :build_config_json, gsc_property = :gsc_property,
+       ga4_property_id = :ga4_property_id, bing_site_url = :bing_site_url,
+       cloudflare_zone_id = :cloudflare_zone_id, country_code = :country_code,
+       default_location_code = :default_location_code, language_code = :language_code,
+       brand_exclude_regex = :brand_exclude_regex, brand_exclude_flags = :brand_exclude_flags,
+       key_events_json = :key_events_json, gsc_segmentation_json = :gsc_segmentation_json,
+       gsc_ruleset_hash = :gsc_ruleset_hash, monthly_budget_micros = :monthly_budget_micros,
+       created_at = :created_at, updated_at = :updated_at, time_zone = :time_zone
+     WHERE site_uid = :site_uid RETURNING *`,
+    { ...site },
+  );
+  return stored!;
+}
+
+export function canonicalSlug(slug: string): string {
+  return slug.trim().toLowerCase();
+}

@@ -1,0 +1,79 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { get, pragma } from './query.ts';
+import { acquireServiceLock } from './service-lock.ts';
+import { APPLICATION_IDS, openDatabase } from './sqlite-file.ts';
+
+function lockFile(): string {
+  return join(temporaryFolder(), 'service-lock.db');
+}
+
+/** Another process that has taken the lock and keeps it. */
+async function otherHolder(file: string) {
+  const script = `
+    import { acquireServiceLock } from '#engine/storage/service-lock.ts';
+    await acquireServiceLock(${JSON.stringify(file)}, 'inst_other');
+    for (let round = 0; round < 5; round += 1) gc();
+    setInterval(() => {}, 1000);
+    console.log('held');`;
+  const child = spawn(process.execPath, ['--expose-gc', '--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  onTestFinished(() => {
+    child.kill('SIGKILL');
+  });
+  await once(child.stdout, 'data');
+  return child;
+}
+
+test('a claim makes a private file that names its holder', async () => {
+  const file = lockFile();
+  const lock = (await acquireServiceLock(file, 'inst_one'))!;
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  expect(pragma(lock.db, 'application_id')).toBe(APPLICATION_IDS.lock);
+  expect(get(lock.db, 'SELECT id, instance_id, pid FROM lock_holder')).toEqual({
+    id: 1,
+    instance_id: 'inst_one',
+    pid: process.pid,
+  });
+  lock.release();
+  lock.release();
+});
+
+test('while another process holds the lock nobody else gets it, and its death frees it at once', async () => {
+  const file = lockFile();
+  const child = await otherHolder(file);
+  expect(await acquireServiceLock(file, 'inst_two', 0)).toBeNull();
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  const lock = (await acquireServiceLock(file, 'inst_two', 0))!;
+  expect(get(lock.db, 'SELECT instance_id FROM lock_holder')).toEqual({ instance_id: 'inst_two' });
+  lock.release();
+});
+
+test('a waiting claim succeeds once the lock is released, or ends after its time', async () => {
+  const file = lockFile();
+  const first = (await acquireServiceLock(file, 'inst_one'))!;
+  expect(await acquireServiceLock(file, 'inst_two', 300)).toBeNull();
+  const waiting = acquireServiceLock(file, 'inst_two');
+  first.release();
+  const second = (await waiting)!;
+  expect(second.waitedMs).toBeGreaterThan(200);
+  expect(get(second.db, 'SELECT instance_id FROM lock_holder')).toEqual({ instance_id: 'inst_two' });
+  second.release();
+});
+
+test('a file of another role is refused at once and not changed', async () => {
+  const file = lockFile();
+  openDatabase(file, { applicationId: APPLICATION_IDS.control, create: true }).close();
+  const before = readFileSync(file);
+  await expect(acquireServiceLock(file, 'inst_one')).rejects.toMatchObject({
+    message: 'Lock database application_id does not match expected role.',
+    details: { expected: APPLICATION_IDS.lock, actual: APPLICATION_IDS.control },
+  });
+  expect(readFileSync(file).equals(before)).toBe(true);
+});

@@ -1,0 +1,98 @@
+import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as wait } from 'node:timers/promises';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { createPrivateFile } from './private-file.ts';
+import { pragma, run } from './query.ts';
+import { APPLICATION_IDS } from './sqlite-file.ts';
+
+/**
+ * The one claim on a data directory. The operating system's file locks hold it, so it ends with the process,
+ * however that ends. It would also end if this process opened and closed the lock file by other means than SQLite.
+ */
+export interface ServiceLock {
+  db: DatabaseSync;
+  waitedMs: number;
+  release: () => void;
+}
+
+const RETRY_MS = 250;
+
+/** A connection that nothing refers to is closed with the next garbage, and the claim would go with it. */
+const held = new Set<DatabaseSync>();
+
+/** Claims the data directory, or gives null when another process still holds it after the wait. */
+export async function acquireServiceLock(
+  file: string,
+  instanceId: string,
+  maxWaitMs = 10_000,
+): Promise<ServiceLock | null> {
+  const start = performance.now();
+  for (;;) {
+    const db = tryAcquire(file, instanceId);
+    const waitedMs = Math.round(performance.now() - start);
+    if (db) return { db, waitedMs, release: () => release(db) };
+    if (waitedMs >= maxWaitMs) return null;
+    await wait(RETRY_MS);
+  }
+}
+
+/** One attempt: the connection that now holds the lock, or null when another one does. */
+export function tryAcquire(file: string, instanceId: string): DatabaseSync | null {
+  createPrivateFile(file);
+  const db = new DatabaseSync(file, { timeout: 0 });
+  try {
+    // Looked at before anything is set, so that a file of another role stays as it is.
+    assertLockFile(db);
+    db.exec('PRAGMA page_size = 4096; PRAGMA trusted_schema = OFF; PRAGMA journal_mode = DELETE');
+    // In this mode the first write's lock is kept until the connection closes.
+    db.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
+    writeHolder(db, instanceId);
+    db.exec('COMMIT');
+    held.add(db);
+    return db;
+  } catch (error) {
+    db.close();
+    if (isHeldElsewhere(error)) return null;
+    throw error;
+  }
+}
+
+function release(db: DatabaseSync): void {
+  held.delete(db);
+  if (db.isOpen) db.close();
+}
+
+function assertLockFile(db: DatabaseSync): void {
+  const [expected, actual] = [APPLICATION_IDS.lock, pragma(db, 'application_id')];
+  if (actual === expected || actual === 0) return;
+  throw new AppError('storage_unavailable', 'Lock database application_id does not match expected role.', {
+    expected,
+    actual,
+  });
+}
+
+/** Tells who took the lock last, not whether it is held now. */
+function writeHolder(db: DatabaseSync, instanceId: string): void {
+  db.exec(`
+    PRAGMA application_id = ${APPLICATION_IDS.lock};
+    CREATE TABLE IF NOT EXISTS lock_holder (
+      id INTEGER PRIMARY KEY CHECK (id = 1),
+      instance_id TEXT NOT NULL,
+      pid INTEGER NOT NULL,
+      acquired_at TEXT NOT NULL
+    ) STRICT`);
+  run(
+    db,
+    `INSERT INTO lock_holder (id, instance_id, pid, acquired_at) VALUES (1, :instanceId, :pid, :acquiredAt)
+     ON CONFLICT (id) DO UPDATE
+     SET instance_id = excluded.instance_id, pid = excluded.pid, acquired_at = excluded.acquired_at`,
+    { instanceId, pid: process.pid, acquiredAt: isoUtcNow() },
+  );
+}
+
+/** SQLite's busy and locked results, in their extended forms as well. */
+function isHeldElsewhere(error: unknown): boolean {
+  const { errcode } = error as { errcode?: unknown };
+  return typeof errcode === 'number' && [5, 6].includes(errcode & 0xff);
+}

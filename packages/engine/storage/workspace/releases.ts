@@ -1,0 +1,155 @@
+import type { z } from 'zod';
+import type {
+  releaseDetectionSourceSchema,
+  releaseVerdictSchema,
+} from '#shared/daemon-registry/primitives.ts';
+import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { all, get, run } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+export type ReleaseVerdict = z.infer<typeof releaseVerdictSchema>;
+export type ReleaseDetectionSource = z.infer<typeof releaseDetectionSourceSchema>;
+
+export interface ReleaseRow {
+  id: number;
+  site_uid: string;
+  release_date: string;
+  label: string;
+  commit_sha: string | null;
+  detection_source: ReleaseDetectionSource;
+  issues_json: string;
+  affected_prefixes_json: string;
+  /** Also the day on which the route freeze ends. */
+  post_crawl_read_date: string | null;
+  freeze_active: 0 | 1;
+  verdict: ReleaseVerdict | null;
+  verdict_metrics_json: string | null;
+  verdict_signed_at: string | null;
+  notes: string | null;
+  /** 0 while the verdict is provisional; null when nobody has evaluated it. */
+  verdict_is_final: 0 | 1 | null;
+  verdict_ready_date: string | null;
+}
+
+export interface NewRelease
+  extends Optional<{
+    commitSha: string | null;
+    detectionSource: ReleaseDetectionSource;
+    /** For a merged pull request, the ids of the Work Orders it carries. */
+    issues: readonly unknown[];
+    affectedPrefixes: readonly string[];
+    postCrawlReadDate: string | null;
+    freezeActive: boolean;
+    notes: string | null;
+  }> {
+  siteUid: string;
+  releaseDate: string;
+  label: string;
+}
+
+export type VerdictSignOff = Optional<{ signedAt: string; liftFreeze: boolean; notes: string }>;
+
+export function createRelease(workspace: WorkspaceStore, release: NewRelease): ReleaseRow {
+  return writeTx(
+    workspace.db,
+    () =>
+      get<ReleaseRow>(
+        workspace.db,
+        `INSERT INTO site_releases (site_uid, release_date, label, commit_sha, detection_source, issues_json,
+           affected_prefixes_json, post_crawl_read_date, freeze_active, notes)
+         VALUES (:siteUid, :releaseDate, :label, :commitSha, :detectionSource, :issues,
+           :affectedPrefixes, :postCrawlReadDate, :freezeActive, :notes)
+         RETURNING *`,
+        {
+          siteUid: release.siteUid,
+          releaseDate: release.releaseDate,
+          label: release.label,
+          commitSha: release.commitSha || null,
+          detectionSource: release.detectionSource ?? 'manual',
+          issues: JSON.stringify(release.issues ?? []),
+          affectedPrefixes: JSON.stringify(release.affectedPrefixes ?? []),
+          postCrawlReadDate: release.postCrawlReadDate ?? null,
+          freezeActive: release.freezeActive ? 1 : 0,
+          notes: release.notes ?? null,
+        },
+      )!,
+  );
+}
+
+export function getRelease(workspace: WorkspaceStore, id: number): ReleaseRow | null {
+  return get(workspace.db, 'SELECT * FROM site_releases WHERE id = :id', { id });
+}
+
+/** The releases of one site, or of every site, newest first. */
+export function listReleases(workspace: WorkspaceStore, siteUid: string | null = null): ReleaseRow[] {
+  return all(
+    workspace.db,
+    `SELECT * FROM site_releases WHERE :siteUid IS NULL OR site_uid = :siteUid
+     ORDER BY release_date DESC, id DESC`,
+    { siteUid },
+  );
+}
+
+/** Switches a release's route freeze on or off. Without a day, the read-back day stays. */
+export function setReleaseFreeze(
+  workspace: WorkspaceStore,
+  id: number,
+  freezeActive: boolean,
+  readBackDay: string | null = null,
+): ReleaseRow | null {
+  return writeTx(workspace.db, () =>
+    get<ReleaseRow>(
+      workspace.db,
+      `UPDATE site_releases
+       SET freeze_active = :freezeActive, post_crawl_read_date = coalesce(:readBackDay, post_crawl_read_date)
+       WHERE id = :id RETURNING *`,
+      { id, freezeActive: freezeActive ? 1 : 0, readBackDay },
+    ),
+  );
+}
+
+/** Records whether and when the read-back verdict can be read. Answers whether anything changed. */
+export function setReleaseReadiness(
+  workspace: WorkspaceStore,
+  id: number,
+  readiness: { isFinal: boolean; readyDate: string | null },
+): boolean {
+  const changed = writeTx(workspace.db, () =>
+    run(
+      workspace.db,
+      `UPDATE site_releases SET verdict_is_final = :isFinal, verdict_ready_date = :readyDate
+       WHERE id = :id AND (verdict_is_final IS NOT :isFinal OR verdict_ready_date IS NOT :readyDate)`,
+      { id, isFinal: readiness.isFinal ? 1 : 0, readyDate: readiness.readyDate },
+    ),
+  );
+  return changed > 0;
+}
+
+/** Signs a verdict, over an earlier one if there is one. */
+export function signOffReleaseVerdict(
+  workspace: WorkspaceStore,
+  id: number,
+  verdict: ReleaseVerdict,
+  metrics: unknown,
+  { signedAt = isoUtcNow(), liftFreeze = false, notes }: VerdictSignOff = {},
+): ReleaseRow | null {
+  return writeTx(workspace.db, () =>
+    get<ReleaseRow>(
+      workspace.db,
+      `UPDATE site_releases
+       SET verdict = :verdict, verdict_metrics_json = :metrics, verdict_signed_at = :signedAt,
+         freeze_active = iif(:liftFreeze, 0, freeze_active), notes = coalesce(:notes, notes)
+       WHERE id = :id RETURNING *`,
+      {
+        id,
+        verdict,
+        metrics: JSON.stringify(metrics),
+        signedAt,
+        liftFreeze: liftFreeze ? 1 : 0,
+        notes: notes ?? null,
+      },
+    ),
+  );
+}

@@ -1,0 +1,104 @@
+import type { z } from 'zod';
+import type { localProofSourceSchema } from '#shared/daemon-registry/primitives.ts';
+import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import { all, get, run } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+export type LocalProofSource = z.infer<typeof localProofSourceSchema>;
+
+export interface LocalProofItemRow {
+  id: string;
+  site_uid: string;
+  locality: string;
+  /** Empty when unknown, as is the service. */
+  postcode: string;
+  service_slug: string;
+  job_date: string;
+  source: LocalProofSource;
+  summary: string;
+  asset_path: string | null;
+  review_excerpt: string | null;
+  created_at: string;
+}
+
+export interface LocalProofItemInput
+  extends Optional<{
+    id: string;
+    postcode: string | null;
+    serviceSlug: string | null;
+    source: LocalProofSource;
+    assetPath: string | null;
+    reviewExcerpt: string | null;
+  }> {
+  siteUid: string;
+  locality: string;
+  jobDate: string;
+  summary: string;
+}
+
+/** Stores a job done in a place. An item already there stays with its site and takes everything else anew. */
+export function upsertLocalProofItem(
+  workspace: WorkspaceStore,
+  item: LocalProofItemInput,
+): LocalProofItemRow {
+  const id = item.id ?? `proof_${uuidv7()}`;
+  const createdAt = isoUtcNow();
+  return writeTx(
+    workspace.db,
+    () =>
+      get<LocalProofItemRow>(
+        workspace.db,
+        `INSERT INTO local_proof_items (id, site_uid, locality, postcode, service_slug, job_date, source, summary,
+           asset_path, review_excerpt, created_at)
+         VALUES (:id, :siteUid, :locality, :postcode, :serviceSlug, :jobDate, :source, :summary,
+           :assetPath, :reviewExcerpt, :createdAt)
+         ON CONFLICT (id) DO UPDATE SET
+           locality = excluded.locality,
+           postcode = excluded.postcode,
+           service_slug = excluded.service_slug,
+           job_date = excluded.job_date,
+           source = excluded.source,
+           summary = excluded.summary,
+           asset_path = excluded.asset_path,
+           review_excerpt = excluded.review_excerpt
+         RETURNING *`,
+        {
+          id,
+          siteUid: item.siteUid,
+          locality: item.locality,
+          postcode: item.postcode ?? '',
+          serviceSlug: item.serviceSlug ?? '',
+          jobDate: item.jobDate,
+          source: item.source ?? 'manual',
+          summary: item.summary,
+          assetPath: item.assetPath ?? null,
+          reviewExcerpt: item.reviewExcerpt ?? null,
+          createdAt,
+        },
+      )!,
+  );
+}
+
+/** A site's jobs, newest first: all of them, or those of one locality in any letter case. */
+export function listLocalProofItems(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  locality: string | null = null,
+): LocalProofItemRow[] {
+  return all(
+    workspace.db,
+    `SELECT * FROM local_proof_items
+     WHERE site_uid = :siteUid AND (:locality IS NULL OR locality = :locality COLLATE NOCASE)
+     ORDER BY job_date DESC`,
+    { siteUid, locality },
+  );
+}
+
+export function deleteLocalProofItem(workspace: WorkspaceStore, id: string): boolean {
+  return (
+    writeTx(workspace.db, () => run(workspace.db, 'DELETE FROM local_proof_items WHERE id = :id', { id })) > 0
+  );
+}

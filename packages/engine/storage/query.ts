@@ -2,12 +2,20 @@ import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 
 export type Params = Record<string, SQLInputValue>;
 
-const prepared = new WeakMap<DatabaseSync, Map<string, StatementSync>>();
+const prepared = new Map<DatabaseSync, Map<string, StatementSync>>();
 
 /** The prepared statement of a fixed SQL text, compiled once for each connection. */
 export function statement(db: DatabaseSync, sql: string): StatementSync {
-  const statements = prepared.getOrInsertComputed(db, () => new Map());
+  const statements = prepared.getOrInsertComputed(db, () => {
+    forgetClosed();
+    return new Map();
+  });
   return statements.getOrInsertComputed(sql, () => db.prepare(sql));
+}
+
+/** A statement keeps its connection in memory, so no weak map would ever let go of a closed one. */
+function forgetClosed(): void {
+  for (const db of prepared.keys()) if (!db.isOpen) prepared.delete(db);
 }
 
 /** Every row of a query. The caller names the row's type, since only the SQL knows it. */

@@ -12,14 +12,13 @@ function lockFile(): string {
   return join(temporaryFolder(), 'service-lock.db');
 }
 
-/** Another process that has taken the lock and keeps it. */
+/** Another process that has taken the lock, and keeps it although it keeps nothing that refers to it. */
 async function otherHolder(file: string) {
   const script = `
     import { acquireServiceLock } from '#engine/storage/service-lock.ts';
     await acquireServiceLock(${JSON.stringify(file)}, 'inst_other');
-    for (let round = 0; round < 5; round += 1) gc();
-    setInterval(() => {}, 1000);
-    console.log('held');`;
+    setInterval(gc, 10);
+    setTimeout(() => console.log('held'), 100);`;
   const child = spawn(process.execPath, ['--expose-gc', '--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });

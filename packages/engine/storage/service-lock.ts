@@ -18,9 +18,6 @@ export interface ServiceLock {
 
 const RETRY_MS = 250;
 
-/** A connection that nothing refers to is closed with the next garbage, and the claim would go with it. */
-const held = new Set<DatabaseSync>();
-
 /** Claims the data directory, or gives null when another process still holds it after the wait. */
 export async function acquireServiceLock(
   file: string,
@@ -31,7 +28,7 @@ export async function acquireServiceLock(
   for (;;) {
     const db = tryAcquire(file, instanceId);
     const waitedMs = Math.round(performance.now() - start);
-    if (db) return { db, waitedMs, release: () => release(db) };
+    if (db) return { db, waitedMs, release: () => db.isOpen && db.close() };
     if (waitedMs >= maxWaitMs) return null;
     await wait(RETRY_MS);
   }
@@ -49,18 +46,12 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
     db.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
     writeHolder(db, instanceId);
     db.exec('COMMIT');
-    held.add(db);
     return db;
   } catch (error) {
     db.close();
     if (isHeldElsewhere(error)) return null;
     throw error;
   }
-}
-
-function release(db: DatabaseSync): void {
-  held.delete(db);
-  if (db.isOpen) db.close();
 }
 
 function assertLockFile(db: DatabaseSync): void {

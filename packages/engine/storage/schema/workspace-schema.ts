@@ -3,7 +3,7 @@ import { STEP_3 } from './workspace/step-03-ga4-daily.ts';
 import { STEP_4 } from './workspace/step-04-inbox-decisions.ts';
 import { STEP_5 } from './workspace/step-05-alerts.ts';
 import { STEP_6 } from './workspace/step-06-release-proposals.ts';
-import { STEP_7 } from './workspace/step-07-owner-details.ts';
+import { STEP_7 } from './workspace/step-07-verdict-readiness.ts';
 import { STEP_8 } from './workspace/step-08-owner-holidays.ts';
 import { STEP_9 } from './workspace/step-09-site-crawl-entries.ts';
 import { STEP_10 } from './workspace/step-10-uncapped-sites.ts';

@@ -8,7 +8,10 @@ const COLUMNS = `
   brand_exclude_flags, key_events_json, gsc_segmentation_json, gsc_ruleset_hash, monthly_budget_micros,
   created_at, updated_at, time_zone`;
 
-/** SQLite can't lift a column's NOT NULL, so the table is built again. Foreign keys are off: dropping it deletes no other row. */
+/**
+ * SQLite can't lift a column's NOT NULL, so the table is built again. Migrations run with foreign keys off:
+ * otherwise dropping the old table would delete every row that belongs to a site.
+ */
 export const STEP_10: SchemaStep = {
   version: 10,
   name: 'sites.monthly_budget_micros may be NULL (no site cap)',

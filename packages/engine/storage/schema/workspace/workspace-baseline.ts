@@ -1,10 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { get } from '../../query.ts';
 
-/**
- * Version 2 of the workspace, as it was. Frozen: files in use hold these tables already, so any change is a new
- * numbered step.
- */
+/** Version 2 of the workspace. Frozen, since files in use hold these tables: any change is a new numbered step. */
 export const WORKSPACE_BASELINE_SQL = `
 CREATE TABLE IF NOT EXISTS schema_version (
   version INTEGER PRIMARY KEY

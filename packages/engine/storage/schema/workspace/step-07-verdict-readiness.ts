@@ -26,7 +26,7 @@ export const STEP_7: SchemaStep = {
   },
 };
 
-/** Releases signed off with their read-back as evidence already know whether it was final, and from which day. */
+/** Releases signed off with their read-back as evidence know already whether it was final, and since when. */
 function addVerdictReadiness(db: DatabaseSync): void {
   db.exec(`
     ALTER TABLE site_releases ADD COLUMN verdict_is_final INTEGER CHECK (verdict_is_final IN (0, 1));

@@ -1,0 +1,115 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { get, run } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+const HOUR = 3_600_000;
+
+/** Gives the order to an agent for some hours. The agent that holds it already gets the hours from now. */
+export function claimWorkOrder(
+  workspace: WorkspaceStore,
+  id: string,
+  agentId: string,
+  leaseHours = 4,
+): WorkOrderRow {
+  const { now, leaseEnd } = leaseFromNow(leaseHours);
+  return writeTx(workspace.db, () => {
+    const { status, claimed_by_agent: holder } = requireWorkOrder(workspace, id);
+    const claimable =
+      status === 'ready' || status === 'abandoned' || (status === 'claimed' && holder === agentId);
+    if (!claimable) {
+      throw new AppError('conflict', `Work Order ${id} cannot be claimed from status "${status}".`);
+    }
+    return get<WorkOrderRow>(
+      workspace.db,
+      `UPDATE work_orders
+       SET status = 'claimed', claimed_by_agent = :agentId, claimed_at = coalesce(claimed_at, :now),
+         lease_expires_at = :leaseEnd, updated_at = :now
+       WHERE id = :id RETURNING *`,
+      { id, agentId, leaseEnd, now },
+    )!;
+  });
+}
+
+export function renewWorkOrderLease(
+  workspace: WorkspaceStore,
+  id: string,
+  agentId: string,
+  leaseHours = 4,
+): WorkOrderRow {
+  const { now, leaseEnd } = leaseFromNow(leaseHours);
+  return writeTx(workspace.db, () => {
+    const { status, claimed_by_agent: holder } = requireWorkOrder(workspace, id);
+    if (status !== 'claimed' || holder !== agentId) {
+      throw new AppError(
+        'conflict',
+        `Work Order ${id} cannot renew lease: expected status "claimed" owned by "${agentId}".`,
+      );
+    }
+    return get<WorkOrderRow>(
+      workspace.db,
+      'UPDATE work_orders SET lease_expires_at = :leaseEnd, updated_at = :now WHERE id = :id RETURNING *',
+      { id, leaseEnd, now },
+    )!;
+  });
+}
+
+/** Hands the order back. Without an agent id it is the owner who asks, and may end any claim. */
+export function releaseWorkOrderClaim(workspace: WorkspaceStore, id: string, agentId?: string): WorkOrderRow {
+  const now = isoUtcNow();
+  return writeTx(workspace.db, () => {
+    const { status, claimed_by_agent: holder } = requireWorkOrder(workspace, id);
+    if (status !== 'claimed') {
+      throw new AppError('conflict', `Work Order ${id} is in status "${status}" and cannot be released.`);
+    }
+    if (agentId !== undefined && holder !== null && holder !== agentId) {
+      throw new AppError('conflict', `Work Order ${id} is claimed by "${holder}", not "${agentId}".`);
+    }
+    return get<WorkOrderRow>(
+      workspace.db,
+      `UPDATE work_orders
+       SET status = 'ready', claimed_by_agent = NULL, claimed_at = NULL, lease_expires_at = NULL, updated_at = :now
+       WHERE id = :id RETURNING *`,
+      { id, now },
+    )!;
+  });
+}
+
+/** Abandons every claim whose lease has ended, and answers how many. Who held it stays on record. */
+export function expireStaleWorkOrderLeases(workspace: WorkspaceStore, now: string = isoUtcNow()): number {
+  return writeTx(workspace.db, () =>
+    run(
+      workspace.db,
+      `UPDATE work_orders SET status = 'abandoned', updated_at = :now
+       WHERE status = 'claimed' AND lease_expires_at <= :now`,
+      { now },
+    ),
+  );
+}
+
+/** Notes the token that holds the lease and the commit the work starts from; null notes the lease's end. */
+export function setWorkOrderLeaseRecord(
+  workspace: WorkspaceStore,
+  id: string,
+  lease: { tokenId: string | null; baseCommit: string | null } | null,
+): void {
+  writeTx(workspace.db, () =>
+    lease
+      ? run(
+          workspace.db,
+          'UPDATE work_orders SET lease_token_id = :tokenId, base_commit = :baseCommit WHERE id = :id',
+          { id, tokenId: lease.tokenId, baseCommit: lease.baseCommit || null },
+        )
+      : run(workspace.db, 'UPDATE work_orders SET lease_token_id = NULL WHERE id = :id', { id }),
+  );
+}
+
+function leaseFromNow(hours: number): { now: string; leaseEnd: string } {
+  const now = new Date();
+  return {
+    now: isoUtcNow(now),
+    leaseEnd: isoUtcNow(new Date(now.getTime() + Math.max(hours, 1) * HOUR)),
+  };
+}

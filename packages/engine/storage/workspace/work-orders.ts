@@ -1,0 +1,220 @@
+import type { z } from 'zod';
+import type { workOrderKindSchema, workOrderStatusSchema } from '#shared/daemon-registry/primitives.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { Optional } from '#shared/optional.ts';
+import { normalizePageUrl } from '#shared/page-url.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import { all, get, run } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import { getSite } from './sites.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+export type WorkOrderKind = z.infer<typeof workOrderKindSchema>;
+export type WorkOrderStatus = z.infer<typeof workOrderStatusSchema>;
+
+export interface WorkOrderRow {
+  id: string;
+  site_uid: string;
+  kind: WorkOrderKind;
+  title: string;
+  priority_score: number;
+  playbook_slug: string;
+  target_urls_json: string;
+  redirect_rules_json: string;
+  brief_md: string;
+  facts_snapshot_json: string;
+  acceptance_checks_json: string;
+  status: WorkOrderStatus;
+  claimed_by_agent: string | null;
+  claimed_at: string | null;
+  lease_expires_at: string | null;
+  branch_name: string | null;
+  commit_sha: string | null;
+  pr_url: string | null;
+  claim_audit_json: string | null;
+  canary_result_json: string | null;
+  url_inspection_json: string | null;
+  release_id: number | null;
+  created_at: string;
+  updated_at: string;
+  /** The token that holds the lease; null for a lease of the owner's. */
+  lease_token_id: string | null;
+  /** Where the work starts from. Stays after the lease ends. */
+  base_commit: string | null;
+  /** The path globs a change may touch; null or an empty list for the whole repository. */
+  scope_json: string | null;
+}
+
+export interface NewWorkOrder
+  extends Optional<{
+    id: string;
+    priorityScore: number;
+    /** Page addresses, absolute or relative to the site's. */
+    targetUrls: readonly string[];
+    redirectRules: readonly unknown[];
+    factsSnapshot: object;
+    acceptanceChecks: readonly unknown[];
+    status: WorkOrderStatus;
+    releaseId: number | null;
+    now: string;
+    scopeJson: string | null;
+    /** The page the order opens an investigation of, with what led to it. */
+    investigation: Record<string, unknown> & { path: string };
+  }> {
+  siteUid: string;
+  kind: WorkOrderKind;
+  title: string;
+  playbookSlug: string;
+  briefMd: string;
+}
+
+/** Not cancelled, and not settled by a release of the site whose final verdict is signed. */
+const OUTSTANDING = `site_uid = :siteUid AND status <> 'cancelled' AND NOT EXISTS (
+  SELECT 1 FROM site_releases AS release
+  WHERE release.id = work_orders.release_id AND release.site_uid = work_orders.site_uid
+    AND release.verdict_signed_at IS NOT NULL AND release.verdict IS NOT NULL
+    AND release.verdict_is_final IS NOT 0
+)`;
+
+export function createWorkOrder(workspace: WorkspaceStore, order: NewWorkOrder): WorkOrderRow {
+  const id = order.id ?? `wo_${uuidv7()}`;
+  const now = order.now ?? isoUtcNow();
+  const { siteUid, investigation } = order;
+  return writeTx(workspace.db, () => {
+    if (investigation) assertNotTargeted(workspace, siteUid, normalizePageUrl(investigation.path));
+    const row = get<WorkOrderRow>(
+      workspace.db,
+      `INSERT INTO work_orders (id, site_uid, kind, title, priority_score, playbook_slug, target_urls_json,
+         redirect_rules_json, brief_md, facts_snapshot_json, acceptance_checks_json, status, release_id,
+         scope_json, created_at, updated_at)
+       VALUES (:id, :siteUid, :kind, :title, :priorityScore, :playbookSlug, :targetUrls,
+         :redirectRules, :briefMd, :factsSnapshot, :acceptanceChecks, :status, :releaseId,
+         :scope, :now, :now)
+       RETURNING *`,
+      {
+        id,
+        siteUid,
+        kind: order.kind,
+        title: order.title,
+        priorityScore: Math.round(order.priorityScore ?? 0),
+        playbookSlug: order.playbookSlug,
+        targetUrls: JSON.stringify(order.targetUrls ?? []),
+        redirectRules: JSON.stringify(order.redirectRules ?? []),
+        briefMd: order.briefMd,
+        factsSnapshot: JSON.stringify(order.factsSnapshot ?? {}),
+        acceptanceChecks: JSON.stringify(order.acceptanceChecks ?? []),
+        status: order.status ?? 'draft',
+        releaseId: order.releaseId ?? null,
+        scope: order.scopeJson || null,
+        now,
+      },
+    )!;
+    if (investigation) {
+      run(
+        workspace.db,
+        `INSERT INTO work_order_verification (site_uid, work_order_id, kind, recorded_at, evidence_json)
+         VALUES (:siteUid, :id, 'investigation', :now, :evidence)`,
+        { siteUid, id, now, evidence: JSON.stringify(investigation) },
+      );
+    }
+    return row;
+  });
+}
+
+/** The site's outstanding orders, newest first, and how many there are beyond the limit too. */
+export function openWorkOrders(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  limit?: number,
+): { rows: WorkOrderRow[]; total: number } {
+  const counted = get<{ total: number }>(
+    workspace.db,
+    `SELECT count(*) AS total FROM work_orders WHERE ${OUTSTANDING}`,
+    { siteUid },
+  );
+  const rows = all<WorkOrderRow>(
+    workspace.db,
+    `SELECT * FROM work_orders WHERE ${OUTSTANDING} ORDER BY created_at DESC, id DESC LIMIT :limit`,
+    { siteUid, limit: limit ?? -1 },
+  );
+  return { rows, total: counted!.total };
+}
+
+/** Orders of one or every site, the most pressing first. */
+export function listWorkOrders(
+  workspace: WorkspaceStore,
+  {
+    siteUid,
+    status,
+    limit = 200,
+  }: Optional<{ siteUid: string; status: WorkOrderStatus; limit: number }> = {},
+): WorkOrderRow[] {
+  return all(
+    workspace.db,
+    `SELECT * FROM work_orders
+     WHERE (:siteUid IS NULL OR site_uid = :siteUid) AND (:status IS NULL OR status = :status)
+     ORDER BY priority_score DESC, updated_at DESC LIMIT :limit`,
+    { siteUid: siteUid ?? null, status: status ?? null, limit: Math.min(Math.max(limit, 1), 1000) },
+  );
+}
+
+/** The site's orders that are neither live nor cancelled, the most pressing first. */
+export function listActiveWorkOrdersForSite(workspace: WorkspaceStore, siteUid: string): WorkOrderRow[] {
+  return all(
+    workspace.db,
+    `SELECT * FROM work_orders WHERE site_uid = :siteUid AND status NOT IN ('verified_live', 'cancelled')
+     ORDER BY priority_score DESC, updated_at DESC`,
+    { siteUid },
+  );
+}
+
+export function getWorkOrder(workspace: WorkspaceStore, id: string): WorkOrderRow | null {
+  return get(workspace.db, 'SELECT * FROM work_orders WHERE id = :id', { id });
+}
+
+export { getWorkOrder as getWorkOrderById };
+
+export function requireWorkOrder(workspace: WorkspaceStore, id: string): WorkOrderRow {
+  const order = getWorkOrder(workspace, id);
+  if (!order) throw new AppError('not_found', `Work Order ${id} not found.`);
+  return order;
+}
+
+/** Limits which files a change may touch, or with null lifts the limit. */
+export function setWorkOrderScope(
+  workspace: WorkspaceStore,
+  id: string,
+  scopeJson: string | null,
+): WorkOrderRow | null {
+  const now = isoUtcNow();
+  return writeTx(workspace.db, () =>
+    get<WorkOrderRow>(
+      workspace.db,
+      'UPDATE work_orders SET scope_json = :scopeJson, updated_at = :now WHERE id = :id RETURNING *',
+      { id, scopeJson, now },
+    ),
+  );
+}
+
+/** Refuses a page that an outstanding order targets, or may target as far as anyone can read. */
+function assertNotTargeted(workspace: WorkspaceStore, siteUid: string, page: string): void {
+  const site = getSite(workspace, siteUid);
+  if (!site) throw new AppError('not_found', 'Site no longer exists.');
+  const siteUrl = URL.parse(site.url);
+  const taken = openWorkOrders(workspace, siteUid).rows.some((order) => {
+    const targets: unknown = JSON.parse(order.target_urls_json);
+    return !Array.isArray(targets) || targets.some((target) => mayBePage(target, page, siteUrl));
+  });
+  if (taken) {
+    throw new AppError(
+      'invalid_input',
+      'Check existing Work Orders before opening another investigation on this page.',
+    );
+  }
+}
+
+function mayBePage(target: unknown, page: string, siteUrl: URL | null): boolean {
+  const url = siteUrl && typeof target === 'string' ? URL.parse(target, siteUrl) : null;
+  return !url || (url.origin === siteUrl?.origin && normalizePageUrl(url.pathname) === page);
+}

@@ -1,0 +1,56 @@
+import { utcDay, utcMonth } from '#shared/stored-time.ts';
+import { flag, get } from '../query.ts';
+import type { DfsStore } from './dfs-store.ts';
+
+/**
+ * What one ledger row counts for in every sum: its charge once that is known, and until then its estimate.
+ * Rows that cost nothing count for nothing.
+ */
+const COUNTED_MICROS = `CASE status
+  WHEN 'settled' THEN actual_micros
+  WHEN 'reserved' THEN estimated_micros
+  WHEN 'ambiguous' THEN estimated_micros
+  WHEN 'imported' THEN iif(:includeImported, actual_micros, 0)
+  ELSE 0
+END`;
+
+interface Sum {
+  micros: number;
+}
+
+/** What the whole workspace spent on one UTC day, as the daily cap sees it. */
+export function todaySpendMicros(
+  spend: DfsStore,
+  day: string = utcDay(),
+  { includeImported = false } = {},
+): number {
+  return get<Sum>(
+    spend.db,
+    `SELECT coalesce(sum(${COUNTED_MICROS}), 0) AS micros FROM dfs_spend_ledger WHERE day_utc = :day`,
+    { day, includeImported: flag(includeImported) },
+  )!.micros;
+}
+
+/** What one site spent in one UTC month, as its monthly cap sees it. */
+export function siteMonthSpendMicros(
+  spend: DfsStore,
+  siteUid: string,
+  month: string = utcMonth(),
+  { includeImported = true } = {},
+): number {
+  return get<Sum>(
+    spend.db,
+    `SELECT coalesce(sum(${COUNTED_MICROS}), 0) AS micros FROM dfs_spend_ledger
+     WHERE site_uid = :siteUid AND month_utc = :month`,
+    { siteUid, month, includeImported: flag(includeImported) },
+  )!.micros;
+}
+
+/** What was spent in one UTC month in all, with and without a site. */
+export function monthSpendMicros(spend: DfsStore, month: string): number {
+  return get<Sum>(
+    spend.db,
+    `SELECT coalesce(sum(${COUNTED_MICROS}), 0) AS micros FROM dfs_spend_ledger WHERE month_utc = :month`,
+    { month, includeImported: 1 },
+  )!.micros;
+}

@@ -1,0 +1,105 @@
+import type { z } from 'zod';
+import type { visibilityEngineSchema } from '#shared/daemon-registry/primitives.ts';
+import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import { all, flag, get } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+export type VisibilityEngine = z.infer<typeof visibilityEngineSchema>;
+export type VisibilitySource = 'dfs_serp' | 'dfs_llm_scraper' | 'manual';
+
+/** One answer of an AI engine. Answers vary, so a batch asks the same prompt several times and keeps them all. */
+export interface VisibilityObservationRow {
+  id: string;
+  site_uid: string;
+  batch_id: string;
+  sample_index: number;
+  engine: VisibilityEngine;
+  source: VisibilitySource;
+  prompt: string;
+  location_code: number | null;
+  /** Null, like `cited`, when nobody has judged the answer. */
+  mentioned: 0 | 1 | null;
+  cited: 0 | 1 | null;
+  matched_entities_json: string;
+  citations_json: string;
+  competitors_json: string;
+  answer_blob_sha256: string | null;
+  task_id: string | null;
+  observed_at: string;
+}
+
+export type NewVisibilityObservation = {
+  siteUid: string;
+  batchId: string;
+  engine: VisibilityEngine;
+  source: VisibilitySource;
+  prompt: string;
+} & Optional<{
+  id: string;
+  sampleIndex: number;
+  locationCode: number | null;
+  mentioned: boolean | null;
+  cited: boolean | null;
+  matchedEntities: readonly unknown[];
+  citations: readonly unknown[];
+  competitors: readonly unknown[];
+  answerBlobSha256: string | null;
+  taskId: string | null;
+  observedAt: string;
+}>;
+
+export function insertVisibilityObservation(
+  { db }: WorkspaceStore,
+  sample: NewVisibilityObservation,
+): VisibilityObservationRow {
+  return writeTx(
+    db,
+    () =>
+      get<VisibilityObservationRow>(
+        db,
+        `INSERT INTO visibility_observations (id, site_uid, batch_id, sample_index, engine, source, prompt,
+           location_code, mentioned, cited, matched_entities_json, citations_json, competitors_json,
+           answer_blob_sha256, task_id, observed_at)
+         VALUES (:id, :siteUid, :batchId, :sampleIndex, :engine, :source, :prompt,
+           :locationCode, :mentioned, :cited, :matchedEntities, :citations, :competitors,
+           :answerBlobSha256, :taskId, :observedAt)
+         RETURNING *`,
+        {
+          id: sample.id ?? `vis_${uuidv7()}`,
+          siteUid: sample.siteUid,
+          batchId: sample.batchId,
+          sampleIndex: sample.sampleIndex ?? 1,
+          engine: sample.engine,
+          source: sample.source,
+          prompt: sample.prompt,
+          locationCode: sample.locationCode ?? null,
+          mentioned: flag(sample.mentioned),
+          cited: flag(sample.cited),
+          matchedEntities: JSON.stringify(sample.matchedEntities ?? []),
+          citations: JSON.stringify(sample.citations ?? []),
+          competitors: JSON.stringify(sample.competitors ?? []),
+          answerBlobSha256: sample.answerBlobSha256 ?? null,
+          taskId: sample.taskId ?? null,
+          observedAt: sample.observedAt ?? isoUtcNow(),
+        },
+      )!,
+  );
+}
+
+/** A site's samples, newest first: of every engine, or of one. */
+export function listVisibilityObservations(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  { engine = null, limit = 200 }: Optional<{ engine: VisibilityEngine | null; limit: number }> = {},
+): VisibilityObservationRow[] {
+  return all(
+    db,
+    `SELECT * FROM visibility_observations
+     WHERE site_uid = :siteUid AND (:engine IS NULL OR engine = :engine)
+     ORDER BY observed_at DESC LIMIT max(1, min(:limit, 2000))`,
+    { siteUid, engine, limit },
+  );
+}

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { run } from '../query.ts';
+import { listAgentActivity, mcpProfileActivity, recordAgentActivity } from './agent-activity.ts';
+
+test('activity is listed newest first, of one site or of all', () => {
+  const store = workspaceStore();
+  const siteUid = siteIn(store);
+  const event = { actorId: 'p', eventKind: 'note', summary: 'Done' };
+  const [first, second, third] = [siteUid, null, siteUid].map((site) =>
+    recordAgentActivity(store, { ...event, siteUid: site }),
+  );
+  expect(listAgentActivity(store)).toEqual([third, second, first]);
+  expect(listAgentActivity(store, { siteUid, limit: 0 })).toEqual([third]);
+});
+
+test('a profile was last used at any call, and first read at the first read that succeeded', () => {
+  const store = workspaceStore();
+  const call = (
+    day: number,
+    actorId: string,
+    toolName: string,
+    status: string,
+    clientName: unknown = 'cli',
+  ) => {
+    const eventKind = status === 'ok' ? 'tool_call' : 'error';
+    const payload = { status, clientName };
+    const { id } = recordAgentActivity(store, { actorId, eventKind, toolName, summary: '', payload });
+    run(store.db, 'UPDATE agent_activity_events SET created_at = :day WHERE id = :id', {
+      id,
+      day: `day ${day}`,
+    });
+  };
+  call(1, 'reader', 'sites', 'ok', null);
+  call(2, 'reader', 'save', 'ok');
+  call(3, 'reader', 'sites', 'error');
+  call(4, 'reader', 'query', 'ok');
+  call(5, 'reader', 'sites', 'ok');
+  call(6, 'reader', 'save', 'error');
+  call(7, 'writer', 'save', 'ok');
+  call(8, 'stranger', 'sites', 'ok');
+  const activity = mcpProfileActivity(store, ['reader', 'writer', 'idle'], ['sites', 'query']);
+  expect([...activity.values()]).toEqual([
+    { actor_id: 'reader', last_used_at: 'day 6', first_read_at: 'day 4', first_read_tool: 'query' },
+    { actor_id: 'writer', last_used_at: 'day 7', first_read_at: null, first_read_tool: null },
+  ]);
+  expect(mcpProfileActivity(store, [], ['sites'])).toEqual(new Map());
+});

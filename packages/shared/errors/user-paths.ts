@@ -4,7 +4,7 @@ import { posix, win32 } from 'node:path';
 /** The text with the user's home folder written as "~". */
 export function withoutUserPaths(
   text: string,
-  home: string = homedir(),
+  home: string = userHome(),
   platform: string = process.platform,
 ): string {
   const paths = platform === 'win32' ? win32 : posix;
@@ -14,4 +14,13 @@ export function withoutUserPaths(
   const pieces = home.split(/[\\/]+/).filter((piece) => piece !== '');
   if (pieces.length === 0) return text;
   return text.replace(new RegExp(pieces.map(RegExp.escape).join('[\\\\/]+'), 'gi'), '~');
+}
+
+/** Empty for a user without one: asking then throws, and words about a failure must not fail themselves. */
+function userHome(): string {
+  try {
+    return homedir();
+  } catch {
+    return '';
+  }
 }

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { normalizeDomain, normalizeKeyword } from './canonical-text.ts';
+
+test.each([
+  ['HTTPS://WWW.Example.com.au.:8443/path?q#x', 'example.com.au'],
+  [' www.example.com.au ', 'example.com.au'],
+  ['example.com.au.', 'example.com.au'],
+  ['www.www.example.com.au', 'www.example.com.au'],
+  ['owner:secret@example.com.au', 'example.com.au'],
+  ['Bücher.example', 'xn--bcher-kva.example'],
+  ['www.exa mple.com./a', 'exa mple.com'],
+  ['  ', ''],
+  [null, ''],
+])('%s is the domain "%s"', (value, domain) => {
+  expect(normalizeDomain(value)).toBe(domain);
+});
+
+test('a keyword has one spelling', () => {
+  expect(normalizeKeyword('\u00a0Roof \t  Repairs\n')).toBe('roof repairs');
+});

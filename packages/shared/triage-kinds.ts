@@ -1,3 +1,5 @@
+import { ALERT_KINDS } from './alert-kinds.ts';
+
 /** Every kind of Inbox entry, in the order in which the window lists them. */
 export const TRIAGE_KINDS = [
   'verdict_ready',
@@ -22,19 +24,7 @@ export const TRIAGE_KINDS = [
   'link_starvation',
   'index_problem',
   'competitor_change',
-  'site_down',
-  'traffic_drop',
-  'robots_unreachable',
-  'robots_disallow_all',
-  'robots_blocks_pages',
-  'robots_removed',
-  'sitemap_missing',
-  'sitemap_unreachable',
-  'sitemap_invalid',
-  'sitemap_collapsed',
-  'dead_url',
-  'certificate_expiring',
-  'certificate_expired',
+  ...ALERT_KINDS,
   'release_proposal',
   'page_changed',
   'backup_stale',

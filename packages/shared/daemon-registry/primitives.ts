@@ -65,6 +65,9 @@ export const manualVisibilityEngineSchema = z.enum([
 ]);
 /** The engines a paid run can ask. */
 export const llmEngineSchema = z.enum(['chatgpt', 'gemini']);
+/** How a stored answer was obtained. */
+export const visibilitySourceSchema = z.enum(['dfs_serp', 'dfs_llm_scraper', 'manual']);
+export const rankCheckKindSchema = z.enum(['serp_google', 'serp_bing', 'local_pack', 'maps_pin']);
 
 export const activityEventStatusSchema = z.enum(['ok', 'error', 'pending_approval', 'approved', 'rejected']);
 /** Where a verified fact came from. */

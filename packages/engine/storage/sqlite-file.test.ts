@@ -4,7 +4,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { pragma } from './query.ts';
-import { APPLICATION_IDS, openDatabase } from './sqlite-file.ts';
+import { APPLICATION_IDS, backupDatabase, integrityCheck, openDatabase } from './sqlite-file.ts';
 
 const control = { applicationId: APPLICATION_IDS.control, create: true };
 
@@ -54,4 +54,18 @@ test('an empty file is stamped when opened for writing and refused when only rea
   const db = openDatabase(file, { ...control, create: false });
   expect(pragma(db, 'application_id')).toBe(APPLICATION_IDS.control);
   db.close();
+});
+
+test('a copy of an open database is private, whole and of the same role', async () => {
+  const folder = temporaryFolder();
+  const source = openDatabase(join(folder, 'control.db'), control);
+  source.exec(`CREATE TABLE notes (text TEXT); INSERT INTO notes VALUES ('kept'); PRAGMA user_version = 5`);
+  const copied = join(folder, 'copy.db');
+  await backupDatabase(source, copied);
+  source.close();
+  expect(statSync(copied).mode & 0o777).toBe(0o600);
+  const copy = openDatabase(copied, { ...control, create: false, readOnly: true });
+  expect([integrityCheck(copy), pragma(copy, 'user_version')]).toEqual([['ok'], 5]);
+  expect(copy.prepare('SELECT text FROM notes').get()).toEqual({ text: 'kept' });
+  copy.close();
 });

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { atomicRenameWithRetry, type RenameOptions } from './atomic-rename.ts';
+
+const waits: number[] = [];
+vi.mock('node:timers/promises', () => ({ setTimeout: async (ms: number) => void waits.push(ms) }));
+
+/** How a rename ends that the system refuses so many times, and the waits before that. */
+async function renameRefused(times: number, code: string, options: RenameOptions = {}) {
+  waits.length = 0;
+  let refusals = 0;
+  const renameFn = async () => {
+    refusals += 1;
+    if (refusals <= times) throw Object.assign(new Error(code), { code });
+  };
+  const outcome = await atomicRenameWithRetry('from', 'to', { ...options, renameFn }).catch(
+    (error) => error.code,
+  );
+  return { outcome, waits };
+}
+
+test.each([
+  ['EBUSY', 4, {}, undefined, [25, 50, 100, 200]],
+  ['EPERM', 99, {}, 'EPERM', [25, 50, 100, 200, 400]],
+  ['ENOENT', 1, {}, 'ENOENT', []],
+  ['EACCES', 99, { maxAttempts: 0 }, 'EACCES', []],
+  ['EBUSY', 2, { initialDelayMs: 0 }, undefined, [1, 2]],
+])('%s %i times with %o ends with %s', async (code, times, options, outcome, expected) => {
+  expect(await renameRefused(times, code, options)).toEqual({ outcome, waits: expected });
+});
+
+test('there are never more than 20 attempts', async () => {
+  expect((await renameRefused(99, 'EBUSY', { maxAttempts: 50 })).waits).toHaveLength(19);
+});

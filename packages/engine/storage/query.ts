@@ -1,4 +1,5 @@
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+import { noteChange } from './changes.ts';
 
 export type Params = Record<string, SQLInputValue>;
 
@@ -30,7 +31,9 @@ export function get<Row>(db: DatabaseSync, sql: string, params: Params = {}): Ro
 
 /** Runs a writing statement and answers how many rows it changed. */
 export function run(db: DatabaseSync, sql: string, params: Params = {}): number {
-  return Number(statement(db, sql).run(params).changes);
+  const changed = Number(statement(db, sql).run(params).changes);
+  if (changed > 0) noteChange(db, sql, params);
+  return changed;
 }
 
 /** Reads a setting of the connection or its file. */

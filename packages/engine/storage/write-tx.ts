@@ -1,12 +1,15 @@
 import type { DatabaseSync } from 'node:sqlite';
+import { AppError } from '#shared/errors/app-error.ts';
+import { deliverChanges, dropChanges } from './changes.ts';
 
 const joined = new WeakSet<DatabaseSync>();
 
 /** Runs the operation in one immediate write transaction: all of it is kept, or nothing. */
 export function writeTx<Result>(db: DatabaseSync, fn: () => Result): Result {
-  return joined.has(db)
-    ? inside(db, 'SAVEPOINT step', 'RELEASE step', 'ROLLBACK TO step; RELEASE step', fn)
-    : alone(db, fn);
+  if (!joined.has(db)) return alone(db, fn);
+  // Some failures end the whole transaction, and a step after one would be kept by itself.
+  if (!db.isTransaction) throw new AppError('internal', 'The writes that this one belongs to were undone.');
+  return inside(db, 'SAVEPOINT step', 'RELEASE step', 'ROLLBACK TO step; RELEASE step', fn);
 }
 
 /**
@@ -24,8 +27,20 @@ export function joinWrites<Result>(db: DatabaseSync, fn: () => Result): Result {
   });
 }
 
+/** As `writeTx`, but inside the transaction that the caller has open, when there is one. */
+export function joinOrWriteTx<Result>(db: DatabaseSync, fn: () => Result): Result {
+  return db.isTransaction && !joined.has(db) ? fn() : writeTx(db, fn);
+}
+
 function alone<Result>(db: DatabaseSync, fn: () => Result): Result {
-  return inside(db, 'BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK', fn);
+  try {
+    const result = inside(db, 'BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK', fn);
+    deliverChanges(db);
+    return result;
+  } catch (error) {
+    dropChanges(db);
+    throw error;
+  }
 }
 
 function inside<Result>(

@@ -33,14 +33,13 @@ export function joinOrWriteTx<Result>(db: DatabaseSync, fn: () => Result): Resul
 }
 
 function alone<Result>(db: DatabaseSync, fn: () => Result): Result {
-  try {
-    const result = inside(db, 'BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK', fn);
-    deliverChanges(db);
-    return result;
-  } catch (error) {
+  const result = inside(db, 'BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK', () => {
+    // What a transaction before this one wrote and lost again.
     dropChanges(db);
-    throw error;
-  }
+    return fn();
+  });
+  deliverChanges(db);
+  return result;
 }
 
 function inside<Result>(

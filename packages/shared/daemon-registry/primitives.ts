@@ -95,6 +95,9 @@ export const gscPrimarySegmentSchema = z.enum([
   'ambiguous_out_of_area',
   'general_service_guide',
 ]);
+/** Whether a page-speed figure comes from visits to the page, from visits to the whole site or from a test run. */
+export const psiMetricSourceSchema = z.enum(['field_url', 'field_origin', 'lab', 'legacy_unknown']);
+export const siteDecisionStatusSchema = z.enum(['active', 'superseded', 'rejected']);
 export const runStatusSchema = z.enum(['running', 'ok', 'partial', 'failed']);
 export const jobKindSchema = z.enum([
   'snapshot',
@@ -126,6 +129,9 @@ export const jobStateSchema = z.enum([
   'cancelled',
   'interrupted',
 ]);
+
+/** The databases of a data directory, always in this order. */
+export const storeNameSchema = z.enum(['control', 'dfs', 'gsc', 'workspace']);
 
 export const intSchema = z.int();
 export const nonNegativeIntSchema = z.int().min(0);

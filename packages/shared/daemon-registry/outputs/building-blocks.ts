@@ -1,0 +1,10 @@
+import { z } from 'zod';
+
+/** Null in an answer means that nobody knows; it never stands for 0 or an empty text. */
+export const nullableNumber = z.number().nullable();
+export const nullableString = z.string().nullable();
+
+/** "Done", where later versions may add to the answer. */
+export const okTrue = z.object({ ok: z.literal(true) });
+/** "Done", and nothing else. */
+export const closedOkTrue = z.strictObject({ ok: z.literal(true) });

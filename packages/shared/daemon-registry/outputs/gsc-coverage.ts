@@ -1,0 +1,22 @@
+import { z } from 'zod';
+import { nullableNumber, nullableString } from './building-blocks.ts';
+
+/** How far Search Console data covers a site. */
+export const gscCoverageSchema = z.object({
+  state: z.enum(['no_property', 'connect_google', 'waiting', 'collecting', 'stopped', 'collected']),
+  label: z.string(),
+  property: nullableString,
+  propertyKind: z.enum(['domain', 'url_prefix']).nullable(),
+  filterScope: z.string(),
+  dataThrough: nullableString,
+  coveredFrom: nullableString,
+  missingDays: nullableNumber,
+  /** Days whose rows Google cut short. */
+  truncatedPartitions: nullableNumber,
+  /** The properties that the site had before. */
+  retiredSources: z.array(z.object({ property: nullableString, retiredAt: z.string() })),
+  stoppedReason: nullableString,
+  next: nullableString,
+  resumeAfter: nullableString,
+});
+export type GscCoverage = z.infer<typeof gscCoverageSchema>;

@@ -1,0 +1,80 @@
+import { z } from 'zod';
+import { nullableNumber, nullableString } from './building-blocks.ts';
+
+/** What Google's Business Profile, Bing, the App Store and business directories say about a site. */
+
+export const gbpImportResultSchema = z.strictObject({
+  siteUid: z.string(),
+  rowsImported: z.number(),
+  callsTotal: nullableNumber,
+  directionsTotal: nullableNumber,
+  websiteClicksTotal: nullableNumber,
+  searchKeywordsCount: z.number(),
+  dateRange: z.strictObject({ start: nullableString, end: nullableString }),
+});
+export type GbpImportResult = z.infer<typeof gbpImportResultSchema>;
+
+export const gbpSyncResultSchema = z.strictObject({
+  siteUid: z.string(),
+  mode: z.enum(['api', 'skipped']),
+  reason: z.string().exactOptional(),
+  metricsStored: z.number(),
+});
+export type GbpSyncResult = z.infer<typeof gbpSyncResultSchema>;
+
+export const gbpSummarySchema = z.strictObject({
+  siteUid: z.string(),
+  observedAt: nullableString,
+  source: z.enum(['gbp_api', 'gbp_csv']).nullable(),
+  calls: nullableNumber,
+  directions: nullableNumber,
+  websiteClicks: nullableNumber,
+  reviewsCount: nullableNumber,
+  avgRating: nullableNumber,
+  topKeywords: z.array(z.strictObject({ keyword: z.string(), impressions: z.number() })),
+});
+export type GbpSummary = z.infer<typeof gbpSummarySchema>;
+
+export const bingSyncResultSchema = z.strictObject({
+  siteUid: z.string(),
+  synced: z.boolean(),
+  reason: z.string().exactOptional(),
+  indexedPages: nullableNumber,
+  clicks: nullableNumber,
+  impressions: nullableNumber,
+  copilotCitations: nullableNumber,
+});
+export type BingSyncResult = z.infer<typeof bingSyncResultSchema>;
+
+export const appStoreCheckSchema = z.strictObject({
+  siteUid: z.string(),
+  appStoreId: nullableString,
+  appName: nullableString,
+  bundleId: nullableString,
+  averageRating: nullableNumber,
+  ratingCount: nullableNumber,
+  /** Null, like the two fields below, when the site could not be read. */
+  hasSmartAppBanner: z.boolean().nullable(),
+  smartAppBannerAppId: nullableString,
+  hasSoftwareApplicationJsonLd: z.boolean().nullable(),
+  outboundStoreLinks: z.array(z.string()),
+  issues: z.array(z.string()),
+  checkedAtUtc: z.string(),
+});
+export type AppStoreCheck = z.infer<typeof appStoreCheckSchema>;
+
+/** A listing in a business directory as it is stored. */
+export const directoryProfileSchema = z.strictObject({
+  id: z.string(),
+  site_uid: z.string(),
+  directory_name: z.string(),
+  profile_url: z.string(),
+  http_status: nullableNumber,
+  /** 1 when name, address and phone match the site's, 0 when not, null when nobody compared them. */
+  nap_match: nullableNumber,
+  rating: nullableNumber,
+  review_count: nullableNumber,
+  verified_at: nullableString,
+  notes: nullableString,
+});
+export type DirectoryProfile = z.infer<typeof directoryProfileSchema>;

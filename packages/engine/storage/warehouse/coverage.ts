@@ -1,0 +1,146 @@
+import { datesBetween } from '#shared/calendar-day.ts';
+import type { Optional } from '#shared/optional.ts';
+import { all, get } from '../query.ts';
+import type { GscStore } from './gsc-store.ts';
+import type { GscGrain } from './partition-log.ts';
+import { UNFILTERED } from './partition-rules.ts';
+import { readSourceId } from './sources.ts';
+
+/** The most dates that a coverage lists; its counts stay exact. */
+export const MAX_LISTED_DATES = 60;
+
+export interface RequiredPartition {
+  grain: GscGrain;
+  filterScope: string;
+}
+
+/** How far a source's figures reach. Every figure is null while no final day was collected. */
+export interface SourceCoverage {
+  dataThrough: string | null;
+  coveredFrom: string | null;
+  /** Days in between that still miss some partition. */
+  missingDays: number | null;
+  missingDates: string[];
+  /** Partitions in between that the row cap cut short. */
+  truncatedPartitions: number | null;
+  truncatedDates: string[];
+}
+
+const IS_REQUIRED = `(grain, filter_scope) IN (
+  SELECT value ->> 'grain', value ->> 'filterScope' FROM json_each(:required)
+)`;
+
+/** What a day needs before it counts as collected. Figures by page are never filtered by country. */
+export function requiredGscPartitions(filterScope: string): RequiredPartition[] {
+  return [
+    { grain: 'property_anchor', filterScope },
+    { grain: 'query', filterScope },
+    { grain: 'page_anchor', filterScope: UNFILTERED },
+    { grain: 'page', filterScope: UNFILTERED },
+    { grain: 'query_page', filterScope: UNFILTERED },
+  ];
+}
+
+/** The days whose every required partition was final when fetched. */
+export function completeDates(
+  store: GscStore,
+  sourceId: number,
+  startDate: string,
+  endDate: string,
+  required: RequiredPartition[],
+): Set<string> {
+  const rows = all<{ date: string }>(
+    store.db,
+    `SELECT date FROM gsc_partition_log
+     WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate
+       AND search_type = 'web' AND final_at_fetch = 1 AND ${IS_REQUIRED}
+     GROUP BY date HAVING count(*) = :needed`,
+    { sourceId, startDate, endDate, required: JSON.stringify(required), needed: required.length },
+  );
+  return new Set(rows.map(({ date }) => date));
+}
+
+/** The scope to read: the preferred one, unless only unfiltered totals were ever collected. */
+export function activeScope(store: GscStore, sourceId: number | null, preferredScope: string): string {
+  if (sourceId === null || preferredScope === UNFILTERED) return preferredScope;
+  const collected = (filterScope: string) =>
+    get(
+      store.db,
+      `SELECT 1 FROM gsc_partition_log
+       WHERE source_id = :sourceId AND search_type = 'web' AND grain = 'property_anchor'
+         AND filter_scope = :filterScope
+       LIMIT 1`,
+      { sourceId, filterScope },
+    ) !== null;
+  return !collected(preferredScope) && collected(UNFILTERED) ? UNFILTERED : preferredScope;
+}
+
+export function getCoverage(store: GscStore, sourceId: number, filterScope: string): SourceCoverage {
+  const reach = get<{ coveredFrom: string | null; dataThrough: string | null }>(
+    store.db,
+    `SELECT min(date) AS coveredFrom, max(date) AS dataThrough FROM gsc_partition_log
+     WHERE source_id = :sourceId AND search_type = 'web' AND grain = 'property_anchor'
+       AND filter_scope = :filterScope AND final_at_fetch = 1`,
+    { sourceId, filterScope },
+  )!;
+  const { coveredFrom, dataThrough } = reach;
+  if (coveredFrom === null || dataThrough === null) {
+    return {
+      dataThrough: null,
+      coveredFrom: null,
+      missingDays: null,
+      missingDates: [],
+      truncatedPartitions: null,
+      truncatedDates: [],
+    };
+  }
+  const required = requiredGscPartitions(filterScope);
+  const complete = completeDates(store, sourceId, coveredFrom, dataThrough, required);
+  const missing = datesBetween(coveredFrom, dataThrough).filter((date) => !complete.has(date));
+  const truncated = all<{ date: string }>(
+    store.db,
+    `SELECT date FROM gsc_partition_log
+     WHERE source_id = :sourceId AND date BETWEEN :coveredFrom AND :dataThrough
+       AND truncated = 1 AND ${IS_REQUIRED}
+     ORDER BY date`,
+    { sourceId, coveredFrom, dataThrough, required: JSON.stringify(required) },
+  );
+  return {
+    dataThrough,
+    coveredFrom,
+    missingDays: missing.length,
+    missingDates: missing.slice(0, MAX_LISTED_DATES),
+    truncatedPartitions: truncated.length,
+    truncatedDates: [...new Set(truncated.map(({ date }) => date))].slice(0, MAX_LISTED_DATES),
+  };
+}
+
+/** The latest day whose property total was final when fetched, at the given scope or at any. */
+export function getLatestFinalDate(
+  store: GscStore,
+  siteUid: string,
+  filterScope?: string,
+  options: Optional<{ sourceId: number }> = {},
+): string | null {
+  const sourceId = readSourceId(store, siteUid, options.sourceId);
+  if (sourceId === null) return null;
+  const latest = get<{ date: string | null }>(
+    store.db,
+    `SELECT max(date) AS date FROM gsc_partition_log
+     WHERE source_id = :sourceId AND search_type = 'web' AND grain = 'property_anchor' AND final_at_fetch = 1
+       AND (:filterScope IS NULL OR filter_scope = :filterScope)`,
+    { sourceId, filterScope: filterScope || null },
+  );
+  return latest!.date;
+}
+
+/** Days up to the given one of which something was fetched too early, oldest first; they need collecting again. */
+export function nonFinalDates(store: GscStore, sourceId: number, upToDate: string): string[] {
+  return all<{ date: string }>(
+    store.db,
+    `SELECT DISTINCT date FROM gsc_partition_log
+     WHERE source_id = :sourceId AND date <= :upToDate AND final_at_fetch = 0
+     ORDER BY date`,
+    { sourceId, upToDate },
+  ).map(({ date }) => date);
+}

@@ -1,0 +1,178 @@
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import type { Optional } from '#shared/optional.ts';
+import { all } from '../query.ts';
+import type { GscStore } from './gsc-store.ts';
+import { FIGURES, type SearchItem } from './search-item.ts';
+import { readSourceId } from './sources.ts';
+
+/**
+ * The sums of a query or page in two windows. A weighted position is the sum of position times impressions. The
+ * caller has made sure that both windows were collected whole; even so, a missing row is no 0, and what lacks
+ * rows in either window has no measurable change.
+ */
+export interface MovementRow {
+  key: string;
+  previous_clicks: number;
+  previous_impressions: number;
+  previous_weighted_position: number;
+  current_clicks: number;
+  current_impressions: number;
+  current_weighted_position: number;
+}
+
+export type PageQueryLoss = MovementRow & { page_url: string; query_id: number };
+
+/** The previous window ends the day before the current one starts. */
+export interface TwoWindows {
+  startDate: string;
+  currentStartDate: string;
+  endDate: string;
+}
+
+export type SearchMovementOptions = TwoWindows & { filterScope: string; limit: number } & Optional<{
+    /** Ends the previous window earlier. */
+    previousEndDate: string;
+  }>;
+
+const TWO_WINDOW_SUMS = `
+  sum(clicks) FILTER (WHERE date < :currentStartDate) AS previous_clicks,
+  sum(impressions) FILTER (WHERE date < :currentStartDate) AS previous_impressions,
+  sum(position * impressions) FILTER (WHERE date < :currentStartDate) AS previous_weighted_position,
+  sum(clicks) FILTER (WHERE date >= :currentStartDate) AS current_clicks,
+  sum(impressions) FILTER (WHERE date >= :currentStartDate) AS current_impressions,
+  sum(position * impressions) FILTER (WHERE date >= :currentStartDate) AS current_weighted_position`;
+
+const MOVEMENT_COLUMNS = `
+  previous_clicks, previous_impressions, previous_weighted_position,
+  current_clicks, current_impressions, current_weighted_position`;
+
+/** The largest gains and the largest losses of clicks, at most `limit` of each, largest change first. */
+export function getSearchMovements(
+  store: GscStore,
+  siteUid: string,
+  grain: SearchItem,
+  options: SearchMovementOptions,
+): MovementRow[] {
+  const sourceId = readSourceId(store, siteUid);
+  if (sourceId === null) return [];
+  const { startDate, currentStartDate, endDate, filterScope, limit } = options;
+  const previousEndDate = options.previousEndDate ?? addDays(currentStartDate, -1);
+  const days = [...datesBetween(startDate, previousEndDate), ...datesBetween(currentStartDate, endDate)];
+  const { figures, id, labels, label } = FIGURES[grain];
+  // Clicks alone decide what to keep. The other sums are then looked up day by day for the few rows that stay,
+  // which takes half the time of summing everything for every query.
+  return all(
+    store.db,
+    `WITH
+       previous AS (
+         SELECT ${id}, sum(clicks) AS clicks FROM ${figures}
+         WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :previousEndDate
+           AND filter_scope = :filterScope
+         GROUP BY ${id}
+       ),
+       current AS (
+         SELECT ${id}, sum(clicks) AS clicks FROM ${figures}
+         WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :currentStartDate AND :endDate
+           AND filter_scope = :filterScope
+         GROUP BY ${id}
+       ),
+       movement AS MATERIALIZED (
+         SELECT ${id}, current.clicks - previous.clicks AS change FROM previous JOIN current USING (${id})
+       ),
+       kept AS (
+         SELECT * FROM (SELECT * FROM movement WHERE change > 0 ORDER BY change DESC, ${id} LIMIT :limit)
+         UNION ALL
+         SELECT * FROM (SELECT * FROM movement WHERE change < 0 ORDER BY change, ${id} LIMIT :limit)
+       )
+     SELECT ${label} AS key, ${TWO_WINDOW_SUMS}
+     FROM kept
+     CROSS JOIN json_each(:days) AS day
+     CROSS JOIN ${figures} AS figures
+       ON site_uid = :siteUid AND source_id = :sourceId AND date = day.value AND filter_scope = :filterScope
+       AND figures.${id} = kept.${id}
+     JOIN ${labels} USING (${id})
+     GROUP BY kept.${id}
+     ORDER BY abs(change) DESC, kept.${id}`,
+    {
+      siteUid,
+      sourceId,
+      startDate,
+      previousEndDate,
+      currentStartDate,
+      endDate,
+      filterScope,
+      limit,
+      days: JSON.stringify(days),
+    },
+  );
+}
+
+/** How the given pages moved, each that has rows in both windows. */
+export function getExactPageMovements(
+  store: GscStore,
+  siteUid: string,
+  pageUrls: string[],
+  { startDate, currentStartDate, endDate }: TwoWindows,
+): MovementRow[] {
+  const sourceId = pageUrls.length === 0 ? null : readSourceId(store, siteUid);
+  if (sourceId === null) return [];
+  return all(
+    store.db,
+    `WITH movement AS (
+       SELECT page_id, ${TWO_WINDOW_SUMS} FROM gsc_daily_page
+       WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate
+         AND page_id IN (
+           SELECT page_id FROM gsc_pages WHERE page_url IN (SELECT value FROM json_each(:pageUrls))
+         )
+       GROUP BY page_id
+     )
+     SELECT page_url AS key, ${MOVEMENT_COLUMNS}
+     FROM movement JOIN gsc_pages USING (page_id)
+     WHERE previous_clicks IS NOT NULL AND current_clicks IS NOT NULL`,
+    { siteUid, sourceId, pageUrls: JSON.stringify(pageUrls), startDate, currentStartDate, endDate },
+  );
+}
+
+export function getExactPageMovement(
+  store: GscStore,
+  siteUid: string,
+  pageUrl: string,
+  windows: TwoWindows,
+): MovementRow | null {
+  return getExactPageMovements(store, siteUid, [pageUrl], windows)[0] ?? null;
+}
+
+/** For each of the pages, the three queries that lost it most clicks. */
+export function getPageQueryLosses(
+  store: GscStore,
+  siteUid: string,
+  pageUrls: string[],
+  { startDate, currentStartDate, endDate }: TwoWindows,
+): PageQueryLoss[] {
+  const sourceId = pageUrls.length === 0 ? null : readSourceId(store, siteUid);
+  if (sourceId === null) return [];
+  return all(
+    store.db,
+    `WITH
+       movement AS (
+         SELECT page_id, query_id, ${TWO_WINDOW_SUMS}
+         FROM gsc_daily_query_page INDEXED BY idx_gsc_dqp_page
+         WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate
+           AND page_id IN (
+             SELECT page_id FROM gsc_pages WHERE page_url IN (SELECT value FROM json_each(:pageUrls))
+           )
+         GROUP BY page_id, query_id
+       ),
+       loss AS (
+         SELECT *, row_number() OVER (
+           PARTITION BY page_id ORDER BY current_clicks - previous_clicks, query_id
+         ) AS rank
+         FROM movement WHERE current_clicks < previous_clicks
+       )
+     SELECT page_url, query_text AS key, query_id, ${MOVEMENT_COLUMNS}
+     FROM loss JOIN gsc_pages USING (page_id) JOIN gsc_queries USING (query_id)
+     WHERE rank <= 3
+     ORDER BY page_id, rank`,
+    { siteUid, sourceId, pageUrls: JSON.stringify(pageUrls), startDate, currentStartDate, endDate },
+  );
+}

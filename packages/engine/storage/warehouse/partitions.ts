@@ -1,0 +1,197 @@
+import type { StatementSync } from 'node:sqlite';
+import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { run, statement } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { GscStore } from './gsc-store.ts';
+import { internPagesInTx, internQueriesInTx } from './interned-texts.ts';
+import { type GscGrain, logPartitionInTx } from './partition-log.ts';
+import {
+  assertFilterScope,
+  assertFinalDataState,
+  assertIsoDate,
+  assertUnfilteredScope,
+  type MetricRow,
+  validateMetricRow,
+} from './partition-rules.ts';
+import { writeSourceIdInTx } from './sources.ts';
+
+export type QueryRow = MetricRow & { query: string };
+export type PageRow = MetricRow & { page: string };
+export type QueryPageRow = QueryRow & PageRow;
+
+/** What is said of every partition, whatever its figures. */
+export type PartitionInput = {
+  siteUid: string;
+  date: string;
+  /** The data state of the Search Console request; only "final" is kept. */
+  dataState: string;
+} & Optional<{
+  sourceId: number;
+  truncated: boolean;
+  pagesRead: number | null;
+  fetchedAt: string;
+  /** Whether the day itself was final when fetched. If not, it is collected again. */
+  finalAtFetch: boolean;
+}>;
+
+type Scoped = { filterScope: string };
+
+/** A day's total; without a row, the day has none. */
+export type SitePartitionInput = PartitionInput &
+  Optional<{ row: MetricRow }> &
+  (({ anchorKind: 'property' } & Scoped) | ({ anchorKind: 'page' } & Optional<Scoped>));
+export type QueryPartitionInput = PartitionInput & Scoped & { rows: QueryRow[] };
+export type PagePartitionInput = PartitionInput & Optional<Scoped> & { rows: PageRow[] };
+export type QueryPagePartitionInput = PartitionInput & Optional<Scoped> & { rows: QueryPageRow[] };
+
+type PartitionKey = { siteUid: string; sourceId: number; date: string; filterScope: string };
+
+const IN_PARTITION =
+  'site_uid = :siteUid AND source_id = :sourceId AND date = :date AND filter_scope = :filterScope';
+
+export function replaceSitePartition(store: GscStore, input: SitePartitionInput): void {
+  writeTx(store.db, () => replaceSitePartitionInTx(store, input));
+}
+
+export function replaceQueryPartition(store: GscStore, input: QueryPartitionInput): number {
+  return writeTx(store.db, () => replaceQueryPartitionInTx(store, input));
+}
+
+export function replacePagePartition(store: GscStore, input: PagePartitionInput): number {
+  return writeTx(store.db, () => replacePagePartitionInTx(store, input));
+}
+
+export function replaceQueryPagePartition(store: GscStore, input: QueryPagePartitionInput): number {
+  return writeTx(store.db, () => replaceQueryPagePartitionInTx(store, input));
+}
+
+export function replaceSitePartitionInTx(store: GscStore, input: SitePartitionInput): void {
+  const { anchorKind, row } = input;
+  const key = settleKey(store, input, () =>
+    input.anchorKind === 'property'
+      ? assertFilterScope(input.filterScope)
+      : assertUnfilteredScope(input.filterScope, 'gsc_daily_site (page anchor)'),
+  );
+  const fetchedAt = input.fetchedAt ?? isoUtcNow();
+  run(store.db, `DELETE FROM gsc_daily_site WHERE ${IN_PARTITION} AND anchor_kind = :anchorKind`, {
+    ...key,
+    anchorKind,
+  });
+  if (row) {
+    run(
+      store.db,
+      `INSERT INTO gsc_daily_site (
+         site_uid, source_id, date, filter_scope, anchor_kind, clicks, impressions, position, fetched_at
+       ) VALUES (
+         :siteUid, :sourceId, :date, :filterScope, :anchorKind, :clicks, :impressions, :position, :fetchedAt
+       )`,
+      {
+        ...key,
+        anchorKind,
+        ...validateMetricRow(row, `gsc_daily_site(${input.date}, ${anchorKind})`),
+        fetchedAt,
+      },
+    );
+  }
+  const grain = anchorKind === 'property' ? 'property_anchor' : 'page_anchor';
+  logReplacement(store, key, grain, row ? 1 : 0, { ...input, fetchedAt });
+}
+
+export function replaceQueryPartitionInTx(store: GscStore, input: QueryPartitionInput): number {
+  const { rows } = input;
+  const key = settleKey(store, input, () => assertFilterScope(input.filterScope));
+  run(store.db, `DELETE FROM gsc_daily_query WHERE ${IN_PARTITION}`, key);
+  const queryIds = internQueriesInTx(
+    store,
+    rows.map(({ query }) => query),
+  );
+  const insert = statement(
+    store.db,
+    `INSERT OR REPLACE INTO gsc_daily_query (
+       site_uid, source_id, date, filter_scope, query_id, clicks, impressions, position
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  insertRows(insert, key, 'gsc_daily_query', rows, ({ query }) => [queryIds.get(query)!]);
+  logReplacement(store, key, 'query', rows.length, input);
+  return rows.length;
+}
+
+export function replacePagePartitionInTx(store: GscStore, input: PagePartitionInput): number {
+  const { rows } = input;
+  const key = settleKey(store, input, () => assertUnfilteredScope(input.filterScope, 'gsc_daily_page'));
+  run(store.db, `DELETE FROM gsc_daily_page WHERE ${IN_PARTITION}`, key);
+  const pageIds = internPagesInTx(
+    store,
+    rows.map(({ page }) => page),
+  );
+  const insert = statement(
+    store.db,
+    `INSERT OR REPLACE INTO gsc_daily_page (
+       site_uid, source_id, date, filter_scope, page_id, clicks, impressions, position
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  insertRows(insert, key, 'gsc_daily_page', rows, ({ page }) => [pageIds.get(page)!]);
+  logReplacement(store, key, 'page', rows.length, input);
+  return rows.length;
+}
+
+export function replaceQueryPagePartitionInTx(store: GscStore, input: QueryPagePartitionInput): number {
+  const { rows } = input;
+  const key = settleKey(store, input, () => assertUnfilteredScope(input.filterScope, 'gsc_daily_query_page'));
+  run(store.db, `DELETE FROM gsc_daily_query_page WHERE ${IN_PARTITION}`, key);
+  const queryIds = internQueriesInTx(
+    store,
+    rows.map(({ query }) => query),
+  );
+  const pageIds = internPagesInTx(
+    store,
+    rows.map(({ page }) => page),
+  );
+  const insert = statement(
+    store.db,
+    `INSERT OR REPLACE INTO gsc_daily_query_page (
+       site_uid, source_id, date, filter_scope, query_id, page_id, clicks, impressions, position
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  insertRows(insert, key, 'gsc_daily_query_page', rows, ({ query, page }) => [
+    queryIds.get(query)!,
+    pageIds.get(page)!,
+  ]);
+  logReplacement(store, key, 'query_page', rows.length, input);
+  return rows.length;
+}
+
+function settleKey(store: GscStore, input: PartitionInput, settleScope: () => string): PartitionKey {
+  const { siteUid, date } = input;
+  assertFinalDataState(input.dataState);
+  assertIsoDate(date);
+  const filterScope = settleScope();
+  return { siteUid, sourceId: writeSourceIdInTx(store, siteUid, input.sourceId), date, filterScope };
+}
+
+/** Stores the rows in their order, so that one whose key repeats takes the earlier one's place. */
+function insertRows<Row extends MetricRow>(
+  insert: StatementSync,
+  { siteUid, sourceId, date, filterScope }: PartitionKey,
+  table: string,
+  rows: Row[],
+  idsOf: (row: Row) => number[],
+): void {
+  const context = `${table}(${date})`;
+  for (const row of rows) {
+    const { clicks, impressions, position } = validateMetricRow(row, context);
+    insert.run(siteUid, sourceId, date, filterScope, ...idsOf(row), clicks, impressions, position);
+  }
+}
+
+function logReplacement(
+  store: GscStore,
+  { sourceId, date, filterScope }: PartitionKey,
+  grain: GscGrain,
+  rowCount: number,
+  { truncated = false, pagesRead = null, fetchedAt = isoUtcNow(), finalAtFetch = true }: PartitionInput,
+): void {
+  const facts = { rowCount, truncated, pagesRead, fetchedAt, finalAtFetch };
+  logPartitionInTx(store, { sourceId, date, filterScope, grain, ...facts });
+}

@@ -1,0 +1,14 @@
+/** Days on the calendar, as YYYY-MM-DD. They are counted in UTC, so no clock change skips or repeats one. */
+
+export function addDays(day: string, count: number): string {
+  const date = new Date(`${day}T00:00:00Z`);
+  date.setUTCDate(date.getUTCDate() + count);
+  return date.toISOString().slice(0, 10);
+}
+
+/** Every day from the first to the last, both included. */
+export function datesBetween(first: string, last: string): string[] {
+  const days: string[] = [];
+  for (let day = first; day <= last; day = addDays(day, 1)) days.push(day);
+  return days;
+}

@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import { optionalBoolean, optionalNullableString, optionalString } from './inputs/building-blocks.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 import { intSchema, nonNegativeIntSchema } from './primitives.ts';
 
 /** The nightly encrypted backup. Its passphrase goes to the operating system's keyring; no answer carries it. */
@@ -6,10 +8,10 @@ import { intSchema, nonNegativeIntSchema } from './primitives.ts';
 export const nightlyRunSchema = z.object({
   scheduledFor: z.string(),
   startedAt: z.string(),
-  finishedAt: z.string().nullable(),
+  finishedAt: nullableString,
   outcome: z.enum(['ok', 'failed', 'skipped']),
-  reason: z.string().nullable(),
-  fileName: z.string().nullable(),
+  reason: nullableString,
+  fileName: nullableString,
   bytes: intSchema.nullable(),
   /** How many older backups it removed. */
   pruned: nonNegativeIntSchema,
@@ -19,7 +21,7 @@ export type NightlyRun = z.infer<typeof nightlyRunSchema>;
 export const backupScheduleStatusSchema = z.object({
   settings: z.object({
     enabled: z.boolean(),
-    folder: z.string().nullable(),
+    folder: nullableString,
     /** A local time of day. */
     time: z.string(),
     timeZone: z.string(),
@@ -29,11 +31,11 @@ export const backupScheduleStatusSchema = z.object({
   }),
   hasPassphrase: z.boolean(),
   /** Why nightly backups cannot run. */
-  blockedReason: z.string().nullable(),
-  nextRunAt: z.string().nullable(),
+  blockedReason: nullableString,
+  nextRunAt: nullableString,
   lastRun: nightlyRunSchema.nullable(),
   /** The newest backup that passed a check. */
-  newestVerifiedAt: z.string().nullable(),
+  newestVerifiedAt: nullableString,
   stale: z.boolean(),
   files: z.array(
     z.object({ fileName: z.string(), createdAt: z.string(), bytes: intSchema, present: z.boolean() }),
@@ -43,12 +45,12 @@ export type BackupScheduleStatus = z.infer<typeof backupScheduleStatusSchema>;
 
 /** Only the settings given change. */
 export const saveBackupScheduleInputSchema = z.strictObject({
-  enabled: z.boolean().exactOptional(),
-  folder: z.string().nullable().exactOptional(),
-  time: z.string().exactOptional(),
-  timeZone: z.string().exactOptional(),
+  enabled: optionalBoolean,
+  folder: optionalNullableString,
+  time: optionalString,
+  timeZone: optionalString,
   keep: intSchema.exactOptional(),
   staleAfterDays: intSchema.exactOptional(),
-  passphrase: z.string().exactOptional(),
-  clearPassphrase: z.boolean().exactOptional(),
+  passphrase: optionalString,
+  clearPassphrase: optionalBoolean,
 });

@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import { optionalBoolean, optionalNullableString, optionalStrings } from './inputs/building-blocks.ts';
+import { nullableNumber, nullableString } from './outputs/building-blocks.ts';
 import { positiveIntSchema } from './primitives.ts';
 
 /** Whether a submitted commit builds: told by the code host's checks, or by a sandboxed build on this computer. */
@@ -17,7 +19,7 @@ export const ciEvidenceSchema = z.object({
     z.object({
       name: z.string(),
       status: z.string(),
-      conclusion: z.string().nullable(),
+      conclusion: nullableString,
       headSha: z.string(),
     }),
   ),
@@ -33,10 +35,10 @@ export const localBuildEvidenceSchema = z.object({
     z.object({
       name: z.string(),
       outcome: verificationOutcomeSchema,
-      exitCode: z.number().nullable(),
+      exitCode: nullableNumber,
       timedOut: z.boolean(),
-      durationMs: z.number().nullable(),
-      reason: z.string().nullable(),
+      durationMs: nullableNumber,
+      reason: nullableString,
     }),
   ),
   networkIsolated: z.boolean(),
@@ -46,14 +48,14 @@ export const localBuildEvidenceSchema = z.object({
   /** The names of the environment variables it saw, never their values. */
   envKeys: z.array(z.string()),
   timeoutMs: z.number(),
-  outputSnippet: z.string().nullable(),
+  outputSnippet: nullableString,
 });
 export type LocalBuildEvidence = z.infer<typeof localBuildEvidenceSchema>;
 
 export const buildVerificationSchema = z.object({
   outcome: verificationOutcomeSchema,
   source: z.enum(['ci', 'local']).nullable(),
-  notCheckedReason: z.string().nullable(),
+  notCheckedReason: nullableString,
   ci: ciEvidenceSchema.nullable(),
   local: localBuildEvidenceSchema.nullable(),
 });
@@ -67,24 +69,24 @@ export const siteVerificationSettingsSchema = z.object({
   timeoutMs: z.number(),
   /** The names of the environment variables a local build may see. */
   envAllowlist: z.array(z.string()),
-  baseBranch: z.string().nullable(),
+  baseBranch: nullableString,
   ciProvider: ciProviderSchema.nullable(),
-  ciRepo: z.string().nullable(),
+  ciRepo: nullableString,
   /** The names of the checks that have to pass. */
   ciChecks: z.array(z.string()),
-  updatedAt: z.string().nullable(),
+  updatedAt: nullableString,
 });
 export type SiteVerificationSettings = z.infer<typeof siteVerificationSettingsSchema>;
 
 /** Only the settings given change. */
 export const verificationSetInputSchema = z.strictObject({
   siteUid: z.string(),
-  localBuild: z.boolean().exactOptional(),
-  scripts: z.array(z.string()).exactOptional(),
+  localBuild: optionalBoolean,
+  scripts: optionalStrings,
   timeoutMs: positiveIntSchema.exactOptional(),
-  envAllowlist: z.array(z.string()).exactOptional(),
-  baseBranch: z.string().nullable().exactOptional(),
+  envAllowlist: optionalStrings,
+  baseBranch: optionalNullableString,
   ciProvider: ciProviderSchema.nullable().exactOptional(),
-  ciRepo: z.string().nullable().exactOptional(),
-  ciChecks: z.array(z.string()).exactOptional(),
+  ciRepo: optionalNullableString,
+  ciChecks: optionalStrings,
 });

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { enquiryPeriodSchema, enquirySummarySchema, timeZoneSourceSchema } from './enquiry-summary.ts';
 import { monthKeySchema } from './month-key.ts';
+import { nullableNumber, nullableString } from './outputs/building-blocks.ts';
 import { releaseVerdictSchema } from './primitives.ts';
 
 /** What a client reads about a period: enquiries, releases with their verdicts, dated notes and search figures. */
@@ -9,8 +10,8 @@ export const clientReportSearchWindowSchema = z.object({
   label: z.string(),
   start: z.string(),
   end: z.string(),
-  clicks: z.number().nullable(),
-  impressions: z.number().nullable(),
+  clicks: nullableNumber,
+  impressions: nullableNumber,
   knownDays: z.number(),
   totalDays: z.number(),
 });
@@ -19,18 +20,18 @@ export type ClientReportSearchWindow = z.infer<typeof clientReportSearchWindowSc
 const reportedReleaseSchema = z.object({
   date: z.string(),
   label: z.string(),
-  notes: z.string().nullable(),
+  notes: nullableString,
   verdict: releaseVerdictSchema.nullable(),
-  readyDate: z.string().nullable(),
+  readyDate: nullableString,
   evidence: z
     .object({
       windowDays: z.number(),
-      preStart: z.string().nullable(),
-      preEnd: z.string().nullable(),
-      postStart: z.string().nullable(),
-      postEnd: z.string().nullable(),
-      preClicks: z.number().nullable(),
-      postClicks: z.number().nullable(),
+      preStart: nullableString,
+      preEnd: nullableString,
+      postStart: nullableString,
+      postEnd: nullableString,
+      preClicks: nullableNumber,
+      postClicks: nullableNumber,
     })
     .nullable(),
 });
@@ -42,7 +43,7 @@ export const clientReportDataSchema = z.object({
   timeZoneSource: timeZoneSourceSchema,
   generatedAt: z.string(),
   /** The owner's words for the month. */
-  note: z.string().nullable(),
+  note: nullableString,
   enquiries: z.object({
     current: enquirySummarySchema,
     previous: enquirySummarySchema,
@@ -54,8 +55,8 @@ export const clientReportDataSchema = z.object({
     .object({
       current: clientReportSearchWindowSchema,
       previous: clientReportSearchWindowSchema,
-      dataThrough: z.string().nullable(),
-      note: z.string().nullable(),
+      dataThrough: nullableString,
+      note: nullableString,
     })
     .nullable(),
 });
@@ -79,5 +80,5 @@ export const reportSaveNoteInputSchema = z.strictObject({
 export const reportSaveNoteResultSchema = z.object({
   siteUid: z.string(),
   month: z.string(),
-  note: z.string().nullable(),
+  note: nullableString,
 });

@@ -1,5 +1,7 @@
 import { z } from 'zod';
+import { optionalString } from './inputs/building-blocks.ts';
 import { monthKeySchema } from './month-key.ts';
+import { nullableNumber, nullableString } from './outputs/building-blocks.ts';
 import { positiveIntSchema } from './primitives.ts';
 
 /** Enquiries counted over a period. A figure that cannot be counted is null, never 0. */
@@ -10,8 +12,8 @@ export type TimeZoneSource = z.infer<typeof timeZoneSourceSchema>;
 
 export const enquiryPeriodSchema = z.object({
   kind: z.enum(['month', 'days', 'all']),
-  start: z.string().nullable(),
-  end: z.string().nullable(),
+  start: nullableString,
+  end: nullableString,
   timeZone: z.string(),
   /** The period in words. */
   label: z.string(),
@@ -33,28 +35,28 @@ export const enquirySummarySchema = z.object({
   status: z.enum(['counted', 'not_set_up', 'not_synced', 'before_tracking']),
   /** Whether tracking covers the whole period. */
   coverage: z.enum(['full', 'partial']).nullable(),
-  trackedFrom: z.string().nullable(),
-  countedThrough: z.string().nullable(),
-  received: z.number().nullable(),
-  qualified: z.number().nullable(),
-  won: z.number().nullable(),
-  lost: z.number().nullable(),
-  awaitingVerdict: z.number().nullable(),
-  spam: z.number().nullable(),
-  excludedTests: z.number().nullable(),
-  excludedDuplicates: z.number().nullable(),
+  trackedFrom: nullableString,
+  countedThrough: nullableString,
+  received: nullableNumber,
+  qualified: nullableNumber,
+  won: nullableNumber,
+  lost: nullableNumber,
+  awaitingVerdict: nullableNumber,
+  spam: nullableNumber,
+  excludedTests: nullableNumber,
+  excludedDuplicates: nullableNumber,
   wonValue: z.array(enquiryValueSchema),
-  wonWithoutValue: z.number().nullable(),
-  note: z.string().nullable(),
-  asOf: z.string().nullable(),
+  wonWithoutValue: nullableNumber,
+  note: nullableString,
+  asOf: nullableString,
   /** The version of the counting rules. */
   rulesVersion: z.string(),
 });
 export type EnquirySummary = z.infer<typeof enquirySummarySchema>;
 
 export const enquirySummaryInputSchema = z.strictObject({
-  siteUid: z.string().exactOptional(),
-  slug: z.string().exactOptional(),
+  siteUid: optionalString,
+  slug: optionalString,
   month: monthKeySchema.exactOptional(),
   days: positiveIntSchema.max(366).exactOptional(),
 });

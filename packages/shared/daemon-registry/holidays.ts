@@ -1,5 +1,7 @@
 import { z } from 'zod';
 import { HOLIDAY_REGIONS } from '../holiday-regions.ts';
+import { optionalBoolean } from './inputs/building-blocks.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 import { intSchema, nonNegativeIntSchema } from './primitives.ts';
 
 /** Public holidays: the built-in data, and the years the owner adds for a region that the data lacks. */
@@ -24,7 +26,7 @@ export const ownHolidaySourceSchema = z.object({
   year: intSchema,
   addedAt: z.string(),
   addedOn: z.string(),
-  note: z.string().nullable(),
+  note: nullableString,
   holidayCount: nonNegativeIntSchema,
 });
 export type OwnHolidaySource = z.infer<typeof ownHolidaySourceSchema>;
@@ -34,7 +36,7 @@ export const ownHolidayYearSchema = z.object({
   year: intSchema,
   addedAt: z.string(),
   addedOn: z.string(),
-  note: z.string().nullable(),
+  note: nullableString,
   holidays: z.array(ownHolidayDateSchema),
   /** The built-in data covers that year by now. */
   supersededByBundled: z.boolean(),
@@ -74,7 +76,7 @@ export const holidayCoverageSchema = z.object({
 export type HolidayCoverage = z.infer<typeof holidayCoverageSchema>;
 
 export const holidayListSchema = z.object({
-  siteUid: z.string().nullable(),
+  siteUid: nullableString,
   from: z.string(),
   to: z.string(),
   holidays: z.array(timelineHolidaySchema),
@@ -90,7 +92,7 @@ export const addHolidaysInputSchema = z.strictObject({
   csv: z.string().max(20_000),
   sourceNote: z.string().max(2_000).nullable().exactOptional(),
   /** Say what would be saved, and save nothing. */
-  dryRun: z.boolean().exactOptional(),
+  dryRun: optionalBoolean,
 });
 
 export const addHolidaysResultSchema = z.object({
@@ -99,9 +101,9 @@ export const addHolidaysResultSchema = z.object({
   dryRun: z.boolean(),
   saved: z.boolean(),
   holidays: z.array(ownHolidayDateSchema),
-  sourceNote: z.string().nullable(),
+  sourceNote: nullableString,
   /** The earlier list for that region and year. */
   replaces: z.object({ count: nonNegativeIntSchema, addedAt: z.string() }).nullable(),
-  addedAt: z.string().nullable(),
+  addedAt: nullableString,
 });
 export type AddHolidaysResult = z.infer<typeof addHolidaysResultSchema>;

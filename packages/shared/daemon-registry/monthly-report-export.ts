@@ -1,5 +1,7 @@
 import { z } from 'zod';
+import { optionalBoolean, optionalString } from './inputs/building-blocks.ts';
 import { monthKeySchema } from './month-key.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 
 /** The client reports of one month, written as files for many sites at once. */
 
@@ -7,9 +9,9 @@ export const monthlyReportExportInputSchema = z.strictObject({
   month: monthKeySchema,
   /** Site uids. Without them the service chooses the sites. */
   sites: z.array(z.string().min(1)).max(500).exactOptional(),
-  outputDir: z.string().exactOptional(),
-  idempotencyKey: z.string().exactOptional(),
-  async: z.boolean().exactOptional(),
+  outputDir: optionalString,
+  idempotencyKey: optionalString,
+  async: optionalBoolean,
 });
 
 export const monthlyReportExportResultSchema = z.object({
@@ -30,9 +32,9 @@ export const monthlyReportExportResultSchema = z.object({
   ),
   skipped: z.array(
     z.object({
-      siteUid: z.string().nullable(),
+      siteUid: nullableString,
       slug: z.string(),
-      siteName: z.string().nullable(),
+      siteName: nullableString,
       reason: z.enum(['not_found', 'not_a_client', 'tracking_not_set_up', 'no_data']),
       detail: z.string(),
     }),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { optionalBoolean } from './inputs/building-blocks.ts';
 import { intSchema } from './primitives.ts';
 
 /**
@@ -9,7 +10,7 @@ import { intSchema } from './primitives.ts';
 export const ownerRecordDeleteInput = z.strictObject({
   siteUid: z.string().min(1),
   id: z.string().min(1).max(200),
-  dryRun: z.boolean().exactOptional(),
+  dryRun: optionalBoolean,
 });
 
 export const ownerRecordKindSchema = z.enum(['fact', 'proof', 'decision']);

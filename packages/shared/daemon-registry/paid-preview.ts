@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import { optionalBoolean } from './inputs/building-blocks.ts';
+import { nullableNumber, nullableString } from './outputs/building-blocks.ts';
 import { gridSizeSchema, llmEngineSchema } from './primitives.ts';
 
 /**
@@ -16,15 +18,15 @@ const serpPayloadSchema = z.object({
   /** Fetch the AI Overview too. */
   loadAio: z.boolean(),
   /** The domain to find in the results. */
-  targetDomain: z.string().nullable(),
+  targetDomain: nullableString,
   queries: z.array(
     z.object({
       keyword: z.string(),
       locationCode: z.number(),
-      locationName: z.string().nullable(),
-      label: z.string().nullable(),
+      locationName: nullableString,
+      label: nullableString,
       /** The tracked target it checks, when it is one. */
-      targetId: z.number().nullable(),
+      targetId: nullableNumber,
     }),
   ),
 });
@@ -38,11 +40,11 @@ const mapsGridPayloadSchema = z.object({
   centerLng: z.number(),
   gridSize: gridSizeSchema,
   radiusKm: z.number(),
-  locationId: z.string().nullable(),
+  locationId: nullableString,
   /** How the business's own listing is recognised. */
-  targetCid: z.string().nullable(),
-  targetPlaceId: z.string().nullable(),
-  targetDomain: z.string().nullable(),
+  targetCid: nullableString,
+  targetPlaceId: nullableString,
+  targetDomain: nullableString,
   isSabHiddenAddress: z.boolean(),
 });
 
@@ -77,13 +79,13 @@ const prospectAuditPayloadSchema = z.object({
   queries: z.array(z.string()),
   gridSize: gridSizeSchema,
   /** Without a centre there is no map grid. */
-  centerLat: z.number().nullable(),
-  centerLng: z.number().nullable(),
-  radiusKm: z.number().nullable(),
-  businessName: z.string().nullable(),
-  trade: z.string().nullable(),
-  locality: z.string().nullable(),
-  locationCode: z.number().nullable(),
+  centerLat: nullableNumber,
+  centerLng: nullableNumber,
+  radiusKm: nullableNumber,
+  businessName: nullableString,
+  trade: nullableString,
+  locality: nullableString,
+  locationCode: nullableNumber,
 });
 
 /** What a paid run sends, word for word. */
@@ -112,9 +114,9 @@ export const paidPreviewCapsSchema = z.object({
   dailyCapMicros: z.number(),
   dailySpentMicros: z.number(),
   dailyRemainingMicros: z.number(),
-  siteMonthlyCapMicros: z.number().nullable(),
-  siteMonthSpentMicros: z.number().nullable(),
-  siteMonthlyRemainingMicros: z.number().nullable(),
+  siteMonthlyCapMicros: nullableNumber,
+  siteMonthSpentMicros: nullableNumber,
+  siteMonthlyRemainingMicros: nullableNumber,
   /** The caps this run would go over. */
   exceeds: z.array(z.enum(['run', 'daily', 'site_monthly'])),
 });
@@ -123,7 +125,7 @@ export type PaidPreviewCaps = z.infer<typeof paidPreviewCapsSchema>;
 export const paidPreviewSchema = z.object({
   previewId: z.string(),
   method: paidPreviewMethodSchema,
-  siteUid: z.string().nullable(),
+  siteUid: nullableString,
   payload: paidRunPayloadSchema,
   estimatedMicros: z.number(),
   createdAt: z.string(),
@@ -135,5 +137,5 @@ export type PaidPreview = z.infer<typeof paidPreviewSchema>;
 
 export const paidConfirmInputSchema = z.strictObject({
   previewId: z.string().min(1).max(100),
-  async: z.boolean().exactOptional(),
+  async: optionalBoolean,
 });

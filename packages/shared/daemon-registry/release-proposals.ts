@@ -1,4 +1,11 @@
 import { z } from 'zod';
+import {
+  optionalBoolean,
+  optionalNullableString,
+  optionalString,
+  optionalStrings,
+} from './inputs/building-blocks.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 import { nonNegativeIntSchema } from './primitives.ts';
 
 /** Releases proposed from a site's git history, for the owner to accept. */
@@ -8,11 +15,11 @@ export const proposalSchema = z.object({
   siteUid: z.string(),
   /** Whether its commits share a day or a git tag. */
   grouping: z.enum(['day', 'tag']),
-  tagName: z.string().nullable(),
+  tagName: nullableString,
   /** The branch or reference that deploys. */
   deployRef: z.string(),
   /** The commit before the first one. */
-  baseCommit: z.string().nullable(),
+  baseCommit: nullableString,
   firstCommit: z.string(),
   lastCommit: z.string(),
   releaseDate: z.string(),
@@ -33,9 +40,9 @@ export const gitScanSchema = z.object({
   scannedAt: z.string(),
   /** "repo_missing" when the folder is gone, "not_a_repo" when it holds no repository. */
   outcome: z.enum(['ok', 'no_repo', 'repo_missing', 'not_a_repo', 'no_deploy_branch', 'unreadable']),
-  reason: z.string().nullable(),
-  deployRef: z.string().nullable(),
-  headCommit: z.string().nullable(),
+  reason: nullableString,
+  deployRef: nullableString,
+  headCommit: nullableString,
   proposalCount: nonNegativeIntSchema,
 });
 export type GitScan = z.infer<typeof gitScanSchema>;
@@ -49,9 +56,9 @@ export type ProposalsResult = z.infer<typeof proposalsResultSchema>;
 /** What the owner may correct before the proposal is logged as a release. */
 export const acceptProposalInputSchema = z.strictObject({
   proposalKey: z.string().min(1).max(200),
-  releaseDate: z.string().exactOptional(),
-  label: z.string().exactOptional(),
-  affectedPrefixes: z.array(z.string()).exactOptional(),
-  freezeActive: z.boolean().exactOptional(),
-  notes: z.string().nullable().exactOptional(),
+  releaseDate: optionalString,
+  label: optionalString,
+  affectedPrefixes: optionalStrings,
+  freezeActive: optionalBoolean,
+  notes: optionalNullableString,
 });

@@ -6,12 +6,12 @@ import {
   holidayListSchema,
   holidayRegionSchema,
 } from './holidays.ts';
-import { noInput } from './inputs/building-blocks.ts';
+import { noInput, optionalNullableString, optionalString } from './inputs/building-blocks.ts';
 import { intSchema, nonNegativeIntSchema, positiveIntSchema } from './primitives.ts';
 import { acceptProposalInputSchema, proposalsResultSchema } from './release-proposals.ts';
 import { saveAnnotationInputSchema, timelineAnnotationSchema } from './timeline-annotations.ts';
 
-const oneSiteOrAll = z.strictObject({ siteUid: z.string().exactOptional() }).optional();
+const oneSiteOrAll = z.strictObject({ siteUid: optionalString }).optional();
 
 export const releasesTimelineInputSchemas = {
   'releases.proposals': oneSiteOrAll,
@@ -19,18 +19,18 @@ export const releasesTimelineInputSchemas = {
   'releases.acceptProposal': acceptProposalInputSchema,
   'annotations.list': z
     .strictObject({
-      siteUid: z.string().nullable().exactOptional(),
-      from: z.string().exactOptional(),
-      to: z.string().exactOptional(),
+      siteUid: optionalNullableString,
+      from: optionalString,
+      to: optionalString,
     })
     .optional(),
   'annotations.save': saveAnnotationInputSchema,
   'annotations.delete': z.strictObject({ id: positiveIntSchema }),
   'holidays.list': z
     .strictObject({
-      siteUid: z.string().exactOptional(),
-      from: z.string().exactOptional(),
-      to: z.string().exactOptional(),
+      siteUid: optionalString,
+      from: optionalString,
+      to: optionalString,
     })
     .optional(),
   'holidays.setRegion': z.strictObject({ siteUid: z.string(), region: holidayRegionSchema.nullable() }),

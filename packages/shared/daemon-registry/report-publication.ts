@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import { optionalBoolean, optionalString } from './inputs/building-blocks.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 import { publishTargetKindSchema } from './primitives.ts';
 
 /** Reports put on the web, at a target the owner set up. */
@@ -13,29 +15,29 @@ export const publishTargetDtoSchema = z.object({
   created_at: z.string(),
   updated_at: z.string(),
   /** Null for a target of the whole workspace. */
-  siteUid: z.string().nullable(),
+  siteUid: nullableString,
 });
 export type PublishTargetDto = z.infer<typeof publishTargetDtoSchema>;
 
 export const reportPublicationSchema = z.object({
   id: z.string(),
   reportId: z.string(),
-  reportTitle: z.string().nullable(),
+  reportTitle: nullableString,
   siteUid: z.string(),
   targetId: z.string(),
   targetName: z.string(),
   targetKind: publishTargetKindSchema,
-  url: z.string().nullable(),
+  url: nullableString,
   /** "unpublish_incomplete" when taking it down did not finish. */
   state: z.enum(['live', 'unpublished', 'unpublish_incomplete']),
   publishedAt: z.string(),
-  unpublishedAt: z.string().nullable(),
+  unpublishedAt: nullableString,
   warnings: z.array(z.string()),
 });
 export type ReportPublication = z.infer<typeof reportPublicationSchema>;
 
 export const reportPublicationsInputSchema = z
-  .strictObject({ siteUid: z.string().exactOptional(), includeUnpublished: z.boolean().exactOptional() })
+  .strictObject({ siteUid: optionalString, includeUnpublished: optionalBoolean })
   .optional();
 
 export const reportPublishResultSchema = z.object({
@@ -43,7 +45,7 @@ export const reportPublishResultSchema = z.object({
   targetId: z.string(),
   kind: publishTargetKindSchema,
   dryRun: z.boolean(),
-  publishedUrl: z.string().nullable(),
+  publishedUrl: nullableString,
   bytesUploaded: z.number(),
   detail: z.string(),
   /** Null for a dry run. */

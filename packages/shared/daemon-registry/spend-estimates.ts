@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { noInput } from './inputs/building-blocks.ts';
+import { noInput, optionalNullableString } from './inputs/building-blocks.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 import { intSchema, positiveIntSchema } from './primitives.ts';
 
 /**
@@ -12,16 +13,16 @@ export const spendEstimateSchema = z.object({
   ledgerId: intSchema,
   /** When the request was reserved. */
   at: z.string(),
-  siteUid: z.string().nullable(),
+  siteUid: nullableString,
   command: z.string(),
   endpoint: z.string(),
   estimatedMicros: intSchema,
   /** Why it is an estimate. */
-  note: z.string().nullable(),
+  note: nullableString,
   /** The free pickup can still settle the charge, so it may not be cleared yet. */
   waitingForPickup: z.boolean(),
   /** For a live request, which no pickup can collect: when its hold runs out and the owner may clear it. */
-  heldUntil: z.string().nullable().exactOptional(),
+  heldUntil: optionalNullableString,
 });
 export type SpendEstimate = z.infer<typeof spendEstimateSchema>;
 

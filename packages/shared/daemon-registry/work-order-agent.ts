@@ -1,9 +1,15 @@
 import { z } from 'zod';
 import { siteVerificationSettingsSchema, verificationSetInputSchema } from './build-verification.ts';
 import {
+  optionalBoolean,
+  optionalCount,
+  optionalNullableString,
+  optionalString,
+} from './inputs/building-blocks.ts';
+import {
   factSourceKindSchema,
   localProofSourceSchema,
-  nonNegativeIntSchema,
+  siteDecisionStatusSchema,
   workOrderStatusSchema,
 } from './primitives.ts';
 
@@ -12,33 +18,33 @@ import {
 /** The fields of all three modes in one record, since agents' tools take flat arguments. */
 export const factsSaveInputSchema = z.strictObject({
   mode: z.enum(['fact', 'local_proof', 'decision']),
-  siteUid: z.string().exactOptional(),
-  slug: z.string().exactOptional(),
+  siteUid: optionalString,
+  slug: optionalString,
 
-  factKey: z.string().exactOptional(),
+  factKey: optionalString,
   value: z.unknown().exactOptional(),
   sourceKind: factSourceKindSchema.exactOptional(),
-  sourceRef: z.string().nullable().exactOptional(),
-  expiresAt: z.string().nullable().exactOptional(),
-  validateAbn: z.boolean().exactOptional(),
-  lookupAbr: z.boolean().exactOptional(),
-  syncSiteFactsFile: z.boolean().exactOptional(),
+  sourceRef: optionalNullableString,
+  expiresAt: optionalNullableString,
+  validateAbn: optionalBoolean,
+  lookupAbr: optionalBoolean,
+  syncSiteFactsFile: optionalBoolean,
 
-  locality: z.string().exactOptional(),
-  postcode: z.string().exactOptional(),
-  serviceSlug: z.string().exactOptional(),
-  jobDate: z.string().exactOptional(),
+  locality: optionalString,
+  postcode: optionalString,
+  serviceSlug: optionalString,
+  jobDate: optionalString,
   proofSource: localProofSourceSchema.exactOptional(),
-  summary: z.string().exactOptional(),
-  assetPath: z.string().nullable().exactOptional(),
-  reviewExcerpt: z.string().nullable().exactOptional(),
+  summary: optionalString,
+  assetPath: optionalNullableString,
+  reviewExcerpt: optionalNullableString,
 
-  category: z.string().exactOptional(),
-  title: z.string().exactOptional(),
-  rationale: z.string().exactOptional(),
-  decisionStatus: z.enum(['active', 'superseded', 'rejected']).exactOptional(),
+  category: optionalString,
+  title: optionalString,
+  rationale: optionalString,
+  decisionStatus: siteDecisionStatusSchema.exactOptional(),
 
-  idempotencyKey: z.string().exactOptional(),
+  idempotencyKey: optionalString,
 });
 
 export const workOrderAgentInputSchemas = {
@@ -46,28 +52,28 @@ export const workOrderAgentInputSchemas = {
     id: z.string(),
     /** The status the caller last saw. */
     sinceStatus: workOrderStatusSchema.exactOptional(),
-    timeoutMs: nonNegativeIntSchema.exactOptional(),
+    timeoutMs: optionalCount,
   }),
   'workOrders.ask': z.strictObject({
     id: z.string(),
     question: z.string(),
-    idempotencyKey: z.string().exactOptional(),
+    idempotencyKey: optionalString,
   }),
   'workOrders.answer': z.strictObject({
     id: z.string(),
     /** The question answered. */
-    eventId: z.string().exactOptional(),
+    eventId: optionalString,
     answer: z.string(),
   }),
   'workOrders.attachPr': z.strictObject({
     id: z.string(),
     prUrl: z.string(),
-    idempotencyKey: z.string().exactOptional(),
+    idempotencyKey: optionalString,
   }),
   'workOrders.cancel': z.strictObject({
     id: z.string(),
-    reason: z.string().exactOptional(),
-    idempotencyKey: z.string().exactOptional(),
+    reason: optionalString,
+    idempotencyKey: optionalString,
   }),
   'workOrders.submission': z.strictObject({ id: z.string() }),
   'verification.get': z.strictObject({ siteUid: z.string() }),

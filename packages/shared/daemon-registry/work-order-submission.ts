@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { buildVerificationSchema } from './build-verification.ts';
+import { nullableString } from './outputs/building-blocks.ts';
 import { jsonRecordSchema } from './primitives.ts';
 
 /** What the owner and agents have done with a Work Order. */
@@ -15,8 +16,8 @@ export const workOrderEventSchema = z.object({
   body: jsonRecordSchema,
   createdAt: z.string(),
   /** When and by whom a question was answered. */
-  resolvedAt: z.string().nullable(),
-  resolvedBy: z.string().nullable(),
+  resolvedAt: nullableString,
+  resolvedBy: nullableString,
 });
 export type WorkOrderEvent = z.infer<typeof workOrderEventSchema>;
 
@@ -26,16 +27,16 @@ export const workOrderSubmissionSummarySchema = z.object({
   siteUid: z.string(),
   actor: z.string(),
   /** The agent token it came with. */
-  tokenId: z.string().nullable(),
-  baseCommit: z.string().nullable(),
-  headCommit: z.string().nullable(),
-  branchName: z.string().nullable(),
-  summary: z.string().nullable(),
+  tokenId: nullableString,
+  baseCommit: nullableString,
+  headCommit: nullableString,
+  branchName: nullableString,
+  summary: nullableString,
   changedFiles: z.array(z.string()),
   /** The changed files outside the paths the Work Order allows. */
   outOfScope: z.array(z.string()),
   status: z.enum(['refused', 'queued', 'running', 'finished', 'failed', 'cancelled']),
-  jobId: z.string().nullable(),
+  jobId: nullableString,
   build: buildVerificationSchema.nullable(),
   /** The agent's claims, checked against the site's verified facts. */
   claimAudit: z
@@ -49,6 +50,6 @@ export const workOrderSubmissionSummarySchema = z.object({
   routedToNeedsInput: z.boolean().nullable(),
   needsInputReasons: z.array(z.string()),
   createdAt: z.string(),
-  finishedAt: z.string().nullable(),
+  finishedAt: nullableString,
 });
 export type WorkOrderSubmissionSummary = z.infer<typeof workOrderSubmissionSummarySchema>;

@@ -1,0 +1,71 @@
+import { z } from 'zod';
+import { workOrderClaimInputSchema } from '../inputs/work-orders.ts';
+import { workOrderEventSchema, workOrderSubmissionSummarySchema } from '../work-order-submission.ts';
+import { nullableString } from './building-blocks.ts';
+import { jobStartSchema } from './jobs.ts';
+import {
+  canaryVerifyResultSchema,
+  scheduledUrlInspectionSchema,
+  urlInspectionRunResultSchema,
+} from './live-checks.ts';
+import { siteReleaseRecordSchema } from './releases.ts';
+import {
+  releaseBundleSchema,
+  workOrderDtoSchema,
+  workOrderLeaseSchema,
+  workOrderPackageSchema,
+  workOrderSubmitResultSchema,
+  workOrderWithEventSchema,
+} from './work-orders.ts';
+
+const workOrder = workOrderDtoSchema;
+
+export const workOrderOutputSchemas = {
+  'workOrders.list': z.strictObject({ workOrders: z.array(workOrderDtoSchema) }),
+  'workOrders.get': z.strictObject({ package: workOrderPackageSchema }),
+  'workOrders.create': z.strictObject({
+    workOrder,
+    warnings: z.array(z.string()),
+    /** A release holds one of its pages, so nobody may start yet. */
+    heldByFreeze: z.boolean(),
+  }),
+  'workOrders.claim': z.strictObject({ workOrder, action: workOrderClaimInputSchema.shape.action }),
+  'workOrders.submit': jobStartSchema(workOrderSubmitResultSchema)
+    .extend({ workOrder, submission: workOrderSubmissionSummarySchema })
+    .strict(),
+  'workOrders.bundlePr': releaseBundleSchema,
+  'workOrders.exportBrief': z.strictObject({
+    workOrderId: z.string(),
+    markdown: z.string(),
+    /** Null when the brief was not written to a file. */
+    filePath: nullableString,
+  }),
+  'workOrders.markMerged': z.strictObject({ workOrder, release: siteReleaseRecordSchema.nullable() }),
+  'canary.verify': canaryVerifyResultSchema,
+  'urlInspection.run': urlInspectionRunResultSchema,
+  'urlInspection.list': z.strictObject({ inspections: z.array(scheduledUrlInspectionSchema) }),
+  'workOrders.wait': z.strictObject({
+    workOrder,
+    changed: z.boolean(),
+    timedOut: z.boolean(),
+    submission: workOrderSubmissionSummarySchema.nullable(),
+    /** The question that still waits for the owner. */
+    openQuestion: workOrderEventSchema.nullable(),
+  }),
+  'workOrders.ask': workOrderWithEventSchema,
+  'workOrders.answer': workOrderWithEventSchema,
+  'workOrders.attachPr': workOrderWithEventSchema,
+  'workOrders.cancel': z.strictObject({
+    workOrder,
+    event: workOrderEventSchema,
+    /** The check of a submission that was stopped with it. */
+    cancelledJobId: nullableString,
+  }),
+  'workOrders.submission': z.strictObject({
+    workOrder,
+    submission: workOrderSubmissionSummarySchema.nullable(),
+    events: z.array(workOrderEventSchema),
+    lease: workOrderLeaseSchema.nullable(),
+  }),
+  'workOrders.setScope': z.strictObject({ workOrder }),
+};

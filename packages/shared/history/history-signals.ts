@@ -2,6 +2,7 @@ import { z } from 'zod';
 import {
   nonNegativeIntSchema,
   positiveIntSchema,
+  psiMetricSourceSchema,
   rankCheckKindSchema,
   visibilityEngineSchema,
   visibilitySourceSchema,
@@ -45,9 +46,7 @@ export const historyHealthSchema = z.strictObject({
   /** The home page's response status. */
   homeStatus: observationSchema.nullable(),
   indexable: z.strictObject({ date: z.iso.date(), value: z.boolean() }).nullable(),
-  mobileLcpMs: observationSchema
-    .extend({ source: z.enum(['field_url', 'field_origin', 'lab', 'legacy_unknown']) })
-    .nullable(),
+  mobileLcpMs: observationSchema.extend({ source: psiMetricSourceSchema }).nullable(),
   bingIndexed: observationSchema.nullable(),
 });
 export type HistoryHealth = z.infer<typeof historyHealthSchema>;

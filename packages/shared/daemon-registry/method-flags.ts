@@ -202,3 +202,8 @@ export const DAEMON_METHOD_FLAGS: Readonly<Record<DaemonMethod, MethodFlags>> = 
   'spend.estimates': R,
   'spend.clearEstimate': WO,
 });
+
+/** For names that come from outside: "constructor" is on every object, and no method. */
+export function isDaemonMethod(name: string): name is DaemonMethod {
+  return Object.hasOwn(DAEMON_METHOD_FLAGS, name);
+}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { daemonInputSchemas } from './daemon-input-schemas.ts';
-import { DAEMON_METHOD_FLAGS } from './method-flags.ts';
-import { DAEMON_METHOD_NAMES, isDaemonMethod } from './method-names.ts';
+import { DAEMON_METHOD_FLAGS, isDaemonMethod } from './method-flags.ts';
+import { DAEMON_METHOD_NAMES } from './method-names.ts';
 
 const inputs = DAEMON_METHOD_NAMES.map((method) => daemonInputSchemas[method]);
 

@@ -1,0 +1,85 @@
+import { utcDay } from '#shared/stored-time.ts';
+import { type Ga4DayRow, type GbpSessionsStatus, listGa4Daily } from './ga4-daily.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+const DAY_MS = 86_400_000;
+/** A little over ten years. */
+const MAX_DAYS = 3700;
+
+/** A property's traffic over some days. A sum is null until every day of the range has been collected. */
+export interface Ga4RangeTotals {
+  startDate: string;
+  endDate: string;
+  daysInRange: number;
+  daysCollected: number;
+  daysReported: number;
+  daysUnreported: number;
+  complete: boolean;
+  sessions: number | null;
+  engagedSessions: number | null;
+  keyEventsRaw: number | null;
+  organicSessions: number | null;
+  aiAssistantSessions: number | null;
+  /** Null, too, when some day of the range was not measured. */
+  gbpSessions: number | null;
+  gbpSessionsStatus: GbpSessionsStatus | null;
+}
+
+export function summariseGa4Range(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  propertyId: string,
+  startDate: string,
+  endDate: string,
+): Ga4RangeTotals {
+  const daysInRange = enumerateIsoDates(startDate, endDate).length;
+  const days = listGa4Daily(workspace, siteUid, { propertyId, startDate, endDate });
+  const reported = days.filter((day) => day.reported === 1);
+  const complete = daysInRange > 0 && days.length === daysInRange;
+  const summed = complete ? reported : [];
+  const isMeasured = days.every((day) => day.gbp_sessions_status === 'measured');
+  return {
+    startDate,
+    endDate,
+    daysInRange,
+    daysCollected: days.length,
+    daysReported: reported.length,
+    daysUnreported: days.length - reported.length,
+    complete,
+    sessions: sumOf(summed, 'sessions'),
+    engagedSessions: sumOf(summed, 'engaged_sessions'),
+    keyEventsRaw: sumOf(summed, 'key_events_raw'),
+    organicSessions: sumOf(summed, 'organic_sessions'),
+    aiAssistantSessions: sumOf(summed, 'ai_assistant_sessions'),
+    gbpSessions: isMeasured ? sumOf(summed, 'gbp_sessions') : null,
+    gbpSessionsStatus: days.at(-1)?.gbp_sessions_status ?? null,
+  };
+}
+
+/** The calendar days from one to another, both included; none when either is no day. */
+export function enumerateIsoDates(start: string, end: string): string[] {
+  if (!isCalendarDay(start) || !isCalendarDay(end)) return [];
+  const first = Date.parse(start);
+  const count = Math.min((Date.parse(end) - first) / DAY_MS + 1, MAX_DAYS);
+  return Array.from({ length: Math.max(count, 0) }, (_, index) => utcDay(new Date(first + index * DAY_MS)));
+}
+
+function isCalendarDay(text: string): boolean {
+  const time = Date.parse(text);
+  return !Number.isNaN(time) && utcDay(new Date(time)) === text;
+}
+
+/** Null when no day has the count, since nobody knows the sum then. */
+function sumOf(
+  days: Ga4DayRow[],
+  column:
+    | 'sessions'
+    | 'engaged_sessions'
+    | 'key_events_raw'
+    | 'organic_sessions'
+    | 'ai_assistant_sessions'
+    | 'gbp_sessions',
+): number | null {
+  const counts = days.map((day) => day[column]).filter((count) => count !== null);
+  return counts.length > 0 ? counts.reduce((sum, count) => sum + count, 0) : null;
+}

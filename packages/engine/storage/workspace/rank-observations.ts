@@ -1,0 +1,157 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { all, flag, get } from '../query.ts';
+import { wholeAmount } from '../whole-amount.ts';
+import { writeTx } from '../write-tx.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+const MAX_LISTED = 10_000;
+
+const KINDS = ['serp_google', 'serp_bing', 'local_pack', 'maps_pin'] as const;
+export type RankObservationKind = (typeof KINDS)[number];
+
+/** What one check found for one query at one place. Kept for good. */
+export interface RankObservationRow {
+  id: number;
+  site_uid: string;
+  target_id: number | null;
+  observed_at: string;
+  observed_date: string;
+  kind: RankObservationKind;
+  query_text: string;
+  location_label: string;
+  location_coordinate: string;
+  /** 1 at the top; null when the site was not found. */
+  rank_pos: number | null;
+  matched_url: string | null;
+  matched_cid: string | null;
+  /** Null when the check did not look for an AI Overview. */
+  aio_present: 0 | 1 | null;
+  aio_cited: 0 | 1 | null;
+  own_rating: number | null;
+  own_reviews: number | null;
+  top3_competitors_json: string;
+  dfs_cache_key: string | null;
+  cost_micros: number;
+  /** Null when not recorded, which says nothing about where the answer came from. */
+  reused_from_cache: 0 | 1 | null;
+  data_observed_at: string | null;
+}
+
+export interface RankObservationInput
+  extends Optional<{
+    targetId: number | null;
+    /** Now when left out. */
+    observedAt: string;
+    locationLabel: string;
+    locationCoordinate: string;
+    rankPos: number | null;
+    matchedUrl: string | null;
+    matchedCid: string | null;
+    aioPresent: boolean | null;
+    aioCited: boolean | null;
+    ownRating: number | null;
+    ownReviews: number | null;
+    top3Competitors: readonly unknown[];
+    dfsCacheKey: string | null;
+    costMicros: number;
+    reusedFromCache: boolean | null;
+    dataObservedAt: string | null;
+  }> {
+  siteUid: string;
+  observedDate: string;
+  kind: RankObservationKind;
+  queryText: string;
+}
+
+export type RankObservationFilter = Optional<{
+  kind: RankObservationKind;
+  targetId: number;
+  startDate: string;
+  endDate: string;
+  limit: number;
+}>;
+
+/** Stores the observations of one check, all or none, and answers their ids in the same order. */
+export function insertRankObservations(
+  workspace: WorkspaceStore,
+  observations: readonly RankObservationInput[],
+): number[] {
+  if (observations.length === 0) return [];
+  return writeTx(workspace.db, () =>
+    observations.map((observation) => {
+      const { rankPos = null, reusedFromCache } = observation;
+      if (rankPos !== null && rankPos <= 0) {
+        throw new AppError('invalid_input', 'rank_pos must be positive or null (never 0).');
+      }
+      const row = get<{ id: number }>(
+        workspace.db,
+        `INSERT INTO rank_observations (site_uid, target_id, observed_at, observed_date, kind, query_text,
+           location_label, location_coordinate, rank_pos, matched_url, matched_cid, aio_present, aio_cited,
+           own_rating, own_reviews, top3_competitors_json, dfs_cache_key, cost_micros, reused_from_cache,
+           data_observed_at)
+         VALUES (:siteUid, :targetId, :observedAt, :observedDate, :kind, :queryText,
+           :locationLabel, :locationCoordinate, :rankPos, :matchedUrl, :matchedCid, :aioPresent, :aioCited,
+           :ownRating, :ownReviews, :top3Competitors, :dfsCacheKey, :costMicros, :reusedFromCache,
+           :dataObservedAt)
+         RETURNING id`,
+        {
+          siteUid: observation.siteUid,
+          targetId: observation.targetId ?? null,
+          observedAt: observation.observedAt ?? isoUtcNow(),
+          observedDate: observation.observedDate,
+          kind: observation.kind,
+          queryText: observation.queryText,
+          locationLabel: observation.locationLabel ?? '',
+          locationCoordinate: observation.locationCoordinate ?? '',
+          rankPos,
+          matchedUrl: observation.matchedUrl ?? null,
+          matchedCid: observation.matchedCid ?? null,
+          aioPresent: flag(observation.aioPresent),
+          aioCited: flag(observation.aioCited),
+          ownRating: observation.ownRating ?? null,
+          ownReviews: observation.ownReviews ?? null,
+          top3Competitors: JSON.stringify(observation.top3Competitors ?? []),
+          dfsCacheKey: observation.dfsCacheKey ?? null,
+          // A cached answer was paid for by the run that bought it.
+          costMicros: reusedFromCache ? 0 : wholeAmount(observation.costMicros ?? 0),
+          reusedFromCache: flag(reusedFromCache),
+          dataObservedAt: observation.dataObservedAt ?? null,
+        },
+      );
+      return row!.id;
+    }),
+  );
+}
+
+export function insertRankObservation(workspace: WorkspaceStore, observation: RankObservationInput): number {
+  return insertRankObservations(workspace, [observation])[0]!;
+}
+
+/** A site's observations, latest day first. */
+export function listRankObservations(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  { kind, targetId, startDate, endDate, limit = 500 }: RankObservationFilter = {},
+): RankObservationRow[] {
+  // Every kind is named, and the target tested plainly, so that the indexes serve a history that only grows.
+  return all(
+    workspace.db,
+    `SELECT * FROM rank_observations
+     WHERE site_uid = :siteUid
+       AND kind IN (SELECT value FROM json_each(:kinds))
+       AND ${targetId ? 'target_id = :targetId' : ':targetId IS NULL'}
+       AND observed_date BETWEEN :startDate AND :endDate
+     ORDER BY observed_date DESC, id DESC
+     LIMIT :limit`,
+    {
+      siteUid,
+      kinds: JSON.stringify(kind ? [kind] : KINDS),
+      targetId: targetId ?? null,
+      startDate: startDate || '0000-01-01',
+      endDate: endDate || '9999-12-31',
+      limit: Math.min(Math.max(limit, 1), MAX_LISTED),
+    },
+  );
+}

@@ -1,0 +1,91 @@
+import type { InvalidationDomain } from '#shared/daemon-event.ts';
+
+/** What a screen has to read again after a table changed. Every table stands here; an empty list means that no screen shows it. */
+export const DOMAINS_BY_TABLE: Readonly<Record<string, readonly InvalidationDomain[]>> = {
+  // The workspace
+  sites: ['sites'],
+  site_locations: ['sites'],
+  site_service_terms: ['sites'],
+  tracked_targets: ['ranks'],
+  rank_observations: ['ranks'],
+  collection_runs: ['runs'],
+  metric_observations: ['timeline', 'triage'],
+  ga4_daily: ['timeline'],
+  ga4_organic_days: ['timeline'],
+  ga4_organic_items: ['timeline'],
+  site_releases: ['timeline', 'triage'],
+  page_content_hashes: ['timeline', 'triage'],
+  timeline_annotations: ['timeline'],
+  site_holiday_regions: ['timeline'],
+  owner_holidays: ['timeline'],
+  release_proposals: ['triage'],
+  release_git_scans: ['triage'],
+  verified_facts: ['sites', 'triage'],
+  local_proof_items: ['sites'],
+  site_decisions: ['sites', 'work_orders'],
+  lead_receipts: ['timeline'],
+  work_orders: ['work_orders', 'triage'],
+  work_order_verification: ['work_orders'],
+  scheduled_url_inspections: ['work_orders', 'triage'],
+  agent_activity_events: ['activity', 'work_orders'],
+  inbox_decisions: ['triage'],
+  crawl_findings: ['triage'],
+  site_checks: ['triage'],
+  site_fetches: ['triage'],
+  site_certificates: ['triage'],
+  network_probes: ['triage'],
+  alerts: ['triage'],
+  alert_events: ['triage'],
+  alert_deliveries: ['triage'],
+  alert_detector_runs: ['triage'],
+  visibility_observations: ['visibility', 'ranks'],
+  directory_profiles: ['sites'],
+  playbook_addenda: ['policy'],
+  report_exports: ['runs'],
+  publish_targets: ['policy'],
+  operation_receipt: [],
+  workspace_meta: ['sites'],
+
+  // The control database
+  service_config: ['policy', 'spend'],
+  agent_profile: ['policy', 'activity'],
+  jobs: ['runs', 'triage'],
+  work_order_leases: ['work_orders'],
+  work_order_events: ['work_orders', 'triage'],
+  work_order_submissions: ['work_orders'],
+  site_verification: ['policy'],
+  backup_verification: ['triage', 'policy'],
+  generation_transition: [],
+  purge_tombstone: [],
+  workspace_authority: [],
+
+  // Paid checks
+  dfs_spend_ledger: ['spend', 'triage'],
+  dfs_pending_tasks: ['spend', 'triage'],
+  dfs_intent_entries: ['spend', 'triage'],
+  dfs_cache: [],
+  dfs_keyword_metrics: ['ranks'],
+  dfs_keyword_sites: ['ranks'],
+
+  // Search Console
+  gsc_sources: ['timeline', 'sites'],
+  gsc_partition_log: ['timeline', 'triage'],
+  gsc_query_classifications: ['timeline'],
+  gsc_daily_site: ['timeline'],
+  gsc_daily_page: ['timeline'],
+  gsc_daily_query: ['timeline'],
+  gsc_daily_query_page: ['timeline'],
+  gsc_pages: [],
+  gsc_queries: [],
+
+  schema_version: [],
+};
+
+/** Tables whose rows belong to the whole workspace, also when written during work on one site. */
+export const WORKSPACE_WIDE: ReadonlySet<string> = new Set([
+  'service_config',
+  'agent_profile',
+  'backup_verification',
+  'network_probes',
+  'workspace_meta',
+]);

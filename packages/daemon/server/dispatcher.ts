@@ -1,0 +1,97 @@
+import type { z } from 'zod';
+import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas.ts';
+import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/method-flags.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { actorOf, type Caller } from './caller.ts';
+import type { Handlers } from './handler.ts';
+import { ownerAct, ownerFieldAct } from './owner-acts.ts';
+import { doOnce } from './receipts.ts';
+import { inputRefused, ownerActNeeded, unknownCall } from './refusals.ts';
+import { requestHash } from './request-hash.ts';
+
+type AnyHandler = (input: unknown, service: ServiceContext, caller: Caller) => unknown;
+
+/** Throws when an answer isn't of its method's shape. */
+export type AnswerCheck = (method: DaemonMethod, answer: unknown) => void;
+
+/** Takes a request to its method's handler, after everything that must hold first. */
+export class Dispatcher {
+  readonly #service: ServiceContext;
+  readonly #handlers: Handlers;
+  readonly #checkAnswer: AnswerCheck | null;
+  readonly #running = new Map<string, Promise<unknown>>();
+
+  constructor(service: ServiceContext, handlers: Handlers, checkAnswer: AnswerCheck | null) {
+    this.#service = service;
+    this.#handlers = handlers;
+    this.#checkAnswer = checkAnswer;
+  }
+
+  async dispatch(method: string, params: unknown, caller: Caller): Promise<unknown> {
+    if (!isDaemonMethod(method)) throw unknownCall(method);
+    assertAllowed(method, caller);
+    const parsed = (daemonInputSchemas[method] as z.ZodType).safeParse(params);
+    if (!parsed.success) throw inputRefused(method, parsed.error);
+    assertFieldsAllowed(method, parsed.data, caller);
+    const answer = await this.#run(method, parsed.data, caller);
+    this.#checkAnswer?.(method, answer);
+    return answer;
+  }
+
+  #run(method: DaemonMethod, input: unknown, caller: Caller): Promise<unknown> {
+    const handler = this.#handlers[method] as AnyHandler;
+    const { siteUid, idempotencyKey } = (input ?? {}) as { siteUid?: unknown; idempotencyKey?: unknown };
+    const { readOnly, longRunning } = DAEMON_METHOD_FLAGS[method];
+    const site = typeof siteUid === 'string' ? siteUid : null;
+    const work = () => this.#service.events.concerning(site, () => handler(input, this.#service, caller));
+    if (readOnly) return (async () => work())();
+    if (typeof idempotencyKey === 'string') {
+      const write = {
+        actor: actorOf(caller),
+        method,
+        idempotencyKey,
+        input: input as object,
+        waits: longRunning,
+      };
+      return doOnce(this.#service, write, work);
+    }
+    return longRunning ? this.#joinRunning(method, input, caller, work) : (async () => work())();
+  }
+
+  /** Someone who gave up waiting and asks again gets the work that is under way, not a second one. */
+  #joinRunning(method: DaemonMethod, input: unknown, caller: Caller, work: () => unknown): Promise<unknown> {
+    const name = `${actorOf(caller)} ${method} ${requestHash(input)}`;
+    return this.#running.getOrInsertComputed(name, async () => {
+      try {
+        return await work();
+      } finally {
+        this.#running.delete(name);
+      }
+    });
+  }
+}
+
+function assertAllowed(method: DaemonMethod, caller: Caller): void {
+  if (caller.role === 'owner') return;
+  const { ownerOnly, readOnly } = DAEMON_METHOD_FLAGS[method];
+  if (ownerOnly) throw ownerActNeeded(method, ownerAct(method));
+  const grant = readOnly ? 'read' : 'write';
+  if (caller.grants.includes(grant)) return;
+  throw new AppError(
+    'forbidden',
+    `This agent token doesn't allow ${grant === 'read' ? 'reading' : 'changes'}.`,
+    { reason: 'grant_missing', grant },
+    `Ask the owner for a token that may ${grant}.`,
+  );
+}
+
+/** Some fields of methods that agents may call are the owner's alone. */
+function assertFieldsAllowed(method: DaemonMethod, input: unknown, caller: Caller): void {
+  if (caller.role === 'owner' || input === null || typeof input !== 'object') return;
+  for (const field of Object.keys(input)) {
+    const act = ownerFieldAct(field);
+    if (act) throw ownerActNeeded(method, act);
+  }
+}

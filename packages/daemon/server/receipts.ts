@@ -1,0 +1,68 @@
+import {
+  lookupOperationReceipt,
+  saveOperationReceipt,
+} from '#engine/storage/workspace/operation-receipts.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requestHash } from './request-hash.ts';
+
+export interface RepeatableWrite {
+  actor: string;
+  method: string;
+  idempotencyKey: string;
+  input: object;
+  /** Whether the work waits for something, so that no transaction can hold it together with its receipt. */
+  waits: boolean;
+}
+
+const underWay = new WeakMap<ServiceContext, Map<string, Promise<unknown>>>();
+
+/** Does a write once for each actor, method and key: a repeat gets the first answer, and other input is refused. */
+export async function doOnce<Answer>(
+  service: ServiceContext,
+  write: RepeatableWrite,
+  work: () => Answer | Promise<Answer>,
+): Promise<Answer> {
+  const writes = underWay.getOrInsertComputed(service, () => new Map());
+  const name = JSON.stringify([write.actor, write.method, write.idempotencyKey]);
+  const before = writes.get(name);
+  const answer = (async () => {
+    await before?.catch(() => {});
+    return answerOnce(service, write, work);
+  })();
+  writes.set(name, answer);
+  try {
+    return await answer;
+  } finally {
+    if (writes.get(name) === answer) writes.delete(name);
+  }
+}
+
+async function answerOnce<Answer>(
+  { stores }: ServiceContext,
+  { actor, method, idempotencyKey, input, waits }: RepeatableWrite,
+  work: () => Answer | Promise<Answer>,
+): Promise<Answer> {
+  const hash = requestHash({ ...input, idempotencyKey: undefined });
+  const earlier = lookupOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash);
+  if (earlier.kind === 'replay') return earlier.result as Answer;
+  if (earlier.kind === 'conflict') {
+    throw new AppError(
+      'conflict',
+      'This idempotency key was used for another request in the last 24 hours.',
+      { reason: 'idempotency_key_reused', method },
+      'Repeat the first request as it was, or use a new key.',
+    );
+  }
+  const keep = (answer: Answer): Answer => {
+    saveOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, answer);
+    return answer;
+  };
+  if (waits) return keep(await work());
+  return joinWrites(stores.workspace.db, () => {
+    const answer = work();
+    if (answer instanceof Promise) throw new AppError('internal', `${method} waits inside its transaction.`);
+    return keep(answer);
+  });
+}

@@ -1,0 +1,33 @@
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import type { Clock } from './clock.ts';
+import type { EventHub } from './events/event-hub.ts';
+import type { JobRunner } from './jobs/job-runner.ts';
+import type { ServiceLog } from './log/service-log.ts';
+import type { SecretStore } from './secrets/secret-store.ts';
+import type { StoreWork } from './store-work/store-work.ts';
+
+export type LaunchedBy = 'app' | 'systemd' | 'launchd' | 'task-scheduler';
+
+/** Facts of this run of the service, fixed when it starts. */
+export interface Runtime {
+  version: string;
+  pid: number;
+  startedAt: string;
+  launchedBy: LaunchedBy | null;
+  mcpPort: number;
+}
+
+/** What the service's parts work with: every handler, job and domain takes it as an argument. */
+export interface ServiceContext {
+  readonly stores: WorkspaceManager;
+  readonly clock: Clock;
+  readonly secrets: SecretStore;
+  readonly events: EventHub;
+  readonly jobs: JobRunner;
+  /** Long reads and writes, in threads with stores of their own. */
+  readonly storeWork: StoreWork;
+  readonly log: ServiceLog;
+  readonly runtime: Runtime;
+  /** Ends the service cleanly, once what is being answered has been sent. */
+  readonly requestStop: () => void;
+}

@@ -1,0 +1,27 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { type CheckedStore, checkStores } from './check-stores.ts';
+
+/** The stores as a task's own thread has them open. Only the writing thread may change the warehouse. */
+export interface TaskStores {
+  readonly dataDir: string;
+  readonly gsc: GscStore;
+  /** Read-only: the service's main thread does all writes to the workspace. */
+  readonly workspace: WorkspaceStore;
+}
+
+export interface StoreTask<Input, Output> {
+  /** Whether it changes the warehouse. Such tasks run one after another, in one thread. */
+  writes: boolean;
+  run: (stores: TaskStores, input: Input) => Output;
+}
+
+/** Everything that reads or writes too much for the service's main thread. Inputs and outputs are plain data. */
+export const storeTasks = {
+  checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
+};
+
+export type StoreTasks = typeof storeTasks;
+export type StoreTaskName = keyof StoreTasks;
+export type TaskInput<Name extends StoreTaskName> = Parameters<StoreTasks[Name]['run']>[1];
+export type TaskOutput<Name extends StoreTaskName> = ReturnType<StoreTasks[Name]['run']>;

@@ -1,0 +1,109 @@
+import { Worker } from 'node:worker_threads';
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { EventHub } from '../events/event-hub.ts';
+import type { StoreTaskName, StoreTasks, TaskInput, TaskOutput } from './store-tasks.ts';
+import type { WorkerMessage, WorkerRequest, WorkerSetup } from './store-worker.ts';
+
+const READERS = 2;
+
+/**
+ * Runs long reads and writes in threads with store handles of their own, so that the service goes on answering.
+ * One thread does all writes to the warehouse: waiting for another's lock would block whoever waits.
+ */
+export class StoreWork {
+  readonly #threads: { writer: StoreThread; readers: StoreThread[] };
+
+  constructor(stores: WorkspaceManager, events: EventHub) {
+    const setup = { dataDir: stores.layout.root, workspaceDb: stores.activeWorkspaceDbPath };
+    this.#threads = {
+      writer: new StoreThread({ ...setup, writes: true }, events),
+      readers: Array.from({ length: READERS }, () => new StoreThread({ ...setup, writes: false }, events)),
+    };
+  }
+
+  read<Name extends ReadingTask>(task: Name, input: TaskInput<Name>): Promise<TaskOutput<Name>> {
+    const [first, ...others] = this.#threads.readers;
+    const idlest = others.reduce((best, thread) => (thread.waiting < best.waiting ? thread : best), first!);
+    return idlest.run(task, input) as Promise<TaskOutput<Name>>;
+  }
+
+  write<Name extends WritingTask>(task: Name, input: TaskInput<Name>): Promise<TaskOutput<Name>> {
+    return this.#threads.writer.run(task, input) as Promise<TaskOutput<Name>>;
+  }
+
+  async stop(): Promise<void> {
+    const { writer, readers } = this.#threads;
+    await Promise.all([writer, ...readers].map((thread) => thread.stop()));
+  }
+}
+
+type ReadingTask = {
+  [Name in StoreTaskName]: StoreTasks[Name]['writes'] extends true ? never : Name;
+}[StoreTaskName];
+type WritingTask = {
+  [Name in StoreTaskName]: StoreTasks[Name]['writes'] extends true ? Name : never;
+}[StoreTaskName];
+
+/** A thread that starts with its first task. */
+class StoreThread {
+  readonly #setup: WorkerSetup;
+  readonly #events: EventHub;
+  readonly #tasks = new Map<number, PromiseWithResolvers<unknown>>();
+  #worker: Worker | null = null;
+  #lastId = 0;
+
+  constructor(setup: WorkerSetup, events: EventHub) {
+    this.#setup = setup;
+    this.#events = events;
+  }
+
+  get waiting(): number {
+    return this.#tasks.size;
+  }
+
+  run(task: StoreTaskName, input: unknown): Promise<unknown> {
+    const id = ++this.#lastId;
+    const answer = Promise.withResolvers<unknown>();
+    this.#tasks.set(id, answer);
+    this.#worker ??= this.#start();
+    this.#worker.ref();
+    this.#worker.postMessage({ id, task, input } satisfies WorkerRequest);
+    return answer.promise;
+  }
+
+  async stop(): Promise<void> {
+    await this.#worker?.terminate();
+  }
+
+  #start(): Worker {
+    // The same file runs from the sources and from a bundle.
+    const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
+    const worker = new Worker(new URL(`./store-worker.${extension}`, import.meta.url), {
+      workerData: this.#setup,
+    });
+    worker.on('message', (message: WorkerMessage) => this.#hear(message));
+    worker.on('error', (error) => this.#fail(error));
+    worker.on('exit', () => this.#fail(new AppError('internal', 'The work on the databases was cut short.')));
+    return worker;
+  }
+
+  #hear(message: WorkerMessage): void {
+    if (message.type === 'changed') {
+      this.#events.changed(message.changes);
+      return;
+    }
+    const answer = this.#tasks.get(message.id);
+    this.#tasks.delete(message.id);
+    // An idle thread must not keep the process alive.
+    if (this.#tasks.size === 0) this.#worker?.unref();
+    if (message.type === 'done') answer?.resolve(message.output);
+    else answer?.reject(AppError.fromBody(message.error));
+  }
+
+  #fail(error: unknown): void {
+    this.#worker = null;
+    for (const answer of this.#tasks.values()) answer.reject(error);
+    this.#tasks.clear();
+  }
+}

@@ -1,0 +1,54 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { type Change, watchChanges } from '#engine/storage/changes.ts';
+import { layoutFor } from '#engine/storage/data-dir.ts';
+import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { type StoreTask, type StoreTaskName, storeTasks, type TaskStores } from './store-tasks.ts';
+
+/** What a thread of store work is told and what it answers. */
+
+export interface WorkerSetup {
+  dataDir: string;
+  workspaceDb: string;
+  writes: boolean;
+}
+
+export interface WorkerRequest {
+  id: number;
+  task: StoreTaskName;
+  input: unknown;
+}
+
+export type WorkerMessage =
+  | { type: 'changed'; changes: Change[] }
+  | { type: 'done'; id: number; output: unknown }
+  | { type: 'failed'; id: number; error: ReturnType<AppError['toEnvelope']>['error'] };
+
+const port = parentPort!;
+const { dataDir, workspaceDb, writes } = workerData as WorkerSetup;
+const stores = openStores();
+
+port.on('message', ({ id, task, input }: WorkerRequest) => {
+  try {
+    const { run } = storeTasks[task] as StoreTask<unknown, unknown>;
+    tell({ type: 'done', id, output: run(stores, input) });
+  } catch (error) {
+    tell({ type: 'failed', id, error: toPlainAppError(error).toEnvelope().error });
+  }
+});
+
+function openStores(): TaskStores {
+  const gsc = new GscStore(layoutFor(dataDir).gscDb, {
+    readOnly: !writes,
+    create: false,
+    migrateExisting: false,
+  });
+  if (writes) watchChanges(gsc.db, (changes) => tell({ type: 'changed', changes }));
+  return { dataDir, gsc, workspace: new WorkspaceStore(workspaceDb, true) };
+}
+
+function tell(message: WorkerMessage): void {
+  port.postMessage(message);
+}

@@ -3,7 +3,12 @@ import type { DatabaseSync } from 'node:sqlite';
 import { assertSchemaOpenable, inspectSchema, type SchemaInspection } from './inspect-schema.ts';
 import { type MigrationHooks, type MigrationResult, migrateInPlace } from './migrate.ts';
 import { all } from './query.ts';
-import { MigrationRequiredError, StoreCorruptError, StoreMissingError } from './refusals.ts';
+import {
+  MigrationRequiredError,
+  type MissingStore,
+  StoreCorruptError,
+  StoreMissingError,
+} from './refusals.ts';
 import type { SchemaDefinition } from './schema-definition.ts';
 import { openDatabase } from './sqlite-file.ts';
 
@@ -102,11 +107,16 @@ export function isSqliteCorruptionError(error: unknown): boolean {
   );
 }
 
-function assertHasContent(filePath: string, def: SchemaDefinition, file: string): void {
+/** What is missing at a path, or null when a file with content is there. */
+export function fileState(filePath: string): MissingStore['state'] | null {
   const size = statSync(filePath, { throwIfNoEntry: false })?.size;
-  if (size) return;
-  const state = size === undefined ? 'absent' : 'empty';
-  throw new StoreMissingError([{ store: def.store, file, state }]);
+  if (size === undefined) return 'absent';
+  return size === 0 ? 'empty' : null;
+}
+
+function assertHasContent(filePath: string, def: SchemaDefinition, file: string): void {
+  const state = fileState(filePath);
+  if (state) throw new StoreMissingError([{ store: def.store, file, state }]);
 }
 
 function assertQuickCheck(db: DatabaseSync, def: SchemaDefinition, file: string): void {
@@ -114,7 +124,8 @@ function assertQuickCheck(db: DatabaseSync, def: SchemaDefinition, file: string)
   if (problems.length > 0) throw new StoreCorruptError(def.store, file, problems, 'quick_check');
 }
 
-function refusingCorruption<Result>(
+/** Turns the failure of reading a damaged file into its refusal. */
+export function refusingCorruption<Result>(
   def: SchemaDefinition,
   file: string,
   check: 'open' | 'quick_check',

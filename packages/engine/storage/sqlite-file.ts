@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { backup, DatabaseSync } from 'node:sqlite';
+import { pathToFileURL } from 'node:url';
 import { AppError } from '#shared/errors/app-error.ts';
 import { createPrivateFile } from './private-file.ts';
 import { all, pragma } from './query.ts';
@@ -22,6 +23,8 @@ export interface OpenDatabaseOptions {
   readOnly?: boolean;
   cacheKib?: number;
   busyTimeoutMs?: number;
+  /** For reading a file that nobody writes meanwhile: without locks, and with nothing appearing beside it. */
+  immutable?: boolean;
 }
 
 /** Opens a database file of one role. A missing file is made only on request, a foreign one never touched. */
@@ -35,7 +38,12 @@ export function openDatabase(file: string, options: OpenDatabaseOptions): Databa
     }
     if (!readOnly) createPrivateFile(file);
   }
-  const db = new DatabaseSync(file, { readOnly, timeout: busyTimeoutMs, enableForeignKeyConstraints: true });
+  const location = options.immutable ? new URL('?immutable=1', pathToFileURL(file)) : file;
+  const db = new DatabaseSync(location, {
+    readOnly,
+    timeout: busyTimeoutMs,
+    enableForeignKeyConstraints: true,
+  });
   try {
     // Judged once open: a journal left by a killed process can empty the file as it opens.
     const isNew = !readOnly && pragma(db, 'page_count') === 0;

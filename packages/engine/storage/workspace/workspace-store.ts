@@ -13,8 +13,8 @@ import { writeTx } from '../write-tx.ts';
 export const WORKSPACE_SCHEMA_VERSION = schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION);
 export const OLDEST_UPGRADABLE_WORKSPACE_SCHEMA = WORKSPACE_SCHEMA_DEFINITION.oldestAdoptableVersion;
 
-const WORKSPACE_ID = 'workspace.id';
-const GENERATION_ID = 'workspace.generation_id';
+export const WORKSPACE_ID = 'workspace.id';
+export const GENERATION_ID = 'workspace.generation_id';
 
 export interface WorkspaceStoreOptions extends StoreOpenOptions {
   /** Checked against the file when both are given. */

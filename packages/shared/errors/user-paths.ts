@@ -17,7 +17,7 @@ export function withoutUserPaths(
 }
 
 /** Empty for a user without one: asking then throws, and words about a failure must not fail themselves. */
-function userHome(): string {
+export function userHome(): string {
   try {
     return homedir();
   } catch {

@@ -1,0 +1,126 @@
+import {
+  factSourceKindSchema,
+  localProofSourceSchema,
+  visibilityEngineSchema,
+  visibilitySourceSchema,
+} from '#shared/daemon-registry/primitives.ts';
+import {
+  col,
+  DOMAIN,
+  oneOf,
+  SITE_NAME,
+  SITE_SLUG,
+  SITE_UID,
+  UNTRUSTED,
+  type ViewNote,
+} from './column-note.ts';
+
+/** What stands behind claims, and what was spent on finding out. */
+export const EVIDENCE_VIEWS = {
+  v_facts: {
+    grain: 'One verified fact of a site.',
+    description:
+      'Business registration, licences, phone numbers and the like. A Work Order may claim only what stands here.',
+    columns: {
+      id: col('text', 'Fact id.'),
+      site_uid: SITE_UID,
+      fact_key: col('text', 'The fact\'s name, such as "business_reg" or "phone_primary".'),
+      value_json: col('json', 'The value; a registry lookup stores what the registry returned.', UNTRUSTED),
+      source_kind: col('text', oneOf(factSourceKindSchema.options)),
+      source_ref: col('text', 'Where it was verified (an address or a reference).', {
+        nullMeans: 'Not recorded.',
+      }),
+      verified_at: col('timestamp', 'When it was verified.'),
+      expires_at: col('timestamp', 'When it must be verified again.', { nullMeans: 'It does not expire.' }),
+      site_slug: SITE_SLUG,
+      site_name: SITE_NAME,
+      domain: DOMAIN,
+      is_expired: col('boolean', 'The time in expires_at has passed.'),
+    },
+  },
+  v_local_proof: {
+    grain: 'One job done at a place.',
+    description: 'The proof behind suburb and service pages.',
+    columns: {
+      id: col('text', 'Proof id.'),
+      site_uid: SITE_UID,
+      locality: col('text', 'Suburb or town.'),
+      postcode: col('text', 'Postcode; empty text when missing.'),
+      service_slug: col('text', 'The service; empty text when missing.'),
+      job_date: col('date', 'The day of the job.'),
+      source: col('text', oneOf(localProofSourceSchema.options)),
+      summary: col(
+        'text',
+        'Anonymised summary of the job; imported rows can carry customer text.',
+        UNTRUSTED,
+      ),
+      asset_path: col(
+        'text',
+        'A photo or file: a relative path as entered, a path from the home folder "~", or only the file name when it lies elsewhere.',
+        { nullMeans: 'None.' },
+      ),
+      review_excerpt: col('text', "The customer's review text.", { nullMeans: 'None.', ...UNTRUSTED }),
+      created_at: col('timestamp', 'When it was added.'),
+      site_slug: SITE_SLUG,
+      site_name: SITE_NAME,
+      domain: DOMAIN,
+    },
+  },
+  v_visibility: {
+    grain: 'One sampled answer of an AI engine to one prompt.',
+    description: 'How ChatGPT, Gemini, AI Overviews and other engines speak of the business.',
+    columns: {
+      id: col('text', 'Observation id.'),
+      site_uid: SITE_UID,
+      batch_id: col('text', 'The batch the sample belongs to.'),
+      sample_index: col('integer', "The sample's number within the batch, from 1."),
+      engine: col('text', oneOf(visibilityEngineSchema.options)),
+      source: col('text', oneOf(visibilitySourceSchema.options)),
+      prompt: col('text', 'The prompt sent.'),
+      location_code: col('integer', 'DataForSEO location code.', { nullMeans: 'No location.' }),
+      mentioned: col('boolean', 'The answer named the business.', { nullMeans: 'Not assessed.' }),
+      cited: col('boolean', 'The answer linked the site.', { nullMeans: 'Not assessed.' }),
+      matched_entities_json: col('json', 'The names matched in the answer.', UNTRUSTED),
+      citations_json: col('json', 'The links the answer cited.', UNTRUSTED),
+      competitors_json: col('json', 'Competitors the answer named.', UNTRUSTED),
+      answer_blob_sha256: col(
+        'text',
+        'The whole answer, as the evidence handle that the evidence_read tool takes.',
+        { nullMeans: 'The answer was not stored.' },
+      ),
+      task_id: col('text', 'DataForSEO task id.', { nullMeans: 'Not a DataForSEO task.' }),
+      observed_at: col('timestamp', 'When it was observed.'),
+      site_slug: SITE_SLUG,
+      site_name: SITE_NAME,
+      domain: DOMAIN,
+    },
+  },
+  v_spend_ledger: {
+    grain: 'One entry of DataForSEO spend.',
+    description: 'Amounts are in micro-dollars: 1,000,000 is US$1.',
+    columns: {
+      id: col('integer', 'Entry id.'),
+      ts_utc: col('timestamp', 'When it was recorded.'),
+      day_utc: col('date', 'The UTC day.'),
+      month_utc: col('text', 'The UTC month, "YYYY-MM".'),
+      site_uid: col('text', "The site's id.", { nullMeans: 'Not tied to one site.' }),
+      site_slug: col('text', "The site's slug.", {
+        nullMeans: 'Not tied to one site, or the site has since been removed.',
+      }),
+      site_name: col('text', "The site's name.", {
+        nullMeans: 'Not tied to one site, or the site has since been removed.',
+      }),
+      command: col('text', 'The command that spent, such as "serp".'),
+      endpoint: col('text', 'The DataForSEO endpoint.'),
+      cache_key: col('text', 'Cache key.', { nullMeans: 'Not cached.' }),
+      task_id: col('text', 'DataForSEO task id.', { nullMeans: 'No task.' }),
+      estimated_micros: col('integer', 'The estimated cost.'),
+      actual_micros: col('integer', 'The charged cost; 0 until settled.'),
+      status: col('text', '"reserved", "settled", "ambiguous", "error", "refused" or "imported".'),
+      note: col('text', 'A note; it can hold an error message from the remote service.', {
+        nullMeans: 'None.',
+        ...UNTRUSTED,
+      }),
+    },
+  },
+} satisfies Record<string, ViewNote>;

@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { type Change, watchChanges } from './changes.ts';
-import { run } from './query.ts';
+import { get, run } from './query.ts';
 import { joinWrites, writeTx } from './write-tx.ts';
 
 const ADD = 'INSERT OR IGNORE INTO notes (site_uid) VALUES (:siteUid)';
@@ -14,7 +14,8 @@ test('a commit tells which tables of which sites it wrote to, a rollback tells n
 
   joinWrites(db, () => {
     writeTx(db, () => run(db, ADD, { siteUid: 'a' }));
-    writeTx(db, () => run(db, `INSERT INTO logs (text) VALUES ('x')`));
+    writeTx(db, () => get(db, `INSERT INTO logs (text) VALUES ('x') RETURNING *`));
+    get(db, 'SELECT * FROM notes');
     expect(told).toEqual([]);
   });
   expect(told).toEqual([

@@ -20,7 +20,7 @@ export function watchChanges(db: DatabaseSync, listener: (changes: Change[]) => 
   watches.set(db, { pending: new Map(), listener });
 }
 
-/** Notes a statement that wrote rows; `run` does this for every statement that goes through it. */
+/** Notes a statement that had an effect, unless it only read; every statement of query.ts comes through here. */
 export function noteChange(db: DatabaseSync, sql: string, params: Params): void {
   const watch = watches.get(db);
   if (!watch) return;

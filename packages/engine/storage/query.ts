@@ -19,14 +19,18 @@ function forgetClosed(): void {
   for (const db of prepared.keys()) if (!db.isOpen) prepared.delete(db);
 }
 
-/** Every row of a query. The caller names the row's type, since only the SQL knows it. */
+/** Every row of a query, or that a write returned. The caller names the row's type, since only the SQL knows it. */
 export function all<Row>(db: DatabaseSync, sql: string, params: Params = {}): Row[] {
-  return statement(db, sql).all(params) as Row[];
+  const rows = statement(db, sql).all(params) as Row[];
+  if (rows.length > 0) noteChange(db, sql, params);
+  return rows;
 }
 
-/** The first row of a query, or null. */
+/** The first row of a query, or that a write returned; null when there is none. */
 export function get<Row>(db: DatabaseSync, sql: string, params: Params = {}): Row | null {
-  return (statement(db, sql).get(params) as Row | undefined) ?? null;
+  const row = (statement(db, sql).get(params) as Row | undefined) ?? null;
+  if (row !== null) noteChange(db, sql, params);
+  return row;
 }
 
 /** Runs a writing statement and answers how many rows it changed. */

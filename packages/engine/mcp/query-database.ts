@@ -17,12 +17,12 @@ export class QueryDatabase {
   readonly #allowed: DatabaseSync;
 
   constructor(files: QueryDatabaseFiles) {
-    this.#allowed = allowedNames();
     this.db = openDatabase(files.workspace, {
       applicationId: APPLICATION_IDS.workspace,
       create: false,
       readOnly: true,
     });
+    this.#allowed = allowedNames();
     try {
       for (const store of ['gsc', 'dfs'] as const) {
         this.db.prepare(`ATTACH :file AS ${store}`).run({ file: files[store] });

@@ -1,0 +1,47 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+
+/** How one of the operating system's tools ended. */
+export interface CommandResult {
+  /** 127 when the tool could not be started, 1 when it ended without an exit code, as at the time-out. */
+  code: number;
+  stdout: string;
+  stderr: string;
+  /** The system's code, such as "ENOENT". Only there when the tool could not be started. */
+  spawnError?: string;
+}
+
+/** Runs a tool and never fails: every failure is a result. */
+export type CommandRunner = (program: string, args: string[], timeoutMs?: number) => Promise<CommandResult>;
+
+const run = promisify(execFile);
+
+/** Runs the program itself, without a shell that would read the arguments again. */
+export const defaultCommandRunner: CommandRunner = async (program, args, timeoutMs = 10_000) => {
+  try {
+    const output = await run(program, args, {
+      timeout: timeoutMs,
+      // A tool that ignores a polite signal would keep its caller waiting for good.
+      killSignal: 'SIGKILL',
+      maxBuffer: Number.POSITIVE_INFINITY,
+      windowsHide: true,
+    });
+    return { code: 0, ...output };
+  } catch (error) {
+    const { code, stdout = '', stderr = '' } = error as Partial<CommandResult> & { code?: unknown };
+    if (typeof code === 'string') return { code: 127, stdout, stderr, spawnError: code };
+    return { code: typeof code === 'number' ? code : 1, stdout, stderr };
+  }
+};
+
+/** One sentence for a failed step; `what` names the step, `tool` the program it needed. */
+export function describeCommandFailure(tool: string, what: string, result: CommandResult): string {
+  if (result.spawnError) return `${tool} could not be run (${result.spawnError}).`;
+  const detail = commandOutput(result);
+  return `${what} failed (exit ${result.code})${detail && `: ${detail}`}`;
+}
+
+/** What a failed tool said. */
+export function commandOutput({ stdout, stderr }: CommandResult): string {
+  return stderr.trim() || stdout.trim();
+}

@@ -1,0 +1,18 @@
+/** How a login service starts the command-line program. */
+export interface ServiceProgram {
+  /** One command line, read by systemd: see `systemdCommand`. */
+  command: string;
+  /**
+   * The absolute paths of the script runtime and of the program's entry script, for the other managers. Empty when
+   * this build has none.
+   */
+  argv: string[];
+}
+
+/** Joins words into a command line that systemd splits into the same words. */
+export function systemdCommand(words: string[]): string {
+  return words
+    .map((word) => word.replaceAll('%', '%%'))
+    .map((word) => (/\s/.test(word) ? `"${word}"` : word))
+    .join(' ');
+}

@@ -1,0 +1,35 @@
+import type { z } from 'zod';
+import type { jobKindSchema } from '#shared/daemon-registry/primitives.ts';
+import type { ServiceContext } from '../service-context.ts';
+
+export type JobKind = z.infer<typeof jobKindSchema>;
+
+/**
+ * The work of one kind of job. What it answers is kept as the job's result and travels with lists of jobs,
+ * so it holds counts and short texts, not everything that was done.
+ */
+export type JobFunction = (payload: never, helpers: JobHelpers) => Promise<object>;
+
+/** What a job's function works with, besides its payload. */
+export interface JobHelpers {
+  readonly service: ServiceContext;
+  readonly jobId: string;
+  /** Where an earlier try of a resumable job had got to, as its `saveCursor` left it. */
+  readonly cursor: unknown;
+  /** Aborted when the job has to end, for what can be broken off at any moment, such as waiting for an answer. */
+  readonly signal: AbortSignal;
+  progress(progress: JobProgress): void;
+  /** A moment at which ending loses nothing: here a cancelled job, or one of a stopping service, ends by throwing. */
+  safePoint(): void;
+  /** Keeps where the job has got to, from which it goes on after being interrupted. */
+  saveCursor(cursor: unknown): void;
+  /** Does work on one site while no other job works on it. For jobs that go over several sites, one at a time. */
+  onSite<Result>(siteUid: string, work: () => Promise<Result>): Promise<Result>;
+}
+
+/** What is left out stays as it was. */
+export interface JobProgress {
+  done?: number;
+  total?: number;
+  label?: string;
+}

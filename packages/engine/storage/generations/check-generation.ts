@@ -14,6 +14,7 @@ import {
   WORKSPACE_ID,
   WORKSPACE_SCHEMA_VERSION,
 } from '../workspace/workspace-store.ts';
+import { generationRelPath } from './generation-files.ts';
 
 /** Opens a store's file for reading only. One that nobody has open is left without a trace. */
 export function openToRead(file: string, store: StoreKey = 'workspace'): DatabaseSync {
@@ -53,11 +54,17 @@ export function verifyGenerationFile(
     refuse('Generation database file is missing.', { generationId: expectedGenerationId });
   }
   using db = openToRead(file);
+  const damaged = {
+    reason: 'store_corrupt',
+    store: 'workspace',
+    file: generationRelPath(expectedGenerationId),
+    recovery: ['restore_backup'],
+  };
   const checks = integrityProblems(db);
-  if (checks.length > 0) refuse('Generation database failed PRAGMA integrity_check.', { checks });
+  if (checks.length > 0) refuse('Generation database failed PRAGMA integrity_check.', { ...damaged, checks });
   const violationCount = all(db, 'PRAGMA foreign_key_check').length;
   if (violationCount > 0) {
-    refuse('Generation database failed PRAGMA foreign_key_check.', { violationCount });
+    refuse('Generation database failed PRAGMA foreign_key_check.', { ...damaged, violationCount });
   }
   const version = readSchemaVersion(db);
   if (version < OLDEST_UPGRADABLE_WORKSPACE_SCHEMA || version > maxSupportedSchema) {

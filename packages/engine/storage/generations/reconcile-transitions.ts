@@ -34,15 +34,14 @@ export function returnToGeneration(
   control: ControlStore,
   held: WorkspaceAuthority,
 ): WorkspaceAuthority {
-  const found = getAuthority(control)!;
-  const [transition] = listTransitions(control, 1);
-  if (found.active_generation_id !== held.active_generation_id) {
-    return switchBack(control, found, transition!);
+  let authority = getAuthority(control)!;
+  if (authority.active_generation_id !== held.active_generation_id) {
+    authority = switchBack(control, authority, listTransitions(control, 1)[0]!);
   }
-  if (transition && isReadyToSwitch(layout, found, transition)) {
-    throw new Error(`The next start would switch to ${transition.target_generation_id}.`);
+  if (listPendingTransitions(control).some((transition) => isReadyToSwitch(layout, authority, transition))) {
+    throw new Error('The next start would switch to a copy that lacks what is written from now on.');
   }
-  return found;
+  return authority;
 }
 
 function settle(

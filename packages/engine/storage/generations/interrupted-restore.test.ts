@@ -1,0 +1,69 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { filesOf } from '#test/support/files-of.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { RESTORE_MARKER_FILENAME, reconcileInterruptedRestore } from './interrupted-restore.ts';
+
+/** A data directory holding the given files, each with its own text. */
+function dataDirWith(files: Record<string, string>): string {
+  const root = temporaryFolder();
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    writeFileSync(join(root, name), text);
+  }
+  return root;
+}
+
+const LIVE = { 'control.db': 'live', 'generations/g0001/workspace.db': 'live' };
+const ASIDE = { '.restore-rollback-1/control.db': 'aside' };
+
+test('a swap that stopped half-way is taken back, whatever path its marker gives, and only once', async () => {
+  const root = dataDirWith({
+    'control.db': 'new',
+    'control.db-wal': 'new',
+    'gsc.db': 'live',
+    'generations/g0007/workspace.db': 'new',
+    '.restore-staging/dfs.db': 'new',
+    '.restore-rollback-1/control.db': 'live',
+    '.restore-rollback-1/generations/g0001/workspace.db': 'live',
+    '.restore-rollback-0/dfs.db': 'older',
+    [RESTORE_MARKER_FILENAME]: JSON.stringify({
+      phase: 'swapping',
+      rollbackDir: '/else/.restore-rollback-1',
+    }),
+  });
+  expect(await reconcileInterruptedRestore(root)).toEqual({
+    recovered: true,
+    action: 'rolled_back',
+    cleanedPaths: [
+      '.restore-rollback-1',
+      '.restore-staging',
+      '.restore-rollback-0',
+      '.restore-in-progress.json',
+    ],
+    restoredFiles: ['control.db', 'generations'],
+  });
+  expect(filesOf(root)).toEqual({ ...LIVE, 'gsc.db': 'live' });
+  expect(await reconcileInterruptedRestore(root)).toMatchObject({ recovered: false, action: 'none' });
+});
+
+test.each([
+  ['before the swap everything of the restore goes', '{"phase":"verified"}', {}],
+  ['a marker that names live data deletes none', '{"phase":"swapping","rollbackDir":"generations"}', ASIDE],
+  ['nor does one that names the parent folder', '{"phase":"swapping","rollbackDir":".."}', ASIDE],
+  ['a missing folder spares the others', '{"phase":"swapping","rollbackDir":".restore-rollback-2"}', ASIDE],
+  ['a damaged marker spares them too', '{"phase":"swap', ASIDE],
+])('%s', async (_, marker, kept) => {
+  const root = dataDirWith({
+    ...LIVE,
+    ...ASIDE,
+    '.restore-staging/dfs.db': 'new',
+    [RESTORE_MARKER_FILENAME]: marker,
+  });
+  expect(await reconcileInterruptedRestore(root)).toMatchObject({
+    action: 'cleaned_staging',
+    restoredFiles: [],
+  });
+  expect(filesOf(root)).toEqual({ ...LIVE, ...kept });
+});

@@ -1,0 +1,148 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import {
+  copyFileSync,
+  cpSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { filesOf } from '#test/support/files-of.ts';
+import { openWorkspace } from '#test/support/open-workspace.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { getConfig } from '../control/service-config.ts';
+
+/** Another process that opens the workspace and keeps it. Answers once it is about to. */
+async function startHolder(dataDir: string) {
+  const script = `
+    import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+    process.stdout.write('opening');
+    globalThis.manager = await WorkspaceManager.open({ dataDir: ${JSON.stringify(dataDir)} });
+    process.stdout.write('open');
+    setInterval(() => {}, 1000);`;
+  const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  onTestFinished(() => {
+    child.kill('SIGKILL');
+  });
+  await once(child.stdout, 'data');
+  return child;
+}
+
+test('the first start creates the workspace and hands over the owner token, later ones open it', async () => {
+  const dataDir = temporaryFolder();
+  const first = await openWorkspace({ dataDir });
+  expect(first.mintedOwnerToken).toMatch(/^dml_o_/);
+  expect(getConfig(first.control, 'storage.bootstrap')).toBe('complete');
+  first.close();
+  first.close();
+  await expect(first.upgradeGeneration()).rejects.toThrow('WorkspaceManager is closed.');
+  const second = await openWorkspace({ dataDir });
+  expect(second.mintedOwnerToken).toBeUndefined();
+  expect(second.authority).toEqual(first.authority);
+});
+
+test('a first start that is killed at any moment is finished by the next one', async () => {
+  const delays = Array.from({ length: 16 }, (_, index) => index * 6);
+  await Promise.all(
+    delays.map(async (delay) => {
+      const dataDir = temporaryFolder();
+      const child = await startHolder(dataDir);
+      await wait(delay);
+      child.kill('SIGKILL');
+      await once(child, 'exit');
+      const manager = await openWorkspace({ dataDir });
+      expect(manager.verifyActiveGeneration()).toBe(13);
+    }),
+  );
+});
+
+test('a second process is let in only once the first is gone', async () => {
+  const dataDir = temporaryFolder();
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  await expect(openWorkspace({ dataDir })).rejects.toMatchObject({
+    message: 'Drumel workspace is already locked by another active instance.',
+    next: expect.stringContaining('Stop the running daemon'),
+  });
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  await openWorkspace({ dataDir });
+});
+
+test.each(['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'])(
+  '%s missing, empty, cut short, damaged or foreign is refused, and nothing is created or changed',
+  async (file) => {
+    const manager = await openWorkspace();
+    manager.close();
+    const foreign = join(temporaryFolder(), 'notes.db');
+    const notes = new DatabaseSync(foreign);
+    notes.exec('PRAGMA journal_mode = WAL; CREATE TABLE notes (text TEXT)');
+    notes.close();
+    const damages: [string, (path: string) => void][] = [
+      ['store_missing', (path) => rmSync(path)],
+      ['store_missing', (path) => truncateSync(path)],
+      ['store_corrupt', (path) => truncateSync(path, statSync(path).size - 8192)],
+      ['store_corrupt', (path) => writeFileSync(path, 'no database at all'.repeat(1000))],
+      ['foreign_database', (path) => copyFileSync(foreign, path)],
+    ];
+    for (const [reason, damage] of damages) {
+      const dataDir = temporaryFolder();
+      cpSync(manager.layout.root, dataDir, { recursive: true });
+      damage(join(dataDir, file));
+      const { 'service-lock.db': _, ...before } = filesOf(dataDir);
+      await expect(openWorkspace({ dataDir })).rejects.toMatchObject({ details: { reason } });
+      const { 'service-lock.db': __, ...after } = filesOf(dataDir);
+      expect(after).toEqual(before);
+    }
+  },
+);
+
+test('every store that is missing is named at once, and which generations are left', async () => {
+  const manager = await openWorkspace();
+  await manager.upgradeGeneration();
+  manager.close();
+  const { layout, activeWorkspaceDbPath } = manager;
+  rmSync(activeWorkspaceDbPath);
+  truncateSync(layout.gscDb);
+  await expect(openWorkspace({ dataDir: layout.root })).rejects.toMatchObject({
+    details: {
+      stores: [
+        { store: 'workspace', file: 'generations/g0002/workspace.db', state: 'absent' },
+        { store: 'gsc', file: 'gsc.db', state: 'empty' },
+      ],
+      activeGenerationId: 'g0002',
+      otherGenerations: ['g0001'],
+    },
+  });
+});
+
+test('data that a restore moved aside is never taken for a new workspace, and is put back when known', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const manager = await openWorkspace();
+  manager.close();
+  const { root } = manager.layout;
+  mkdirSync(join(root, '.restore-rollback-1'));
+  for (const name of ['control.db', 'dfs.db', 'gsc.db', 'generations']) {
+    renameSync(join(root, name), join(root, '.restore-rollback-1', name));
+  }
+  const note = expect.stringContaining('Keep .restore-rollback-1 in the data folder');
+  await expect(openWorkspace({ dataDir: root })).rejects.toMatchObject({
+    details: { reason: 'store_missing', foundFiles: ['.restore-rollback-1'] },
+    next: note,
+  });
+  expect(warn.mock.calls).toEqual([[note]]);
+
+  const marker = JSON.stringify({ phase: 'swapping', rollbackDir: '.restore-rollback-1' });
+  writeFileSync(join(root, '.restore-in-progress.json'), marker);
+  expect((await openWorkspace({ dataDir: root })).authority).toEqual(manager.authority);
+});

@@ -24,10 +24,8 @@ export function upsertQueryClassifications(
   if (rulesetHash.trim() === '') throw new AppError('invalid_input', 'rulesetHash must be non-empty.');
   if (items.length === 0) return 0;
   return writeTx(store.db, () => {
-    const queryIds = internQueriesInTx(
-      store,
-      items.map(({ query }) => query),
-    );
+    const queries = items.map((item) => item.query);
+    const queryIds = internQueriesInTx(store, queries);
     for (const { query, isBrand, primarySegment, reviewFlags = [] } of items) {
       run(
         store.db,

@@ -1,3 +1,5 @@
+import { ServiceChangeError } from './service-change.ts';
+
 /** How a login service starts the command-line program. */
 export interface ServiceProgram {
   /** One command line, read by systemd: see `systemdCommand`. */
@@ -15,4 +17,10 @@ export function systemdCommand(words: string[]): string {
     .map((word) => word.replaceAll('%', '%%'))
     .map((word) => (/\s/.test(word) ? `"${word}"` : word))
     .join(' ');
+}
+
+/** The program's absolute paths. Throws when this build has none for `definition` to name. */
+export function requireProgramPaths({ argv }: ServiceProgram, definition: string): string[] {
+  if (argv.length > 0 && argv.every((path) => path !== '')) return argv;
+  throw new ServiceChangeError(`The ${definition} needs the absolute Node.js and CLI paths.`);
 }

@@ -1,8 +1,9 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import {
+  ensureDaemonAuthKey,
   parseDaemonAuthKey,
   readDaemonAuthKey,
   resolveWindowsPipeName,
@@ -40,6 +41,15 @@ test('no key file means no service yet; one that cannot be used is an error', ()
       expect.objectContaining({ code: 'unauthorized', details: { reason } }),
     );
   }
+});
+
+test('a service keeps its key, and writes a private fresh one over a damaged one', async () => {
+  const keyPath = join(temporaryFolder(), 'daemon-auth.key');
+  writeFileSync(keyPath, 'damaged');
+  const fresh = await ensureDaemonAuthKey(keyPath);
+  expect(readDaemonAuthKey(keyPath)).toEqual(fresh);
+  expect(await ensureDaemonAuthKey(keyPath)).toEqual(fresh);
+  expect(statSync(keyPath).mode & 0o777).toBe(0o600);
 });
 
 test('the pipe name follows the key, and without a good one the data directory in any case', () => {

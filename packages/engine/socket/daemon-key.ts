@@ -1,7 +1,9 @@
-import { createHash, createHmac } from 'node:crypto';
+import { createHash, createHmac, randomBytes } from 'node:crypto';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { atomicRenameWithRetry } from '../storage/atomic-rename.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
 
 /** Holds the secret by which the service and its clients know each other on Windows. */
@@ -26,6 +28,23 @@ export function readDaemonAuthKey(keyPath: string): Buffer | null {
     { reason: 'daemon_key_malformed' },
     'Restart the daemon; it writes a fresh key when the old one is damaged.',
   );
+}
+
+/**
+ * The key for a service that is about to listen: the one on file, or a fresh one where there is none or a damaged one.
+ * Only the holder of the service lock may call it.
+ */
+export async function ensureDaemonAuthKey(keyPath: string): Promise<Buffer> {
+  const text = readKeyFile(keyPath);
+  const kept = text === null ? null : parseDaemonAuthKey(text);
+  if (kept) return kept;
+  const key = randomBytes(32);
+  // Clients read the file at any time, so it appears whole or not at all.
+  const unfinished = `${keyPath}.partial`;
+  rmSync(unfinished, { force: true });
+  writeFileSync(unfinished, `${key.toString('hex')}\n`, { mode: 0o600, flag: 'wx' });
+  await atomicRenameWithRetry(unfinished, keyPath);
+  return key;
 }
 
 /** The service's pipe, read afresh: the key may appear or change while a client waits for the service. */

@@ -1,0 +1,55 @@
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+
+/** Nobody answers: a service may be started. */
+export class DaemonUnavailableError extends AppError {
+  override readonly name: string = 'DaemonUnavailableError';
+
+  constructor(message = `The local ${PRODUCT_NAME} daemon is not running.`) {
+    super(
+      'storage_unavailable',
+      message,
+      { reason: 'daemon_unavailable' },
+      `Start the daemon with \`${CLI_NAME} serve\` and try again.`,
+    );
+  }
+}
+
+/** "refused": it closed the connection before answering. "no_answer": it accepted the connection and stays silent. */
+export type Refusal = 'refused' | 'no_answer';
+
+export const DAEMON_REFUSED_WHERE_TO_LOOK = `\`${CLI_NAME} doctor\` and \`${CLI_NAME} logs\` show why.`;
+
+/**
+ * A service holds the socket but does not serve us. It holds the workspace too: never open the stores or start another
+ * service in its place.
+ */
+export class DaemonRefusedError extends AppError {
+  override readonly name: string = 'DaemonRefusedError';
+  readonly refusal: Refusal;
+
+  constructor(refusal: Refusal) {
+    const refused = refusal === 'refused';
+    super(
+      'storage_unavailable',
+      `The ${PRODUCT_NAME} daemon is running but ${refused ? 'refused this connection' : 'did not answer'}.`,
+      { reason: refused ? 'daemon_refused' : 'daemon_not_answering' },
+      `${DAEMON_REFUSED_WHERE_TO_LOOK} Nothing was run directly, because the running daemon holds the workspace.`,
+    );
+    this.refusal = refusal;
+  }
+}
+
+/** Something listens in the service's place that does not know this user's key. */
+export class DaemonNotAuthenticError extends AppError {
+  override readonly name: string = 'DaemonNotAuthenticError';
+
+  constructor(reason: string) {
+    super(
+      'unauthorized',
+      `The process listening on the ${PRODUCT_NAME} daemon socket could not prove it is your daemon (${reason}). Nothing was sent to it.`,
+      { reason: 'daemon_not_authentic' },
+      `Close any other program that may be using ${PRODUCT_NAME}'s pipe, then restart ${PRODUCT_NAME}. \`${CLI_NAME} doctor\` shows what is listening.`,
+    );
+  }
+}

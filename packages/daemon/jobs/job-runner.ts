@@ -1,38 +1,296 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.ts';
+import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import { notBuilt } from '../methods/not-built.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { attemptJob } from './attempt-job.ts';
 import type { JobKind } from './job.ts';
+import { type JobPayload, type JobResult, type JobTable, jobKinds } from './job-kinds.ts';
+import { type JobFilter, jobPage, MOST_JOBS } from './job-page.ts';
+import {
+  claimJob,
+  endJob,
+  findSameWork,
+  forgetRoutineBefore,
+  getJob,
+  insertJob,
+  isPaused,
+  type JobEnd,
+  type JobRow,
+  jobsInState,
+  jobsToResume,
+  requestCancel,
+  requeueJob,
+  saveSignOfLife,
+} from './job-rows.ts';
+import { jobEvent, jobView } from './job-view.ts';
+import { JobWaits } from './job-waits.ts';
+import { RunningJob } from './running-job.ts';
+import { Slots } from './slots.ts';
+import { Turns } from './turns.ts';
 
-export interface JobRequest {
-  payload: object;
+export interface JobRequest<Payload extends object = object> {
+  /** Stored as it is, so secrets have no place in it. */
+  payload: Payload;
   /** Who asks: "owner", "scheduler" or an agent. */
   actor: string;
-  siteUid?: string | null;
+  siteUid?: string | null | undefined;
   idempotencyKey?: string | undefined;
 }
 
-export interface StartedJob {
+/** What a call that starts a job answers. */
+export interface StartedJob<Result extends object = object> {
   job: JobView;
   /** The same work was waiting or running already, and this is its job. */
   deduplicated: boolean;
+  /** Null until the job has succeeded. */
+  result: Result | null;
 }
 
-/** Runs the service's background work, and keeps it across restarts. */
+const SITES_AT_ONCE = 4;
+const SIGN_OF_LIFE_MS = 30_000;
+const LONGEST_STOP_MS = 10_000;
+const TRY_AGAIN_MS = 5_000;
+
+/**
+ * Runs the service's background work, and keeps it across restarts. Jobs of one site wait for each other. Jobs
+ * without a site wait only for those of their kind, so that they may themselves wait for jobs of sites.
+ */
 export class JobRunner {
-  readonly #service: () => ServiceContext;
+  readonly #id = `run_${uuidv7()}`;
+  readonly #context: () => ServiceContext;
+  readonly #kinds: JobTable;
+  readonly #turns = new Turns();
+  readonly #slots = new Slots(SITES_AT_ONCE);
+  readonly #waits = new JobWaits();
+  readonly #running = new Map<string, RunningJob>();
+  readonly #parent = new AsyncLocalStorage<string>();
+  #state: 'running' | 'stopping' | 'stopped' = 'running';
+  #endSignsOfLife = () => {};
 
   /** The runner is itself part of the context, which it therefore asks for once it is needed. */
-  constructor(service: () => ServiceContext) {
-    this.#service = service;
+  constructor(context: () => ServiceContext, kinds: JobTable = jobKinds) {
+    this.#context = context;
+    this.#kinds = kinds;
   }
 
   /** Takes up what an earlier run of the service left. */
-  begin(): void {}
-
-  start(kind: JobKind, _request: JobRequest): StartedJob {
-    throw new AppError('internal', `${kind} can't be started yet by ${this.#service().runtime.pid}.`);
+  begin(): void {
+    const { control, workspace } = this.#context().stores;
+    interruptRunningRuns(workspace);
+    for (const row of jobsInState(control, 'running')) {
+      this.#cutShort(row, this.#kinds[row.kind].resumable && !endsTheService(row));
+    }
+    for (const row of jobsInState(control, 'queued')) this.#enqueue(row);
+    this.#giveSignsOfLife();
   }
 
-  /** Asks running jobs to end at a safe point, and leaves those that take too long. */
-  async stop(): Promise<void> {}
+  /** Asks running jobs to end at a safe point. Those that take too long are found at the next start. */
+  async stop(): Promise<void> {
+    this.#state = 'stopping';
+    this.#endSignsOfLife();
+    this.#waits.endAll();
+    const { promise: late, resolve } = Promise.withResolvers<void>();
+    const takeBack = this.#context().clock.after(LONGEST_STOP_MS, resolve);
+    const jobs = [...this.#running.values()];
+    for (const job of jobs) job.askToEnd('service_stops');
+    await Promise.race([Promise.all(jobs.map((job) => job.over)), late]);
+    takeBack();
+    this.#state = 'stopped';
+  }
+
+  start<Kind extends JobKind>(
+    kind: Kind,
+    { payload, actor, siteUid = null, idempotencyKey }: JobRequest<JobPayload<Kind>>,
+  ): StartedJob<JobResult<Kind>> {
+    if (!this.#kinds[kind].run) throw notBuilt(kind);
+    const { control, workspace } = this.#context().stores;
+    const request = {
+      kind,
+      siteUid,
+      siteSlug: siteUid === null ? null : (getSiteIncludingHidden(workspace, siteUid)?.slug ?? null),
+      actor,
+      idempotencyKey: idempotencyKey ?? null,
+      params: JSON.stringify(payload),
+      parentJobId: this.#parent.getStore() ?? null,
+    };
+    const same = findSameWork(control, request);
+    if (same) {
+      const row = isPaused(same) ? this.#resume(same) : same;
+      return { job: this.#view(row), deduplicated: true, result: null };
+    }
+    const row = insertJob(control, request, this.#now());
+    this.#tell(row);
+    this.#enqueue(row);
+    return { job: this.#view(row), deduplicated: false, result: null };
+  }
+
+  /** The job just started, once it has ended. */
+  async finished<Result extends object>(started: StartedJob<Result>): Promise<StartedJob<Result>> {
+    let { job } = started;
+    while (!job.terminal && this.#state === 'running') ({ job } = await this.wait(job.id, SIGN_OF_LIFE_MS));
+    return { ...started, job, result: job.state === 'succeeded' ? (job.result as Result) : null };
+  }
+
+  get(jobId: string): JobView {
+    return this.#view(this.#stored(jobId));
+  }
+
+  list(filter: JobFilter = {}): { jobs: JobView[]; nextCursor: string | null } {
+    const { rows, nextCursor } = jobPage(this.#context().stores.control, filter);
+    return { jobs: rows.map((row) => this.#view(row)), nextCursor };
+  }
+
+  /** Every job that waits or runs. */
+  active(siteUid?: string): JobView[] {
+    return this.list({ siteUid, state: ['queued', 'running'], limit: MOST_JOBS }).jobs;
+  }
+
+  /** Answers the moment the job ends, or when the time is up. */
+  async wait(jobId: string, milliseconds: number): Promise<{ job: JobView; timedOut: boolean }> {
+    let job = this.get(jobId);
+    if (!job.terminal && milliseconds > 0 && this.#state === 'running') {
+      await this.#waits.wait(jobId, milliseconds, this.#context().clock);
+      job = this.get(jobId);
+    }
+    return { job, timedOut: !job.terminal };
+  }
+
+  cancel(jobId: string): { job: JobView; cancelled: boolean; message: string } {
+    const row = this.#stored(jobId);
+    const { notCancellable } = this.#kinds[row.kind];
+    const ended = row.state !== 'queued' && row.state !== 'running' && !isPaused(row);
+    if (ended) return { job: this.#view(row), cancelled: false, message: 'This job has already ended.' };
+    if (notCancellable) return { job: this.#view(row), cancelled: false, message: notCancellable };
+    const { control } = this.#context().stores;
+    if (row.state === 'running') {
+      const asked = requestCancel(control, jobId, this.#now());
+      this.#running.get(jobId)?.askToEnd('cancelled');
+      this.#tell(asked);
+      const message = 'The job was asked to stop. It ends at its next safe point.';
+      return { job: this.#view(asked), cancelled: true, message };
+    }
+    const cancelled = this.#end(row, { state: 'cancelled' });
+    const message =
+      row.attempts === 0
+        ? 'The job was cancelled before it started. Nothing was done.'
+        : "The job was cancelled and won't go on. What it had finished is kept.";
+    return { job: this.#view(cancelled), cancelled: true, message };
+  }
+
+  #enqueue({ id, kind, site_uid }: JobRow): void {
+    const { events } = this.#context();
+    const work = () => events.concerning(site_uid, () => this.#carryOut(id));
+    if (site_uid === null) void this.#turns.take(kind, work);
+    else void this.#turns.take(site_uid, () => this.#slots.take(work));
+  }
+
+  async #carryOut(id: string): Promise<void> {
+    if (this.#state !== 'running') return;
+    const service = this.#context();
+    const { control } = service.stores;
+    const row = await this.#store(() => claimJob(control, id, this.#id, this.#now()));
+    // Cancelled while it waited.
+    if (!row) return;
+    const job = new RunningJob(row, service.clock, () => this.#tell(row));
+    this.#running.set(id, job);
+    this.#tell(row);
+    const end = await this.#parent.run(id, () =>
+      attemptJob(job, this.#kinds[row.kind].run!, service, this.#turns),
+    );
+    await this.#store(() => {
+      saveSignOfLife(control, id, job.progress, this.#now());
+      if (end) this.#end(row, end);
+      else this.#cutShort(this.#stored(id));
+    });
+    this.#running.delete(id);
+    job.end();
+  }
+
+  #end(row: JobRow, end: JobEnd): JobRow {
+    const { control } = this.#context().stores;
+    const ended = endJob(control, row.id, end, this.#now());
+    if (ended.state === 'succeeded' && ended.actor === 'scheduler') forgetRoutineBefore(control, ended);
+    this.#tell(ended);
+    this.#waits.end(row.id);
+    return ended;
+  }
+
+  /** The service ended while the job ran. A resumable one goes on when the service runs again. */
+  #cutShort(row: JobRow, resumable = this.#kinds[row.kind].resumable): void {
+    if (row.cancel_requested) this.#end(row, { state: 'cancelled' });
+    else if (resumable) this.#tell(requeueJob(this.#context().stores.control, row.id, this.#now()));
+    else {
+      const error = {
+        code: 'interrupted',
+        message: 'The background service stopped while it ran.',
+        next: this.#kinds[row.kind].ifInterrupted,
+      };
+      this.#end(row, { state: 'interrupted', error });
+    }
+  }
+
+  #resume({ id }: JobRow): JobRow {
+    const row = requeueJob(this.#context().stores.control, id, this.#now());
+    this.#tell(row);
+    this.#enqueue(row);
+    return row;
+  }
+
+  #giveSignsOfLife(): void {
+    const { stores, clock, log } = this.#context();
+    this.#endSignsOfLife = clock.after(SIGN_OF_LIFE_MS, () => {
+      this.#giveSignsOfLife();
+      try {
+        for (const { row, progress } of this.#running.values()) {
+          saveSignOfLife(stores.control, row.id, progress, this.#now());
+        }
+        for (const row of jobsToResume(stores.control, this.#now())) this.#resume(row);
+      } catch (error) {
+        log.error('The state of the running jobs could not be saved.', error);
+      }
+    });
+  }
+
+  /** A full disk or a busy database must not leave a job between two states for good. */
+  async #store<Result>(write: () => Result): Promise<Result | null> {
+    const { clock, log } = this.#context();
+    while (this.#state !== 'stopped') {
+      try {
+        return write();
+      } catch (error) {
+        log.error('The state of a job could not be saved.', error);
+        await new Promise<void>((resolve) => clock.after(TRY_AGAIN_MS, resolve));
+      }
+    }
+    return null;
+  }
+
+  #stored(jobId: string): JobRow {
+    const row = getJob(this.#context().stores.control, jobId);
+    if (row) return row;
+    throw new AppError('not_found', 'There is no such job. Jobs that ended long ago are no longer listed.');
+  }
+
+  #view(row: JobRow): JobView {
+    return jobView(row, this.#kinds[row.kind], this.#running.get(row.id)?.progress);
+  }
+
+  #tell(row: JobRow): void {
+    this.#context().events.raise(jobEvent(this.#view(row)));
+  }
+
+  #now(): string {
+    return isoUtcNow(this.#context().clock.now());
+  }
+}
+
+/** A job that time after time is cut short soon after it started may be what ends the service. */
+function endsTheService({ attempts, started_at, heartbeat_at }: JobRow): boolean {
+  const lived = Date.parse(heartbeat_at!) - Date.parse(started_at!);
+  return attempts >= 3 && lived < 2 * SIGN_OF_LIFE_MS;
 }

@@ -1,8 +1,10 @@
 import type { z } from 'zod';
-import type { jobKindSchema } from '#shared/daemon-registry/primitives.ts';
+import type { jobKindSchema, jobStateSchema } from '#shared/daemon-registry/primitives.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 export type JobKind = z.infer<typeof jobKindSchema>;
+export type JobState = z.infer<typeof jobStateSchema>;
 
 /**
  * The work of one kind of job. What it answers is kept as the job's result and travels with lists of jobs,
@@ -14,14 +16,14 @@ export type JobFunction = (payload: never, helpers: JobHelpers) => Promise<objec
 export interface JobHelpers {
   readonly service: ServiceContext;
   readonly jobId: string;
-  /** Where an earlier try of a resumable job had got to, as its `saveCursor` left it. */
+  /** Where an earlier try had got to, as its `saveCursor` left it; null at first. */
   readonly cursor: unknown;
   /** Aborted when the job has to end, for what can be broken off at any moment, such as waiting for an answer. */
   readonly signal: AbortSignal;
   progress(progress: JobProgress): void;
   /** A moment at which ending loses nothing: here a cancelled job, or one of a stopping service, ends by throwing. */
   safePoint(): void;
-  /** Keeps where the job has got to, from which it goes on after being interrupted. */
+  /** Keeps where the job has got to, from which it goes on after an interruption. */
   saveCursor(cursor: unknown): void;
   /** Does work on one site while no other job works on it. For jobs that go over several sites, one at a time. */
   onSite<Result>(siteUid: string, work: () => Promise<Result>): Promise<Result>;
@@ -32,4 +34,16 @@ export interface JobProgress {
   done?: number;
   total?: number;
   label?: string;
+}
+
+/** Thrown by a job whose provider wants it to wait. It goes on from its cursor once the time has come. */
+export class JobPause extends AppError {
+  readonly reason: 'daily_quota' | 'rate';
+  readonly resumeAfter: Date;
+
+  constructor(reason: JobPause['reason'], resumeAfter: Date, message: string) {
+    super('rate_limited', message);
+    this.reason = reason;
+    this.resumeAfter = resumeAfter;
+  }
 }

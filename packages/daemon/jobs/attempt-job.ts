@@ -1,0 +1,58 @@
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { type JobFunction, type JobHelpers, JobPause } from './job.ts';
+import { type JobEnd, saveCursor } from './job-rows.ts';
+import type { RunningJob } from './running-job.ts';
+import type { Turns } from './turns.ts';
+
+/** Runs a job's function once. Answers how it ended, or null when the service's own end cut it short. */
+export async function attemptJob(
+  job: RunningJob,
+  run: JobFunction,
+  service: ServiceContext,
+  siteTurns: Turns,
+): Promise<JobEnd | null> {
+  try {
+    const result = await run(JSON.parse(job.row.params_json) as never, helpersOf(job, service, siteTurns));
+    return { state: 'succeeded', result: JSON.stringify(result) };
+  } catch (error) {
+    // Whatever a job throws after it was asked to end comes of that.
+    if (job.askedToEnd === 'service_stops') return null;
+    if (job.askedToEnd === 'cancelled') return { state: 'cancelled' };
+    return error instanceof JobPause ? paused(error) : failed(error, job, service);
+  }
+}
+
+function helpersOf(job: RunningJob, service: ServiceContext, siteTurns: Turns): JobHelpers {
+  const { id, cursor_json, site_uid } = job.row;
+  const safePoint = () => job.signal.throwIfAborted();
+  return {
+    service,
+    jobId: id,
+    cursor: cursor_json === null ? null : JSON.parse(cursor_json),
+    signal: job.signal,
+    progress: (progress) => job.report(progress),
+    safePoint,
+    saveCursor: (cursor) => saveCursor(service.stores.control, id, cursor),
+    onSite(siteUid, work) {
+      if (siteUid === site_uid) return work();
+      return siteTurns.take(siteUid, () => {
+        safePoint();
+        return service.events.concerning(siteUid, work);
+      });
+    },
+  };
+}
+
+function paused({ code, message, reason, resumeAfter }: JobPause): JobEnd {
+  const result = { paused: true, pauseReason: reason, resumeAfter: isoUtcNow(resumeAfter) };
+  return { state: 'interrupted', result: JSON.stringify(result), error: { code, message } };
+}
+
+function failed(thrown: unknown, { row }: RunningJob, { log }: ServiceContext): JobEnd {
+  const { error } = toPlainAppError(thrown).toEnvelope();
+  if (error.code === 'internal') log.error(`The job ${row.kind} (${row.id}) failed.`, thrown);
+  else log.warn(`The job ${row.kind} (${row.id}) failed: ${error.message}`);
+  return { state: 'failed', error };
+}

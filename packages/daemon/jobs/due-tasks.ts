@@ -1,0 +1,5 @@
+import type { DueTask } from './due-task.ts';
+import { forgetOldJobs } from './forget-old-jobs.ts';
+
+/** Everything the service does of its own accord. Each domain adds what it has to do, and when. */
+export const dueTasks: readonly DueTask[] = [forgetOldJobs];

@@ -1,0 +1,16 @@
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { DueTask } from './due-task.ts';
+import { forgetJobs } from './job-rows.ts';
+import { dailyFrom } from './schedules.ts';
+
+const DAYS_KEPT = 60;
+
+export const forgetOldJobs: DueTask = {
+  name: 'forget_old_jobs',
+  isDue: dailyFrom(3),
+  async run({ service: { stores, clock } }) {
+    const before = new Date(clock.now().getTime() - DAYS_KEPT * 86_400_000);
+    forgetJobs(stores.control, isoUtcNow(before));
+    return {};
+  },
+};

@@ -1,0 +1,62 @@
+import { dueRun } from './due-run.ts';
+import { dueTasks } from './due-tasks.ts';
+import type { JobFunction, JobKind } from './job.ts';
+
+export interface JobRules {
+  /** It spends money with a paid data provider. */
+  readonly paid: boolean;
+  /** Cut short by the service's end, it goes on by itself when the service runs again. */
+  readonly resumable: boolean;
+  /** What a person can do about one that was cut short. */
+  readonly ifInterrupted: string;
+  /** Why nobody can cancel it; most can be cancelled. */
+  readonly notCancellable?: string;
+  /** Without one, this kind can't be started. */
+  readonly run?: JobFunction;
+}
+
+export type JobTable = Readonly<Record<JobKind, JobRules>>;
+
+const AGAIN = 'Start it again if it is still needed.';
+const BY_ITSELF = 'The next scheduled run makes up for it.';
+const PAID =
+  'What was already sent is charged, and its results can be collected for free. Price the run again to do the rest.';
+
+/**
+ * The service's kinds of background work. Each domain gives its function here, which has to state what it
+ * answers: the types of `JobRunner.start` are made from this table.
+ */
+export const jobKinds = {
+  snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+  gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN },
+  crawl: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  dfs_run: { paid: true, resumable: false, ifInterrupted: PAID },
+  dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+  geo_grid: { paid: true, resumable: false, ifInterrupted: PAID },
+  visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID },
+  prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },
+  work_order_submit: { paid: false, resumable: true, ifInterrupted: 'Submit the Work Order again.' },
+  report_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  backup_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  backup_verify: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  backup_restore: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  run_due: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: dueRun(dueTasks) },
+  report_month_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  site_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  site_purge: {
+    paid: false,
+    resumable: true,
+    ifInterrupted: 'Remove the site again to finish its removal.',
+    notCancellable: 'A site removal cannot be stopped once it has started; it finishes even after a restart.',
+  },
+  alert_checks: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+  webhook_delivery: { paid: false, resumable: true, ifInterrupted: AGAIN },
+  backup_nightly: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+} satisfies JobTable;
+
+type Run<Kind extends JobKind> = (typeof jobKinds)[Kind] extends { run: infer Fn } ? Fn : JobFunction;
+
+export type JobPayload<Kind extends JobKind> =
+  Run<Kind> extends (payload: infer Payload, ...others: never[]) => unknown ? Payload & object : object;
+export type JobResult<Kind extends JobKind> =
+  Run<Kind> extends (...all: never[]) => Promise<infer Result extends object> ? Result : object;

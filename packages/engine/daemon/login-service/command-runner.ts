@@ -16,6 +16,13 @@ export type CommandRunner = (program: string, args: string[], timeoutMs?: number
 
 const run = promisify(execFile);
 
+interface ToolFailure {
+  /** The exit code, or the system's code when the tool never started. */
+  code?: number | string | null;
+  stdout?: string;
+  stderr?: string;
+}
+
 /** Runs the program itself, without a shell that would read the arguments again. */
 export const defaultCommandRunner: CommandRunner = async (program, args, timeoutMs = 10_000) => {
   try {
@@ -28,9 +35,9 @@ export const defaultCommandRunner: CommandRunner = async (program, args, timeout
     });
     return { code: 0, ...output };
   } catch (error) {
-    const { code, stdout = '', stderr = '' } = error as Partial<CommandResult> & { code?: unknown };
+    const { code, stdout = '', stderr = '' } = error as ToolFailure;
     if (typeof code === 'string') return { code: 127, stdout, stderr, spawnError: code };
-    return { code: typeof code === 'number' ? code : 1, stdout, stderr };
+    return { code: code ?? 1, stdout, stderr };
   }
 };
 

@@ -14,6 +14,7 @@ export interface Runtime {
   pid: number;
   startedAt: string;
   launchedBy: LaunchedBy | null;
+  socketPath: string;
   mcpPort: number;
 }
 

@@ -33,10 +33,14 @@ export const daemonStatusSchema = z.object({
   siteCount: z.number(),
   spend: spendHeadroomSchema,
   auth: authStatusSchema,
-  /** What started the service; null when somebody ran it by hand. */
-  runtime: z.object({ launchedBy: nullableString }).exactOptional(),
-  /** How often the service looks for due work. */
-  scheduler: z.object({ intervalMs: z.number() }).exactOptional(),
+  runtime: z
+    .object({
+      /** What started the service; null when somebody ran it by hand. */
+      launchedBy: nullableString,
+      /** How often the service looks for due work. */
+      scheduler: z.object({ intervalMs: z.number() }).exactOptional(),
+    })
+    .exactOptional(),
 });
 export type DaemonStatus = z.infer<typeof daemonStatusSchema>;
 

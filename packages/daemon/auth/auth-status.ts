@@ -1,0 +1,76 @@
+import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { SECRETS } from '../secrets/workspace-secrets.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { readSetting } from '../settings/workspace-settings.ts';
+import { readDataForSeoLogin } from './dataforseo-login.ts';
+import { readServiceAccount } from './google-service-account.ts';
+
+const CLOSED_KEYRING = ['secret_store_locked', 'secret_store_unavailable'];
+
+/** Which sign-ins and keys are saved, as far as the keyring lets itself be read. */
+export async function authStatus(service: ServiceContext): Promise<AuthStatus> {
+  const clientId = readSetting(service.stores.control, 'google.client_id');
+  const source = clientId === null ? 'none' : 'own';
+  const client = { clientId, source, bundledAvailable: false } as const;
+  try {
+    return await openStatus(service, client);
+  } catch (error) {
+    if (!(error instanceof AppError) || !CLOSED_KEYRING.includes(error.code)) throw error;
+    return closedStatus(error, client);
+  }
+}
+
+type Client = Omit<AuthStatus['googleClient'], 'clientSecret'>;
+
+async function openStatus({ secrets }: ServiceContext, client: Client): Promise<AuthStatus> {
+  const [account, clientSecret, dataForSeo, bing, abnLookup, pagespeed] = await Promise.all([
+    readServiceAccount(secrets),
+    secrets.read(SECRETS.googleOAuthClient),
+    readDataForSeoLogin(secrets),
+    secrets.read(SECRETS.bing),
+    secrets.read(SECRETS.abnLookup),
+    secrets.read(SECRETS.pagespeed),
+  ]);
+  return {
+    googleMode: account ? 'service_account' : 'none',
+    googleConfigured: account !== null,
+    googleAccountHint: account?.client_email ?? null,
+    dfsConfigured: dataForSeo !== null,
+    bingConfigured: bing !== null,
+    abrGuidConfigured: abnLookup !== null,
+    pagespeedKey: pagespeed === null ? 'not_set' : 'set',
+    serviceAccountConfigured: account !== null,
+    keyringAvailable: true,
+    keyringLocked: false,
+    keyringError: null,
+    googleClient: { ...client, clientSecret: clientSecret === null ? 'not_set' : 'set' },
+    googleAccess: account ? 'connected' : 'not_connected',
+    googleAccountEmail: null,
+    googleScopes: [],
+    googleNextStep: account
+      ? null
+      : 'Sign in to Google, or save a service account key, in Settings under Sign-ins and keys.',
+  };
+}
+
+/** What can be said while nobody can see what is saved. Left out is what may be left out, since it isn't known. */
+function closedStatus(error: AppError, client: Client): AuthStatus {
+  const locked = error.code === 'secret_store_locked';
+  const explanation = [error.message, error.next].filter(Boolean).join(' ');
+  return {
+    googleMode: 'none',
+    googleConfigured: false,
+    googleAccountHint: null,
+    dfsConfigured: false,
+    pagespeedKey: 'unknown',
+    keyringAvailable: locked,
+    keyringLocked: locked,
+    keyringError: explanation,
+    googleClient: { ...client, clientSecret: 'unknown' },
+    googleAccess: locked ? 'keyring_locked' : 'keyring_unavailable',
+    googleAccountEmail: null,
+    googleScopes: [],
+    googleNextStep: explanation,
+  };
+}

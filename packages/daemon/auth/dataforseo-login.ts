@@ -1,0 +1,24 @@
+import { z } from 'zod';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { SecretStore } from '../secrets/secret-store.ts';
+import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { readForm } from './read-form.ts';
+
+const loginForm = z.object({ login: z.string(), password: z.string() });
+export type DataForSeoLogin = z.infer<typeof loginForm>;
+
+export async function saveDataForSeoLogin(service: ServiceContext, login: DataForSeoLogin): Promise<void> {
+  const saved = { login: login.login.trim(), password: login.password };
+  if (saved.login === '' || saved.password.trim() === '') {
+    throw new AppError('invalid_input', 'DataForSEO needs both the login and the API password.', {
+      field: saved.login === '' ? 'login' : 'password',
+    });
+  }
+  // One entry, so that a login never stands beside another login's password.
+  await keepSecret(service, SECRETS.dataforseo, JSON.stringify(saved));
+}
+
+export async function readDataForSeoLogin(secrets: SecretStore): Promise<DataForSeoLogin | null> {
+  return readForm(loginForm, await secrets.read(SECRETS.dataforseo));
+}

@@ -1,0 +1,45 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import {
+  GOOGLE_CLIENT_ID_PATTERN,
+  GOOGLE_CLIENT_ID_SUFFIX,
+  GOOGLE_CLIENT_SECRET_PATTERN,
+} from '#shared/google-client.ts';
+import { forgetSecret, keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { readSetting, saveSetting } from '../settings/workspace-settings.ts';
+
+/** Saves the owner's own OAuth client. Without a secret, the one saved with the same id stays. */
+export async function saveGoogleClient(
+  service: ServiceContext,
+  id: string,
+  secret: string,
+): Promise<{ clientId: string; clientSecret: 'set' | 'not_set' }> {
+  const { secrets, stores } = service;
+  const clientId = id.trim();
+  const clientSecret = secret.trim();
+  if (!GOOGLE_CLIENT_ID_PATTERN.test(clientId)) {
+    throw new AppError(
+      'invalid_input',
+      `That does not look like a Google OAuth client ID (it ends in ${GOOGLE_CLIENT_ID_SUFFIX}).`,
+      { field: 'clientId' },
+    );
+  }
+  if (clientSecret !== '' && !GOOGLE_CLIENT_SECRET_PATTERN.test(clientSecret)) {
+    throw new AppError('invalid_input', 'That does not look like a Google client secret.', {
+      field: 'clientSecret',
+    });
+  }
+
+  if (clientSecret !== '') await keepSecret(service, SECRETS.googleOAuthClient, clientSecret);
+  else if (readSetting(stores.control, 'google.client_id') !== clientId) {
+    await forgetSecret(service, SECRETS.googleOAuthClient);
+  }
+  saveSetting(stores.control, 'google.client_id', clientId);
+  const saved = await secrets.read(SECRETS.googleOAuthClient);
+  return { clientId, clientSecret: saved === null ? 'not_set' : 'set' };
+}
+
+export async function forgetGoogleClient(service: ServiceContext): Promise<void> {
+  await forgetSecret(service, SECRETS.googleOAuthClient);
+  saveSetting(service.stores.control, 'google.client_id', null);
+}

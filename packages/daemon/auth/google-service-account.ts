@@ -1,0 +1,45 @@
+import { createPrivateKey } from 'node:crypto';
+import { z } from 'zod';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { SecretStore } from '../secrets/secret-store.ts';
+import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { readForm } from './read-form.ts';
+
+/** What signing in takes of Google's key file. The rest is dropped: a Windows credential has little room. */
+const accountForm = z.object({
+  type: z.literal('service_account'),
+  client_email: z.email(),
+  private_key_id: z.string(),
+  private_key: z.string(),
+});
+export type GoogleServiceAccount = z.infer<typeof accountForm>;
+
+export async function saveServiceAccount(
+  service: ServiceContext,
+  keyFile: string,
+): Promise<GoogleServiceAccount> {
+  const account = readForm(accountForm, keyFile);
+  if (!account || !isPrivateKey(account.private_key)) {
+    throw new AppError(
+      'invalid_input',
+      "This isn't the key of a Google service account.",
+      { field: 'json' },
+      'Paste the whole JSON file that Google Cloud gave you when you added a key to the service account.',
+    );
+  }
+  await keepSecret(service, SECRETS.googleServiceAccount, JSON.stringify(account));
+  return account;
+}
+
+export async function readServiceAccount(secrets: SecretStore): Promise<GoogleServiceAccount | null> {
+  return readForm(accountForm, await secrets.read(SECRETS.googleServiceAccount));
+}
+
+function isPrivateKey(pem: string): boolean {
+  try {
+    return createPrivateKey(pem).asymmetricKeyType === 'rsa';
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,14 @@
+import type { z } from 'zod';
+
+/**
+ * A JSON text of the given form, or null when it is missing or anything else. Nothing is said of what was wrong,
+ * since the parser's messages quote the text, and these texts hold secrets.
+ */
+export function readForm<Form extends z.ZodType>(form: Form, json: string | null): z.output<Form> | null {
+  if (json === null) return null;
+  try {
+    return form.safeParse(JSON.parse(json)).data ?? null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,9 @@
+import { keepSecret, pastedKey, SECRETS } from '../secrets/workspace-secrets.ts';
+import type { Handlers } from '../server/handler.ts';
+
+export const auHandlers = {
+  'au.saveAbrGuid': async ({ guid }, service) => {
+    await keepSecret(service, SECRETS.abnLookup, pastedKey(guid, 'guid'));
+    return { ok: true };
+  },
+} satisfies Partial<Handlers>;

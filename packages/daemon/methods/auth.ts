@@ -1,0 +1,26 @@
+import { authStatus } from '../auth/auth-status.ts';
+import { clearCredentials } from '../auth/clear-credentials.ts';
+import { saveDataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { saveGoogleClient } from '../auth/google-client.ts';
+import { saveServiceAccount } from '../auth/google-service-account.ts';
+import type { Handlers } from '../server/handler.ts';
+
+export const authHandlers = {
+  'auth.status': (_input, service) => authStatus(service),
+  'auth.saveGoogleServiceAccount': async ({ json }, service) => {
+    const { client_email } = await saveServiceAccount(service, json);
+    return { ok: true, clientEmail: client_email };
+  },
+  'auth.saveGoogleOAuthClient': async ({ clientId, clientSecret = '' }, service) => ({
+    ok: true,
+    ...(await saveGoogleClient(service, clientId, clientSecret)),
+  }),
+  'auth.saveDfsCredentials': async (login, service) => {
+    await saveDataForSeoLogin(service, login);
+    return { ok: true };
+  },
+  'auth.clearCredentials': async ({ provider }, service) => ({
+    ok: true,
+    revoked: await clearCredentials(service, provider),
+  }),
+} satisfies Partial<Handlers>;

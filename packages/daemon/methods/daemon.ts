@@ -1,0 +1,38 @@
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import { authStatus } from '../auth/auth-status.ts';
+import { triageCounts } from '../inbox/triage-counts.ts';
+import { PASS_INTERVAL_MS } from '../jobs/schedules.ts';
+import { spendHeadroom } from '../paid/spend-headroom.ts';
+import type { Handlers } from '../server/handler.ts';
+import { addresses } from '../settings/addresses.ts';
+
+export const daemonHandlers = {
+  'daemon.ping': (_input, service) => {
+    const { pid, version, startedAt } = service.runtime;
+    const { mcpAddress, socketPath } = addresses(service);
+    return { ok: true, pid, version, startedAt, mcpAddress, socketPath };
+  },
+  'daemon.status': async (_input, service) => {
+    const { stores, clock, jobs, runtime } = service;
+    const { pid, version, startedAt, launchedBy } = runtime;
+    return {
+      ok: true,
+      pid,
+      version,
+      startedAt,
+      uptimeMs: Math.max(0, clock.now().getTime() - Date.parse(startedAt)),
+      dataDir: stores.layout.root,
+      ...addresses(service),
+      activeJobs: jobs.active(),
+      triageCounts: triageCounts(stores.workspace),
+      siteCount: listSites(stores.workspace).length,
+      spend: spendHeadroom(service),
+      auth: await authStatus(service),
+      runtime: { launchedBy, scheduler: { intervalMs: PASS_INTERVAL_MS } },
+    };
+  },
+  'daemon.shutdown': (_input, { requestStop }) => {
+    requestStop();
+    return { ok: true };
+  },
+} satisfies Partial<Handlers>;

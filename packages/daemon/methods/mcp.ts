@@ -1,0 +1,15 @@
+import { createAgentToken, listAgentTokens, revokeAgentToken } from '../agents/agent-tokens.ts';
+import type { Handlers } from '../server/handler.ts';
+import { addresses } from '../settings/addresses.ts';
+
+export const mcpHandlers = {
+  'mcp.tokens.list': (_input, service) => {
+    const { mcpAddress, mcpPort } = addresses(service);
+    return { profiles: listAgentTokens(service), mcpAddress, mcpPort };
+  },
+  'mcp.tokens.create': ({ name, grants }, service) => createAgentToken(service, name, grants),
+  'mcp.tokens.revoke': ({ profileId }, service) => {
+    revokeAgentToken(service, profileId);
+    return { revoked: true };
+  },
+} satisfies Partial<Handlers>;

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { startWorld } from '#test/world/world.ts';
+
+test('settings are kept, and only what is given changes', async () => {
+  const world = await startWorld();
+  const first = await world.call('settings.get');
+  expect(first).toMatchObject({
+    dataDir: world.dataDir,
+    socketPath: world.service.socketPath,
+    mcpPort: 43287,
+    mcpAddress: null,
+    localTz: expect.stringMatching(/./),
+    theme: 'dark',
+    spend: {
+      dayUtc: '2026-12-07',
+      dailySpentMicros: 0,
+      runCapMicros: 500_000,
+      dailyCapMicros: 1_000_000,
+      defaultMonthlySiteCapMicros: 2_000_000,
+    },
+  });
+
+  await world.call('settings.updateSpendCaps', { runCapMicros: 1_000, dailyCapMicros: 250_000 });
+  await world.call('settings.updateSpendCaps', { runCapMicros: 2_000 });
+  expect(await world.call('settings.setTheme', { theme: 'light' })).toMatchObject({
+    theme: 'light',
+    settings: { theme: 'light' },
+  });
+  await world.restart();
+  expect(await world.call('settings.get')).toMatchObject({
+    theme: 'light',
+    spend: {
+      runCapMicros: 2_000,
+      dailyCapMicros: 250_000,
+      dailyRemainingMicros: 250_000,
+      defaultMonthlySiteCapMicros: 2_000_000,
+    },
+  });
+});
+
+test('a spend cap of 0, which the window cannot show, is refused', async () => {
+  const { call } = await startWorld();
+  await expect(
+    call('settings.updateSpendCaps', { runCapMicros: 0, dailyCapMicros: 5 }),
+  ).rejects.toMatchObject({ code: 'invalid_input', details: { field: 'runCapMicros' } });
+  expect(await call('settings.get')).toMatchObject({ spend: { dailyCapMicros: 1_000_000 } });
+});

@@ -1,0 +1,43 @@
+import { SECRET_SERVICES } from '#engine/keyring/secret-services.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+
+/** The names under which the keyring holds the secrets of the whole workspace. */
+export const SECRETS = {
+  ...SECRET_SERVICES,
+  bing: 'bing-webmaster-tools',
+  abnLookup: 'abn-lookup',
+  pagespeed: 'pagespeed-insights',
+} as const;
+
+export type SecretName = (typeof SECRETS)[keyof typeof SECRETS];
+
+type Holder = Pick<ServiceContext, 'secrets' | 'events'>;
+
+export async function keepSecret(
+  { secrets, events }: Holder,
+  name: SecretName,
+  secret: string,
+): Promise<void> {
+  await secrets.save(name, secret);
+  tellOfChange(events);
+}
+
+/** Answers whether there was one. */
+export async function forgetSecret({ secrets, events }: Holder, name: SecretName): Promise<boolean> {
+  const removed = await secrets.remove(name);
+  tellOfChange(events);
+  return removed;
+}
+
+/** A pasted key without the blanks around it. */
+export function pastedKey(text: string, field: string): string {
+  const key = text.trim();
+  if (key === '') throw new AppError('invalid_input', 'There is no key to save.', { field });
+  return key;
+}
+
+/** No database changes with the keyring, so nothing else tells the settings and the Inbox. */
+function tellOfChange(events: Holder['events']): void {
+  for (const domain of ['policy', 'spend', 'triage'] as const) events.invalidate(domain);
+}

@@ -1,0 +1,63 @@
+import { z } from 'zod';
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
+import { DEFAULT_DAILY_CAP_MICROS, DEFAULT_RUN_CAP_MICROS } from '#engine/storage/spend/reserve-spend.ts';
+import { positiveIntSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+
+/** Every setting of the whole workspace: its key, its form, and what holds until something is chosen. */
+const SETTINGS = {
+  'appearance.theme': setting(themeModeSchema, 'dark'),
+  'spend.caps': setting(
+    z.object({
+      runCapMicros: positiveIntSchema,
+      dailyCapMicros: positiveIntSchema,
+      defaultMonthlySiteCapMicros: positiveIntSchema,
+    }),
+    {
+      runCapMicros: DEFAULT_RUN_CAP_MICROS,
+      dailyCapMicros: DEFAULT_DAILY_CAP_MICROS,
+      defaultMonthlySiteCapMicros: 2_000_000,
+    },
+  ),
+  /** Of the owner's own OAuth client. Its secret is in the keyring. */
+  'google.client_id': setting(z.string().nullable(), null),
+};
+
+type Settings = typeof SETTINGS;
+export type SettingName = keyof Settings;
+export type SettingValue<Name extends SettingName> = Settings[Name]['unset'];
+
+export function readSetting<Name extends SettingName>(control: ControlStore, name: Name): SettingValue<Name> {
+  const stored = getConfig(control, name);
+  const { form, unset } = SETTINGS[name];
+  if (stored === null) return unset;
+  const read = form.safeParse(parseJson(stored));
+  // Falling back on the default could raise a spend cap that the owner had lowered.
+  if (!read.success) {
+    throw new AppError('storage_unavailable', 'A saved setting of the workspace is damaged.', {
+      setting: name,
+    });
+  }
+  return read.data;
+}
+
+export function saveSetting<Name extends SettingName>(
+  control: ControlStore,
+  name: Name,
+  value: SettingValue<Name>,
+): void {
+  setConfig(control, name, JSON.stringify(value));
+}
+
+function setting<Form extends z.ZodType>(form: Form, unset: z.output<Form>) {
+  return { form, unset };
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

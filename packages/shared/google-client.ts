@@ -1,0 +1,6 @@
+/** What Google's client ids end in. */
+export const GOOGLE_CLIENT_ID_SUFFIX = '.apps.googleusercontent.com';
+
+/** The forms of an OAuth client's id and secret, which the window checks before saving and the service again. */
+export const GOOGLE_CLIENT_ID_PATTERN = /^\d{5,24}-[a-z0-9]{8,64}\.apps\.googleusercontent\.com$/;
+export const GOOGLE_CLIENT_SECRET_PATTERN = /^[A-Za-z0-9_-]{16,96}$/;

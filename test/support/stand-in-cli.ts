@@ -37,4 +37,5 @@ const server = createServer((connection) => {
   connection.on('data', (chunk) => decoder.push(chunk as Buffer)).on('error', () => {});
 });
 process.on('exit', () => server.close());
+process.on('SIGTERM', () => process.exit());
 server.listen(socketPath, () => chmodSync(socketPath, 0o600));

@@ -1,0 +1,348 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { type DaemonTarget, waitForDaemon, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
+import { isDefaultDataDir } from '#engine/daemon/log-paths.ts';
+import type { ServiceChangeResult, ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
+import { SystemdServiceBackend } from '#engine/daemon/login-service/systemd-service-backend.ts';
+import type { SystemdUserServiceManager } from '#engine/daemon/login-service/systemd-user-service-manager.ts';
+import { type CallArguments, DaemonClient } from '#engine/socket/daemon-client.ts';
+import { DAEMON_REFUSED_WHERE_TO_LOOK, DaemonRefusedError } from '#engine/socket/link-errors.ts';
+import { Listeners } from '#engine/socket/listeners.ts';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import type { DaemonEvent } from '#shared/daemon-event.ts';
+import type { DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import {
+  type ConnectorSettings,
+  connectorSettings,
+  type DaemonConnectorOptions,
+} from './connector-settings.ts';
+import {
+  type EndDaemon,
+  loginServiceProgram,
+  type RunningDaemon,
+  turnOffLoginService,
+  turnOnLoginService,
+  unchanged,
+} from './login-service-switch.ts';
+import { earlyExit, startFailure, startOwnDaemon } from './own-daemon.ts';
+
+export type DaemonConnectionState = 'online' | 'starting' | 'offline' | 'restoring';
+
+export interface DaemonConnectionInfo {
+  connected: boolean;
+  state: DaemonConnectionState;
+  /** Whether this run of the application started a service. */
+  managedByApp: boolean;
+  daemonPid: number | null;
+  socketPath: string;
+  dataDir: string;
+  mcpPort: number;
+  lastError: string | null;
+}
+
+const CONNECTING = 'Connecting to the daemon, and starting it if it is not running.';
+const RESTORING = 'A restored backup is being switched in.';
+const NO_LOGIN_SERVICE = 'No login service applies to this workspace.';
+
+const CONTROL_CALL_MS = 10_000;
+const STOP_TIMEOUT_MS = 30_000;
+/** A login service that was just turned on has its definitions to read first. */
+const EXTRA_ENABLE_MS = 8000;
+
+/**
+ * The main process's one link to the service. It connects on demand and starts a service when none answers, but stops
+ * one only to change who runs it.
+ */
+export class DaemonConnector {
+  readonly #settings: ConnectorSettings;
+  readonly #target: DaemonTarget;
+  readonly #client: DaemonClient;
+  readonly #events = new Listeners<[event: DaemonEvent]>();
+  readonly #changes = new Listeners<[connected: boolean, message?: string]>();
+  #spawnedPid: number | null = null;
+  #managedByApp = false;
+  #lastDaemonPid: number | null = null;
+  #lastError: string | null = null;
+  #connecting: Promise<boolean> | null = null;
+  /** Under way while the service changes hands. */
+  #handover: Promise<void> | null = null;
+  #refusal: DaemonRefusedError | null = null;
+  #restoring = false;
+  #disposed = false;
+
+  constructor(options: DaemonConnectorOptions = {}) {
+    this.#settings = connectorSettings(options);
+    const { dataDir, socketPath } = this.#settings;
+    this.#target = { dataDir, socketPath };
+    this.#client = new DaemonClient(this.#target);
+    this.#client.onEvent((event) => this.#events.tell(event));
+    this.#client.onClose(() => this.#changes.tell(false, 'Disconnected from local daemon.'));
+  }
+
+  get socketPath(): string {
+    return this.#client.socketPath;
+  }
+
+  get state(): DaemonConnectionState {
+    if (this.#restoring) return 'restoring';
+    if (this.#client.connected) return 'online';
+    return this.#connecting || this.#handover ? 'starting' : 'offline';
+  }
+
+  /** Whether the last try met a service that refused us or stayed silent. */
+  get refused(): boolean {
+    return this.#refusal !== null;
+  }
+
+  /** Null where none applies: it runs only the user's own data directory, on that directory's own socket. */
+  get serviceManager(): ServiceManager | null {
+    const { service, socketPath, dataDir } = this.#settings;
+    return socketPath === undefined && isDefaultDataDir(dataDir) ? service : null;
+  }
+
+  get serviceApplies(): boolean {
+    return this.serviceManager !== null;
+  }
+
+  get systemdManager(): SystemdUserServiceManager | null {
+    const manager = this.serviceManager;
+    return manager instanceof SystemdServiceBackend ? manager.units : null;
+  }
+
+  get systemdApplies(): boolean {
+    return this.serviceManager?.kind === 'systemd';
+  }
+
+  getConnectionInfo(): DaemonConnectionInfo {
+    return {
+      connected: this.#client.connected,
+      state: this.state,
+      managedByApp: this.#managedByApp,
+      daemonPid: this.#lastDaemonPid ?? this.#spawnedPid,
+      socketPath: this.socketPath,
+      dataDir: this.#settings.dataDir,
+      mcpPort: this.#settings.mcpPort,
+      lastError: this.#lastError,
+    };
+  }
+
+  /** Calling the answer ends the listening. */
+  onEvent(listener: (event: DaemonEvent) => void): () => void {
+    return this.#events.add(listener);
+  }
+
+  /** Calling the answer ends the listening. */
+  onConnectionChange(listener: (connected: boolean, message?: string) => void): () => void {
+    return this.#changes.add(listener);
+  }
+
+  /** While a restored backup is switched in no service is started: it would open the folders that are moving. */
+  setRestoring(on: boolean): void {
+    if (this.#restoring === on) return;
+    this.#restoring = on;
+    this.#changes.tell(this.#client.connected, ...(on ? [RESTORING] : []));
+  }
+
+  /** Whether a service is connected, after starting one where none answers. A failure is told to the listeners. */
+  ensureConnected(): Promise<boolean> {
+    if (this.#client.connected) return Promise.resolve(true);
+    if (this.#handover) return this.#handover.then(() => this.ensureConnected());
+    if (!this.#connecting) {
+      this.#connecting = this.#attempt();
+      if (!this.#disposed) this.#changes.tell(false, CONNECTING);
+    }
+    return this.#connecting;
+  }
+
+  async call<Method extends DaemonMethod>(
+    method: Method,
+    ...args: CallArguments<Method>
+  ): Promise<DaemonOutput<Method>> {
+    // When that fails, the client's own attempt says why, or finds a service that took long to start.
+    const connected = await this.ensureConnected();
+    try {
+      const result = await this.#client.call(method, ...args);
+      this.#lastError = null;
+      if (!connected) this.#changes.tell(true);
+      return result;
+    } catch (error) {
+      if (error instanceof DaemonRefusedError) this.#refusal = error;
+      const thrown = error instanceof DaemonRefusedError ? nothingStarted(error) : error;
+      this.#lastError = thrown instanceof Error ? thrown.message : String(thrown);
+      throw thrown;
+    }
+  }
+
+  /** Null when the site has no icon, and after any failure. */
+  async fetchFavicon(siteUid: string): Promise<{ bytes: Buffer; contentType: string } | null> {
+    try {
+      const icon = await this.call('sites.favicon', { siteUid }, 3000);
+      return icon && { bytes: Buffer.from(icon.dataBase64, 'base64'), contentType: icon.contentType };
+    } catch {
+      return null;
+    }
+  }
+
+  /** Hands the service over to the login service, which also starts it from now on. */
+  async enableBackgroundService(): Promise<ServiceChangeResult> {
+    const manager = this.serviceManager;
+    if (!manager) return unchanged(NO_LOGIN_SERVICE);
+    if (this.#restoring) return unchanged(RESTORING);
+    const program = loginServiceProgram(this.#settings);
+    if (manager.kind !== 'systemd' && program.argv.length === 0) {
+      return unchanged(
+        `The ${manager.displayName} need the absolute paths of the Node.js and CLI shipped with ${PRODUCT_NAME}, and this build has none.`,
+      );
+    }
+    const daemon = await this.#daemonStatus();
+    const { result, answers } = await this.#handOver(async () => {
+      const result = await turnOnLoginService(manager, program, daemon, this.#endDaemon);
+      const timeoutMs = this.#settings.startTimeoutMs + EXTRA_ENABLE_MS;
+      return { result, answers: result.ok && (await this.#waitForSocket(timeoutMs)) };
+    });
+    if (answers) return result;
+    await this.ensureConnected();
+    if (!result.ok) return result;
+    return { ...result, ok: false, error: 'The service was enabled but did not answer in time.' };
+  }
+
+  async enableSystemdService(): Promise<ServiceChangeResult> {
+    if (!this.systemdApplies) return unchanged('systemd user units do not apply to this workspace.');
+    return this.enableBackgroundService();
+  }
+
+  /** Takes the service back from the login service. */
+  async disableBackgroundService(): Promise<ServiceChangeResult> {
+    const manager = this.serviceManager;
+    if (!manager) return unchanged(NO_LOGIN_SERVICE);
+    const daemon = await this.#daemonStatus();
+    const result = await this.#handOver(() => turnOffLoginService(manager, daemon, this.#endDaemon));
+    await this.ensureConnected();
+    return result;
+  }
+
+  /** Closes the connection. The service goes on running, also one that we started. */
+  dispose(): void {
+    this.#disposed = true;
+    this.#client.close();
+  }
+
+  async #attempt(): Promise<boolean> {
+    try {
+      await this.#connectOrStart();
+      this.#connecting = null;
+      return true;
+    } catch (error) {
+      const { message, next } = error instanceof AppError ? error : toPlainAppError(error);
+      this.#lastError = next ? `${message} ${next}` : message;
+      // Over before anybody hears of it, so that whoever hears of it finds us offline.
+      this.#connecting = null;
+      this.#changes.tell(false, this.#lastError);
+      return false;
+    }
+  }
+
+  async #connectOrStart(): Promise<void> {
+    if (await this.#ping(1500)) return;
+    this.#assertMayStart();
+    if (await this.#startLoginService()) return;
+    this.#assertMayStart();
+    await this.#startOwnDaemon();
+  }
+
+  /** Connects where a service answers, and starts nothing. */
+  async #ping(timeoutMs: number): Promise<boolean> {
+    try {
+      const { pid } = await this.#client.ping(timeoutMs);
+      this.#lastDaemonPid = pid;
+      this.#lastError = null;
+      this.#refusal = null;
+      this.#changes.tell(true);
+      return true;
+    } catch (error) {
+      this.#refusal = error instanceof DaemonRefusedError ? error : null;
+      return false;
+    }
+  }
+
+  #assertMayStart(): void {
+    if (this.#refusal) throw nothingStarted(this.#refusal);
+    if (this.#restoring) throw startFailure(RESTORING);
+    if (!this.#settings.autoSpawn || this.#disposed) throw startFailure('Local daemon is not running.');
+  }
+
+  async #startLoginService(): Promise<boolean> {
+    const manager = this.serviceManager;
+    const status = await manager?.status().catch(() => null);
+    if (!manager || !status?.available || !status.installed || !status.enabled) return false;
+    this.#assertMayStart();
+    const started = await manager.start().catch(() => null);
+    return started?.code === 0 && (await this.#waitForSocket(this.#settings.startTimeoutMs));
+  }
+
+  async #startOwnDaemon(): Promise<void> {
+    const daemon = await startOwnDaemon(this.#settings, () => {
+      if (this.#spawnedPid === daemon.pid) this.#spawnedPid = null;
+    });
+    this.#spawnedPid = daemon.pid;
+    this.#managedByApp = true;
+    const deadline = performance.now() + this.#settings.startTimeoutMs;
+    while (performance.now() < deadline && !this.#disposed) {
+      if (await this.#ping(800)) return;
+      // One that stays silent may still be starting.
+      if (this.#refusal?.refusal === 'refused') throw nothingStarted(this.#refusal);
+      // Ending with 0 means that another service holds the workspace. That one may still be starting.
+      if (daemon.exitCode !== null && daemon.exitCode !== 0) throw await earlyExit(daemon);
+      await wait(150);
+    }
+    throw startFailure(
+      `Timed out waiting for the local daemon to start. Run \`${CLI_NAME} doctor\` for a diagnosis.`,
+    );
+  }
+
+  async #waitForSocket(timeoutMs: number): Promise<boolean> {
+    await waitForDaemon(this.#target, { timeoutMs, isAborted: () => this.#disposed });
+    // Also when none answered: one that refuses us must not be taken for none.
+    return this.#ping(1500);
+  }
+
+  /** Changes who runs the service. Whoever needs a connection meanwhile waits, and so starts none of its own. */
+  async #handOver<Result>(change: () => Promise<Result>): Promise<Result> {
+    while (this.#connecting || this.#handover) await (this.#connecting ?? this.#handover);
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.#handover = promise;
+    try {
+      return await change();
+    } finally {
+      this.#handover = null;
+      resolve();
+    }
+  }
+
+  readonly #endDaemon: EndDaemon = {
+    stop: async (pid) => {
+      await this.#client.call('daemon.shutdown', undefined, CONTROL_CALL_MS).catch(() => {});
+      return this.#endDaemon.waitForExit(pid);
+    },
+    waitForExit: (pid) => {
+      this.#client.close();
+      this.#changes.tell(false, CONNECTING);
+      return waitForDaemonExit(this.#target, pid, { timeoutMs: STOP_TIMEOUT_MS });
+    },
+  };
+
+  #daemonStatus(): Promise<RunningDaemon> {
+    return this.call('daemon.status', undefined, CONTROL_CALL_MS).catch(() => null);
+  }
+}
+
+/** A refusal, in the words of an application that would otherwise have started a service. */
+function nothingStarted({ code, message, details }: DaemonRefusedError): AppError {
+  return new AppError(
+    code,
+    `${message} Nothing was started in its place, because the running daemon holds the workspace.`,
+    details,
+    DAEMON_REFUSED_WHERE_TO_LOOK,
+  );
+}

@@ -1,0 +1,69 @@
+import { isAbsolute } from 'node:path';
+import type { ServiceChangeResult, ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
+import { type ServiceProgram, systemdCommand } from '#engine/daemon/login-service/service-program.ts';
+import { CLI_NAME } from '#shared/brand.ts';
+import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import type { ConnectorSettings } from './connector-settings.ts';
+
+/** The running service, or null when none answers. */
+export type RunningDaemon = DaemonOutput<'daemon.status'> | null;
+
+export interface EndDaemon {
+  /** Asks the service to end, and answers whether it did. */
+  stop(pid: number): Promise<boolean>;
+  /** Waits for a service that somebody else is ending. */
+  waitForExit(pid: number): Promise<boolean>;
+}
+
+/** Turns the login service on. A service that was started otherwise holds the workspace, and so makes way first. */
+export async function turnOnLoginService(
+  manager: ServiceManager,
+  program: ServiceProgram,
+  daemon: RunningDaemon,
+  { stop }: EndDaemon,
+): Promise<ServiceChangeResult> {
+  if (daemon && !belongsTo(manager, daemon)) await stop(daemon.pid);
+  return changed(manager.enable({ program }));
+}
+
+/** Turns the login service off, and its own service with it. One that was started otherwise goes on running. */
+export async function turnOffLoginService(
+  manager: ServiceManager,
+  daemon: RunningDaemon,
+  { stop, waitForExit }: EndDaemon,
+): Promise<ServiceChangeResult> {
+  const status = await manager.status().catch(() => null);
+  const pid = daemon && belongsTo(manager, daemon) ? daemon.pid : null;
+  // systemd lets the service end cleanly as it is disabled; the others would kill it.
+  const endsCleanly = manager.kind === 'systemd';
+  if (pid !== null && !endsCleanly && !(await stop(pid))) {
+    return unchanged(
+      `The background service (pid ${pid}) did not stop, so the ${manager.displayName} were left on.`,
+    );
+  }
+  const result = await changed(manager.disable({ removeGenerated: status?.installable ?? false }));
+  if (result.ok && pid !== null && endsCleanly) await waitForExit(pid);
+  return result;
+}
+
+/** How a login service runs this build's command-line program. */
+export function loginServiceProgram(settings: ConnectorSettings): ServiceProgram {
+  const { unitCliCommand, runtimeExecutable, cliEntryPath } = settings;
+  const argv = cliEntryPath === null ? [] : [runtimeExecutable, cliEntryPath];
+  const words = unitCliCommand ? [unitCliCommand] : argv.length > 0 ? argv : [`/usr/bin/${CLI_NAME}`];
+  return { command: systemdCommand(words), argv: isAbsolute(runtimeExecutable) ? argv : [] };
+}
+
+export function unchanged(error: string): ServiceChangeResult {
+  return { ok: false, steps: [], error, wroteUnitFiles: [] };
+}
+
+function belongsTo(manager: ServiceManager, daemon: NonNullable<RunningDaemon>): boolean {
+  return daemon.runtime?.launchedBy === manager.launchedBy;
+}
+
+/** A change that the file system broke off ends in a result too, since the workspace needs its service back. */
+async function changed(change: Promise<ServiceChangeResult>): Promise<ServiceChangeResult> {
+  return change.catch((error) => unchanged(plainErrorMessage(error)));
+}

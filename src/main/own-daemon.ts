@@ -1,0 +1,51 @@
+import { existsSync } from 'node:fs';
+import { readLogTail } from '#engine/daemon/log-tail.ts';
+import { scrubLogText } from '#engine/daemon/scrub-log-text.ts';
+import { spawnDetachedDaemon } from '#engine/daemon/spawn-daemon.ts';
+import { CLI_NAME, DEFAULT_MCP_PORT } from '#shared/brand.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ConnectorSettings } from './connector-settings.ts';
+
+/** A service that the application started itself. */
+export interface OwnDaemon {
+  readonly pid: number;
+  /** Null while it runs, and -1 when a signal ended it. */
+  exitCode: number | null;
+  readonly consoleLogPath: string;
+}
+
+export async function startOwnDaemon(settings: ConnectorSettings, onExit: () => void): Promise<OwnDaemon> {
+  const { cliEntryPath, env, mcpPort } = settings;
+  if (cliEntryPath === null || !existsSync(cliEntryPath)) {
+    throw startFailure('The CLI entry that starts the daemon could not be found.');
+  }
+  const { NODE_OPTIONS, ...installedEnv } = env;
+  const { pid, child, consoleLogPath } = await spawnDetachedDaemon({
+    runtimeExecutable: settings.runtimeExecutable,
+    cliEntryPath,
+    dataDir: settings.dataDir,
+    launchedBy: 'app',
+    socketPath: settings.socketPath,
+    mcpPort: mcpPort === DEFAULT_MCP_PORT ? undefined : mcpPort,
+    env: settings.installed ? installedEnv : env,
+    spawnImpl: settings.spawnImpl,
+  });
+  const daemon: OwnDaemon = { pid, exitCode: null, consoleLogPath };
+  child.once('exit', (code) => {
+    daemon.exitCode = code ?? -1;
+    onExit();
+  });
+  return daemon;
+}
+
+/** Why a service ended before it answered, in its own last words. */
+export async function earlyExit({ exitCode, consoleLogPath }: OwnDaemon): Promise<AppError> {
+  const lines = (await readLogTail(consoleLogPath, 6)) ?? [];
+  const words = scrubLogText(lines.join('\n').trim());
+  const message = `The background service exited during startup (code ${exitCode}).`;
+  return startFailure(`${message}${words && ` ${words}`} See \`${CLI_NAME} logs\` for details.`);
+}
+
+export function startFailure(message: string): AppError {
+  return new AppError('provider_unavailable', message);
+}

@@ -2,6 +2,7 @@ import type { WorkspaceManager } from '#engine/storage/generations/workspace-man
 import type { Clock } from './clock.ts';
 import type { EventHub } from './events/event-hub.ts';
 import type { JobRunner } from './jobs/job-runner.ts';
+import type { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import type { StoreWork } from './store-work/store-work.ts';
@@ -25,6 +26,7 @@ export interface ServiceContext {
   readonly secrets: SecretStore;
   readonly events: EventHub;
   readonly jobs: JobRunner;
+  readonly scheduler: Scheduler;
   /** Long reads and writes, in threads with stores of their own. */
   readonly storeWork: StoreWork;
   readonly log: ServiceLog;

@@ -1,5 +1,4 @@
-import { dueRun } from './due-run.ts';
-import { dueTasks } from './due-tasks.ts';
+import { doDueWork } from './do-due-work.ts';
 import type { JobFunction, JobKind } from './job.ts';
 
 export interface JobRules {
@@ -40,7 +39,7 @@ export const jobKinds = {
   backup_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
   backup_verify: { paid: false, resumable: false, ifInterrupted: AGAIN },
   backup_restore: { paid: false, resumable: false, ifInterrupted: AGAIN },
-  run_due: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: dueRun(dueTasks) },
+  run_due: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: doDueWork },
   report_month_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
   site_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
   site_purge: {

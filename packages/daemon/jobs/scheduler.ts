@@ -10,19 +10,19 @@ const LOOK_EVERY_MS = 60_000;
 
 /** Has what is due done regularly, and once after a sleep, however long that was. */
 export class Scheduler {
-  readonly intervalMs = PASS_INTERVAL_MS;
-  readonly #service: ServiceContext;
-  readonly #tasks: readonly DueTask[];
+  readonly tasks: readonly DueTask[];
+  readonly #context: () => ServiceContext;
   #lastPass = Number.NEGATIVE_INFINITY;
   #takeBackLook = () => {};
 
-  constructor(service: ServiceContext, tasks: readonly DueTask[] = dueTasks) {
-    this.#service = service;
-    this.#tasks = tasks;
+  /** The scheduler is itself part of the context, which it therefore asks for once it is needed. */
+  constructor(context: () => ServiceContext, tasks: readonly DueTask[] = dueTasks) {
+    this.#context = context;
+    this.tasks = tasks;
   }
 
   begin(): void {
-    this.#takeBackLook = this.#service.clock.after(LOOK_EVERY_MS, () => {
+    this.#takeBackLook = this.#context().clock.after(LOOK_EVERY_MS, () => {
       this.begin();
       this.#look();
     });
@@ -32,36 +32,36 @@ export class Scheduler {
     this.#takeBackLook();
   }
 
+  /** Has what is due done now, by a job. Asked again before its end, that job is answered. */
+  runDue(actor: string): StartedJob<DueRunResult> {
+    this.#startDueJobs();
+    return this.#context().jobs.start('run_due', { payload: {}, actor });
+  }
+
   #look(): void {
-    const now = this.#service.clock.now().getTime();
+    const service = this.#context();
+    const now = service.clock.now().getTime();
     // The clock may also have been set back.
-    if (Math.abs(now - this.#lastPass) < this.intervalMs) return;
+    if (Math.abs(now - this.#lastPass) < PASS_INTERVAL_MS) return;
     this.#lastPass = now;
     try {
-      startDueJobs(this.#service, this.#tasks);
-      if (this.#tasks.some((task) => 'run' in task && isDue(task, this.#service))) {
-        this.#service.jobs.start('run_due', { payload: {}, actor: 'scheduler' });
-      }
+      if (this.tasks.some((task) => 'run' in task && isDue(task, service))) this.runDue('scheduler');
+      else this.#startDueJobs();
     } catch (error) {
-      this.#service.log.error('The scheduled work could not be started.', error);
+      service.log.error('The scheduled work could not be started.', error);
     }
   }
-}
 
-/** A pass that somebody asks for. While one is under way, it is the same. */
-export function runDueNow(service: ServiceContext, actor: string): StartedJob<DueRunResult> {
-  startDueJobs(service, dueTasks);
-  return service.jobs.start('run_due', { payload: {}, actor });
-}
-
-function startDueJobs(service: ServiceContext, tasks: readonly DueTask[]): void {
-  for (const task of tasks) {
-    if (!('start' in task) || !isDue(task, service)) continue;
-    try {
-      task.start(service);
-      keepAsDone(task, service);
-    } catch (error) {
-      service.log.error(`The scheduled task "${task.name}" could not be started.`, error);
+  #startDueJobs(): void {
+    const service = this.#context();
+    for (const task of this.tasks) {
+      if (!('start' in task) || !isDue(task, service)) continue;
+      try {
+        task.start(service);
+        keepAsDone(task, service);
+      } catch (error) {
+        service.log.error(`The scheduled task "${task.name}" could not be started.`, error);
+      }
     }
   }
 }

@@ -1,5 +1,4 @@
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
-import { runDueNow } from '../jobs/scheduler.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 
@@ -11,7 +10,7 @@ export const runHandlers = {
     active: jobs.active(siteUid),
   }),
   'runs.runDue': (input, service, caller) => {
-    const started = runDueNow(service, actorOf(caller));
+    const started = service.scheduler.runDue(actorOf(caller));
     return input?.async ? started : service.jobs.finished(started);
   },
 } satisfies Partial<Handlers>;

@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
 
 /** The most that the other end may have sent ahead of being read: the largest frame of the handshake. */
-export const MAX_HANDSHAKE_BUFFER_BYTES = 70;
+const MAX_HANDSHAKE_BUFFER_BYTES = 70;
 
 export class HandshakeIoError extends Error {
   readonly kind: 'closed' | 'socket_error' | 'timeout' | 'oversized';

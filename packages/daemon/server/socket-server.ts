@@ -1,0 +1,86 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { createServer, type Server, type Socket } from 'node:net';
+import { dirname } from 'node:path';
+import { selectSocketAccessControl } from '#engine/socket/access-control.ts';
+import { answerHandshake } from '#engine/socket/handshake.ts';
+import { assertSocketPermissions, currentPosixUid } from '#engine/socket/socket-permissions.ts';
+import type { DaemonEvent } from '#shared/daemon-event.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import type { ServiceLog } from '../log/service-log.ts';
+import { Connection } from './connection.ts';
+
+export interface SocketServerOptions {
+  socketPath: string;
+  /** Guards the pipe on Windows, where anybody could connect. */
+  key: Buffer;
+  answer: (method: string, params: unknown) => Promise<unknown>;
+  log: ServiceLog;
+}
+
+/** How long a stopping service goes on answering what it was asked. */
+const LAST_ANSWERS_MS = 5000;
+
+/** Listens on the service's socket. Whoever passes the check is the owner. */
+export class SocketServer {
+  readonly #options: SocketServerOptions;
+  readonly #access;
+  readonly #server: Server;
+  readonly #connections = new Set<Connection>();
+
+  constructor(options: SocketServerOptions) {
+    this.#options = options;
+    this.#access = selectSocketAccessControl(process.platform, options.socketPath);
+    this.#server = createServer({ pauseOnConnect: true }, (socket) => void this.#accept(socket));
+  }
+
+  async listen(): Promise<void> {
+    const { socketPath } = this.#options;
+    const uid = currentPosixUid();
+    if (uid === null) return this.#listenOn(socketPath);
+    mkdirSync(dirname(socketPath), { recursive: true, mode: 0o700 });
+    // This process holds the data directory, so a socket that stands there was left by a dead one.
+    rmSync(socketPath, { force: true });
+    const mask = process.umask(0o177);
+    const listening = this.#listenOn(socketPath);
+    process.umask(mask);
+    await listening;
+    assertSocketPermissions(socketPath, uid);
+  }
+
+  tell(event: DaemonEvent): void {
+    for (const connection of this.#connections) connection.send({ type: 'event', event });
+  }
+
+  async close(): Promise<void> {
+    const closed = new Promise((resolve) => this.#server.close(resolve));
+    await Promise.all([...this.#connections].map((connection) => connection.close(LAST_ANSWERS_MS)));
+    await closed;
+  }
+
+  #listenOn(socketPath: string): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.#server.once('error', reject);
+      this.#server.listen(socketPath, () => {
+        this.#server.off('error', reject);
+        this.#server.on('error', (error) => this.#options.log.error('The socket failed.', error));
+        resolve();
+      });
+    });
+  }
+
+  /** A connection that fails the check is closed without a word. */
+  async #accept(socket: Socket): Promise<void> {
+    socket.on('error', () => socket.destroy());
+    try {
+      if (this.#access.handshake) await answerHandshake(socket, this.#options.key);
+      else await this.#access.peerVerifier.verify(socket, currentPosixUid()!);
+    } catch (error) {
+      socket.destroy();
+      this.#options.log.warn(`Refused a connection: ${plainErrorMessage(error)}`);
+      return;
+    }
+    const connection = new Connection(socket, this.#options.answer);
+    this.#connections.add(connection);
+    socket.on('close', () => this.#connections.delete(connection));
+  }
+}

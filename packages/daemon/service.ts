@@ -1,0 +1,114 @@
+import { ensureDaemonAuthKey } from '#engine/socket/daemon-key.ts';
+import { layoutFor } from '#engine/storage/data-dir.ts';
+import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import packageJson from '../../package.json' with { type: 'json' };
+import { type Clock, systemClock } from './clock.ts';
+import { EventHub } from './events/event-hub.ts';
+import type { DueTask } from './jobs/due-task.ts';
+import type { JobTable } from './jobs/job-kinds.ts';
+import { JobRunner } from './jobs/job-runner.ts';
+import { Scheduler } from './jobs/scheduler.ts';
+import type { ServiceLog } from './log/service-log.ts';
+import { handlers } from './methods/handlers.ts';
+import type { SecretStore } from './secrets/secret-store.ts';
+import { SystemKeyring } from './secrets/system-keyring.ts';
+import { type AnswerCheck, Dispatcher } from './server/dispatcher.ts';
+import { SocketServer } from './server/socket-server.ts';
+import type { LaunchedBy, ServiceContext } from './service-context.ts';
+import { stoppedCleanly } from './stopped-cleanly.ts';
+import { StoreWork } from './store-work/store-work.ts';
+
+export interface ServiceOptions {
+  log: ServiceLog;
+  /** The system's keyring when left out. */
+  secrets?: SecretStore;
+  dataDir?: string | undefined;
+  socketPath?: string | undefined;
+  mcpPort?: number | undefined;
+  launchedBy?: LaunchedBy | undefined;
+  clock?: Clock;
+  /** How long to wait for another service to let go of the data directory. */
+  lockTimeoutMs?: number | undefined;
+  /** Given in development and tests, where an answer of the wrong shape fails. */
+  checkAnswer?: AnswerCheck;
+  /** Given in tests of background work. */
+  jobKinds?: JobTable;
+  dueTasks?: DueTask[];
+}
+
+export interface RunningService {
+  readonly context: ServiceContext;
+  readonly dispatcher: Dispatcher;
+  readonly socketPath: string;
+  /** Settles once the service has ended, whoever ended it. */
+  readonly ended: Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** Opens the workspace and answers on its socket, until stopped. */
+export async function startService(options: ServiceOptions): Promise<RunningService> {
+  const { log, clock = systemClock } = options;
+  const layout = layoutFor(options.dataDir);
+  const socketPath = options.socketPath ?? layout.socketPath;
+  const stores = await WorkspaceManager.open({
+    dataDir: layout.root,
+    // A check takes time with the size of the databases, and whoever started the service is waiting for it.
+    quickCheck: !stoppedCleanly(layout),
+    lockTimeoutMs: options.lockTimeoutMs,
+  });
+  await using started = new AsyncDisposableStack();
+  started.defer(() => stores.close());
+
+  const events = new EventHub(clock);
+  for (const { db } of [stores.control, stores.dfs, stores.gsc, stores.workspace]) events.watch(db);
+  const storeWork = started.adopt(new StoreWork(stores, events), (work) => work.stop());
+  const ended = Promise.withResolvers<void>();
+  const context: ServiceContext = {
+    stores,
+    clock,
+    secrets: options.secrets ?? new SystemKeyring(stores.authority.workspace_id),
+    events,
+    storeWork,
+    log,
+    jobs: new JobRunner(() => context, options.jobKinds),
+    scheduler: new Scheduler(() => context, options.dueTasks),
+    runtime: {
+      version: packageJson.version,
+      pid: process.pid,
+      startedAt: isoUtcNow(clock.now()),
+      launchedBy: options.launchedBy ?? null,
+      socketPath,
+      mcpPort: options.mcpPort ?? DEFAULT_MCP_PORT,
+    },
+    requestStop: () => setImmediate(() => void stop()),
+  };
+  const dispatcher = new Dispatcher(context, handlers, options.checkAnswer ?? null);
+
+  // Clients work out the pipe's name from the key, so it is there before anything listens.
+  const key = await ensureDaemonAuthKey(layout.daemonAuthKeyPath);
+  const server = new SocketServer({
+    socketPath,
+    key,
+    log,
+    answer: (method, params) => dispatcher.dispatch(method, params, OWNER_CALLER),
+  });
+  started.defer(() => server.close());
+  started.defer(events.listen((event) => server.tell(event)));
+  await server.listen();
+  context.jobs.begin();
+  started.defer(() => context.jobs.stop());
+  context.scheduler.begin();
+  started.defer(() => context.scheduler.stop());
+
+  const running = started.move();
+  let stopping = false;
+  const stop = (): Promise<void> => {
+    if (!stopping) void running.disposeAsync().then(ended.resolve, ended.reject);
+    stopping = true;
+    return ended.promise;
+  };
+  return { context, dispatcher, socketPath, ended: ended.promise, stop };
+}

@@ -1,0 +1,80 @@
+import { onTestFinished } from 'vitest';
+import type { ServiceLog } from '#daemon/log/service-log.ts';
+import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
+import type { SecretStore } from '#daemon/secrets/secret-store.ts';
+import { checkAnswer } from '#daemon/server/check-answer.ts';
+import { type RunningService, type ServiceOptions, startService } from '#daemon/service.ts';
+import { DaemonClient } from '#engine/socket/daemon-client.ts';
+import type { DaemonEvent } from '#shared/daemon-event.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
+import { SetClock } from './set-clock.ts';
+
+export interface World {
+  readonly dataDir: string;
+  readonly clock: SetClock;
+  readonly secrets: SecretStore;
+  /** What the service logged. */
+  readonly logged: string[];
+  /** Every event that the client was told, oldest first. */
+  readonly events: DaemonEvent[];
+  /** The service and its client change with a restart, so ask for them each time. */
+  readonly service: RunningService;
+  readonly client: DaemonClient;
+  readonly call: DaemonClient['call'];
+  /** Stops the service and starts another on the same folder. */
+  restart(): Promise<void>;
+}
+
+/** Tuesday, 8 December 2026, 9 am in Sydney. */
+const START = '2026-12-07T22:00:00Z';
+
+/** A real service on a folder of its own, at a set time, with a client on its socket. It all ends with the test. */
+export async function startWorld(options: Partial<ServiceOptions> = {}): Promise<World> {
+  const dataDir = temporaryFolder();
+  const clock = new SetClock(START);
+  const secrets = memorySecrets();
+  const logged: string[] = [];
+  const events: DaemonEvent[] = [];
+  const start = () =>
+    startService({ dataDir, clock, secrets, log: logInto(logged), checkAnswer, ...options });
+  const connect = () => {
+    const client = new DaemonClient({ socketPath: service.socketPath });
+    client.onEvent((event) => events.push(event));
+    return client;
+  };
+
+  let service = await start();
+  let client = connect();
+  const stop = async () => {
+    client.close();
+    await service.stop();
+  };
+  onTestFinished(stop);
+  return {
+    dataDir,
+    clock,
+    secrets,
+    logged,
+    events,
+    get service() {
+      return service;
+    },
+    get client() {
+      return client;
+    },
+    call: (...request) => client.call(...request),
+    async restart() {
+      await stop();
+      service = await start();
+      client = connect();
+    },
+  };
+}
+
+function logInto(lines: string[]): ServiceLog {
+  return {
+    info: (message) => lines.push(message),
+    warn: (message) => lines.push(`warning: ${message}`),
+    error: (message, error) => lines.push(`error: ${message} ${error ?? ''}`),
+  };
+}

@@ -22,8 +22,8 @@ const PAID =
   'What was already sent is charged, and its results can be collected for free. Price the run again to do the rest.';
 
 /**
- * The service's kinds of background work. Each domain gives its function here, which has to state what it
- * answers: the types of `JobRunner.start` are made from this table.
+ * The service's kinds of background work. Each domain gives its function here. The function has to declare what it
+ * answers, since the types of `JobRunner.start` are made from this table.
  */
 export const jobKinds = {
   snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
@@ -53,9 +53,9 @@ export const jobKinds = {
   backup_nightly: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
 } satisfies JobTable;
 
-type Run<Kind extends JobKind> = (typeof jobKinds)[Kind] extends { run: infer Fn } ? Fn : JobFunction;
+type Run<Kind extends JobKind> = (typeof jobKinds)[Kind] extends { run: infer Fn extends JobFunction }
+  ? Fn
+  : never;
 
-export type JobPayload<Kind extends JobKind> =
-  Run<Kind> extends (payload: infer Payload, ...others: never[]) => unknown ? Payload & object : object;
-export type JobResult<Kind extends JobKind> =
-  Run<Kind> extends (...all: never[]) => Promise<infer Result extends object> ? Result : object;
+export type JobPayload<Kind extends JobKind> = Parameters<Run<Kind>>[0];
+export type JobResult<Kind extends JobKind> = Awaited<ReturnType<Run<Kind>>>;

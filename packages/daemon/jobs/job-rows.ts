@@ -65,7 +65,7 @@ export function jobsInState({ db }: ControlStore, state: JobState): JobRow[] {
   return all(db, 'SELECT * FROM jobs WHERE state = :state ORDER BY created_at, id', { state });
 }
 
-/** A job that does the same and hasn't ended for good: asked for under the same key, or with the same parameters. */
+/** A job that does the same and hasn't ended for good: under the same key, or with the same parameters. */
 export function findSameWork(
   { db }: ControlStore,
   { kind, siteUid, idempotencyKey, params }: NewJob,
@@ -74,7 +74,7 @@ export function findSameWork(
     db,
     `SELECT * FROM jobs
      WHERE (state IN ('queued', 'running') OR ${PAUSED}) AND kind = :kind AND site_uid IS :siteUid
-       AND (idempotency_key = :idempotencyKey OR params_json = :params)
+       AND (idempotency_key = :idempotencyKey OR (params_json = :params AND NOT cancel_requested))
      ORDER BY state = 'interrupted', idempotency_key IS NOT :idempotencyKey LIMIT 1`,
     { kind, siteUid, idempotencyKey, params },
   );

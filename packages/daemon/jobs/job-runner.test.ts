@@ -164,6 +164,9 @@ test('a waiting job is cancelled at once, a running one at its next safe point, 
   });
   const asked = await world.call('jobs.cancel', { jobId: running });
   expect(asked).toMatchObject({ cancelled: true, job: { state: 'running', cancelRequested: true } });
+  const anew = start('crawl', { siteUid });
+  expect(anew.deduplicated).toBe(false);
+  await world.call('jobs.cancel', { jobId: anew.job.id });
   steps[0]!.resolve();
   const { job } = await world.call('jobs.wait', { jobId: running });
   expect(job).toMatchObject({ state: 'cancelled', error: null });
@@ -234,6 +237,36 @@ test('a stopping service ends its jobs at a safe point and goes on with them lat
     error: { message: 'The background service stopped while it ran.', next: expect.any(String) },
   });
   expect(tries).toHaveLength(3);
+});
+
+test('a stopping service does not wait for ever, and a job that ends too late changes nothing', async () => {
+  const { promise, resolve } = Promise.withResolvers<object>();
+  const { world, start } = await worldWith({ crawl: () => promise });
+  const { id } = start('crawl').job;
+  await turn();
+  const restarted = world.restart();
+  await turn();
+  await world.clock.advance(10_000);
+  await restarted;
+  resolve({ pagesCrawled: 9 });
+  await turn();
+  expect((await world.call('jobs.get', { jobId: id })).job).toMatchObject({
+    state: 'interrupted',
+    result: null,
+  });
+});
+
+test('a job may start jobs of sites and wait for them', async () => {
+  const { world, start } = await worldWith({
+    crawl: async () => ({ pagesCrawled: 3 }),
+    snapshot: async ({ on }: { on: string }, { service: { jobs } }) => {
+      const { job } = await jobs.finished(start('crawl', { siteUid: on }));
+      return { crawl: job };
+    },
+  });
+  const parent = start('snapshot', { payload: { on: site(world, 'roofing') } }).job.id;
+  const { job } = await world.call('jobs.wait', { jobId: parent });
+  expect(job.result).toMatchObject({ crawl: { parentJobId: parent, result: { pagesCrawled: 3 } } });
 });
 
 test('a job that waits for a quota goes on by itself, or as soon as somebody asks for it again', async () => {

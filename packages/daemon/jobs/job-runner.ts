@@ -33,7 +33,7 @@ import { RunningJob } from './running-job.ts';
 import { Slots } from './slots.ts';
 import { Turns } from './turns.ts';
 
-export interface JobRequest<Payload extends object = object> {
+export interface JobRequest<Payload = object> {
   /** Stored as it is, so secrets have no place in it. */
   payload: Payload;
   /** Who asks: "owner", "scheduler" or an agent. */
@@ -93,7 +93,6 @@ export class JobRunner {
   async stop(): Promise<void> {
     this.#state = 'stopping';
     this.#endSignsOfLife();
-    this.#waits.endAll();
     const { promise: late, resolve } = Promise.withResolvers<void>();
     const takeBack = this.#context().clock.after(LONGEST_STOP_MS, resolve);
     const jobs = [...this.#running.values()];
@@ -101,6 +100,7 @@ export class JobRunner {
     await Promise.race([Promise.all(jobs.map((job) => job.over)), late]);
     takeBack();
     this.#state = 'stopped';
+    this.#waits.endAll();
   }
 
   start<Kind extends JobKind>(
@@ -129,10 +129,10 @@ export class JobRunner {
     return { job: this.#view(row), deduplicated: false, result: null };
   }
 
-  /** The job just started, once it has ended. */
+  /** The answer of a call that waits for the job it started. */
   async finished<Result extends object>(started: StartedJob<Result>): Promise<StartedJob<Result>> {
     let { job } = started;
-    while (!job.terminal && this.#state === 'running') ({ job } = await this.wait(job.id, SIGN_OF_LIFE_MS));
+    while (!job.terminal && this.#state !== 'stopped') ({ job } = await this.wait(job.id, SIGN_OF_LIFE_MS));
     return { ...started, job, result: job.state === 'succeeded' ? (job.result as Result) : null };
   }
 
@@ -153,7 +153,7 @@ export class JobRunner {
   /** Answers the moment the job ends, or when the time is up. */
   async wait(jobId: string, milliseconds: number): Promise<{ job: JobView; timedOut: boolean }> {
     let job = this.get(jobId);
-    if (!job.terminal && milliseconds > 0 && this.#state === 'running') {
+    if (!job.terminal && milliseconds > 0 && this.#state !== 'stopped') {
       await this.#waits.wait(jobId, milliseconds, this.#context().clock);
       job = this.get(jobId);
     }
@@ -162,24 +162,23 @@ export class JobRunner {
 
   cancel(jobId: string): { job: JobView; cancelled: boolean; message: string } {
     const row = this.#stored(jobId);
+    const refuse = (message: string) => ({ job: this.#view(row), cancelled: false, message });
     const { notCancellable } = this.#kinds[row.kind];
-    const ended = row.state !== 'queued' && row.state !== 'running' && !isPaused(row);
-    if (ended) return { job: this.#view(row), cancelled: false, message: 'This job has already ended.' };
-    if (notCancellable) return { job: this.#view(row), cancelled: false, message: notCancellable };
-    const { control } = this.#context().stores;
+    if (this.#view(row).terminal && !isPaused(row)) return refuse('This job has already ended.');
+    if (notCancellable) return refuse(notCancellable);
     if (row.state === 'running') {
-      const asked = requestCancel(control, jobId, this.#now());
+      const asked = requestCancel(this.#context().stores.control, jobId, this.#now());
       this.#running.get(jobId)?.askToEnd('cancelled');
       this.#tell(asked);
       const message = 'The job was asked to stop. It ends at its next safe point.';
       return { job: this.#view(asked), cancelled: true, message };
     }
-    const cancelled = this.#end(row, { state: 'cancelled' });
+    const job = this.#view(this.#end(row, { state: 'cancelled' }));
     const message =
       row.attempts === 0
         ? 'The job was cancelled before it started. Nothing was done.'
         : "The job was cancelled and won't go on. What it had finished is kept.";
-    return { job: this.#view(cancelled), cancelled: true, message };
+    return { job, cancelled: true, message };
   }
 
   #enqueue({ id, kind, site_uid }: JobRow): void {
@@ -190,11 +189,12 @@ export class JobRunner {
   }
 
   async #carryOut(id: string): Promise<void> {
-    if (this.#state !== 'running') return;
     const service = this.#context();
     const { control } = service.stores;
-    const row = await this.#store(() => claimJob(control, id, this.#id, this.#now()));
-    // Cancelled while it waited.
+    const row = await this.#store(() =>
+      this.#state === 'running' ? claimJob(control, id, this.#id, this.#now()) : null,
+    );
+    // Cancelled while it waited, or left for when the service runs again.
     if (!row) return;
     const job = new RunningJob(row, service.clock, () => this.#tell(row));
     this.#running.set(id, job);
@@ -204,8 +204,11 @@ export class JobRunner {
     );
     await this.#store(() => {
       saveSignOfLife(control, id, job.progress, this.#now());
-      if (end) this.#end(row, end);
-      else this.#cutShort(this.#stored(id));
+      const stored = getJob(control, id);
+      // Whatever removes a site's rows may have taken its jobs along.
+      if (!stored) this.#waits.end(id);
+      else if (end) this.#end(stored, end);
+      else this.#cutShort(stored);
     });
     this.#running.delete(id);
     job.end();

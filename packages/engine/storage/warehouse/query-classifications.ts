@@ -1,6 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
-import { all, flag, run } from '../query.ts';
+import { noteChange } from '../changes.ts';
+import { all, flag, run, statement } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 import { internQueriesInTx } from './interned-texts.ts';
@@ -8,11 +9,12 @@ import { internQueriesInTx } from './interned-texts.ts';
 export type QuerySegment =
   'brand' | 'core_local' | 'general_service_guide' | 'conversational_prompt' | 'ambiguous_out_of_area';
 
-export type QueryClassificationItem = {
-  query: string;
+export type QueryClassification = {
   isBrand: boolean;
   primarySegment: QuerySegment;
 } & Optional<{ reviewFlags: string[] }>;
+
+export type QueryClassificationItem = QueryClassification & { query: string };
 
 /** Keeps how a ruleset, named by its hash, classified a site's queries; answers how many. */
 export function upsertQueryClassifications(
@@ -21,29 +23,25 @@ export function upsertQueryClassifications(
   rulesetHash: string,
   items: QueryClassificationItem[],
 ): number {
-  if (rulesetHash.trim() === '') throw new AppError('invalid_input', 'rulesetHash must be non-empty.');
+  assertRulesetHash(rulesetHash);
   if (items.length === 0) return 0;
   return writeTx(store.db, () => {
     const queries = items.map((item) => item.query);
     const queryIds = internQueriesInTx(store, queries);
-    for (const { query, isBrand, primarySegment, reviewFlags = [] } of items) {
-      run(
-        store.db,
-        `INSERT OR REPLACE INTO gsc_query_classifications (
-           site_uid, ruleset_hash, query_id, is_brand, primary_segment, review_flags_json
-         ) VALUES (:siteUid, :rulesetHash, :queryId, :isBrand, :primarySegment, :reviewFlags)`,
-        {
-          siteUid,
-          rulesetHash,
-          queryId: queryIds.get(query)!,
-          isBrand: flag(isBrand),
-          primarySegment,
-          reviewFlags: JSON.stringify(reviewFlags),
-        },
-      );
-    }
-    return items.length;
+    const byId = items.map((item) => ({ ...item, queryId: queryIds.get(item.query)! }));
+    return writeClassificationsInTx(store, siteUid, rulesetHash, byId);
   });
+}
+
+/** The same for queries whose ids are known, in half the time. */
+export function classifyStoredQueries(
+  store: GscStore,
+  siteUid: string,
+  rulesetHash: string,
+  items: (QueryClassification & { queryId: number })[],
+): number {
+  assertRulesetHash(rulesetHash);
+  return writeTx(store.db, () => writeClassificationsInTx(store, siteUid, rulesetHash, items));
 }
 
 /** The site's queries, of any source and day, that the ruleset has yet to classify. */
@@ -80,4 +78,28 @@ export function deleteStaleClassifications(
       { siteUid, keptRulesetHash },
     ),
   );
+}
+
+function assertRulesetHash(rulesetHash: string): void {
+  if (rulesetHash.trim() === '') throw new AppError('invalid_input', 'rulesetHash must be non-empty.');
+}
+
+function writeClassificationsInTx(
+  { db }: GscStore,
+  siteUid: string,
+  rulesetHash: string,
+  items: (QueryClassification & { queryId: number })[],
+): number {
+  const sql = `INSERT INTO gsc_query_classifications (
+       site_uid, ruleset_hash, query_id, is_brand, primary_segment, review_flags_json
+     ) VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET is_brand = excluded.is_brand, primary_segment = excluded.primary_segment,
+       review_flags_json = excluded.review_flags_json`;
+  const insert = statement(db, sql);
+  if (items.length > 0) noteChange(db, sql, { siteUid });
+  for (const { queryId, isBrand, primarySegment, reviewFlags = [] } of items) {
+    const flags = JSON.stringify(reviewFlags);
+    insert.run(siteUid, rulesetHash, queryId, flag(isBrand), primarySegment, flags);
+  }
+  return items.length;
 }

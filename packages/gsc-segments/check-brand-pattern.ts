@@ -1,0 +1,44 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { BrandMatcher } from './brand-matcher.ts';
+
+/** Few people type more characters than this. */
+const LONG_QUERY = 100;
+
+/** Refuses a brand pattern that would sort a site's searches wrongly, or never finish. */
+export function checkBrandPattern(pattern: string, flags: string): void {
+  const brand = matcherFor(pattern, flags);
+  if (brand.match([''])[0]) {
+    throw refusal(
+      'The brand pattern matches every search.',
+      'Look for an alternative without text, such as "acme|".',
+    );
+  }
+  if (strainingTexts(pattern).some((text) => brand.match([text])[0] === null)) {
+    throw refusal(
+      'The brand pattern takes too long on some searches.',
+      'Simplify it: leave out a repetition inside another, as in (a+)+.',
+    );
+  }
+}
+
+function matcherFor(pattern: string, flags: string): BrandMatcher {
+  try {
+    return new BrandMatcher(pattern, flags);
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    throw refusal(
+      `The brand pattern can't be read. ${error.message}.`,
+      'To find a name as it is written, type only the name.',
+    );
+  }
+}
+
+/** Repetitions that fail at their end, on which a careless pattern tries every way of dividing them. */
+function strainingTexts(pattern: string): string[] {
+  const parts = new Set(['a', '1', 'ab ', ...(pattern.match(/[\p{L}\p{N}]+/gu) ?? [])]);
+  return [...parts].slice(0, 20).map((part) => `${part.repeat(LONG_QUERY / part.length)}!`);
+}
+
+function refusal(message: string, next: string): AppError {
+  return new AppError('invalid_input', message, { field: 'brandExcludeRegex' }, next);
+}

@@ -1,0 +1,21 @@
+/** Whether words hold one of some phrases, next to each other and in order. */
+export type PhraseFinder = (words: string[]) => boolean;
+
+/** The words of a text, however it is written: "St. Kilda" and "st kilda" have the same. */
+export function wordsOf(text: string): string[] {
+  const plain = text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/['’\p{M}]/gu, '');
+  return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
+}
+
+/** Looks phrases up by their first word, so that long lists cost no more than short ones. */
+export function phraseFinder(phrases: readonly string[]): PhraseFinder {
+  const spelled = phrases.map(wordsOf).filter((words) => words.length > 0);
+  const byFirstWord = Map.groupBy(spelled, ([first]) => first!);
+  return (words) =>
+    words.some((word, at) =>
+      byFirstWord.get(word)?.some((phrase) => phrase.every((part, offset) => words[at + offset] === part)),
+    );
+}

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { queryClassifier } from './query-classifier.ts';
+import type { SegmentRules } from './segment-rules.ts';
+
+const PLUMBER: SegmentRules = {
+  brandPattern: 'acme|a c m e',
+  brandFlags: 'gi',
+  serviceAreas: ['Fremantle', 'St. Kilda'],
+  serviceTerms: ['plumber', 'blocked drain'],
+};
+const BY_PLACE = { ...PLUMBER, serviceTerms: [] };
+const UNKNOWN = { ...PLUMBER, brandPattern: null, serviceAreas: [], serviceTerms: [] };
+
+test.for<[string, string, SegmentRules]>([
+  ['Acme plumbing fremantle', 'brand', PLUMBER],
+  ['plumber near me', 'core_local', PLUMBER],
+  ['nearest toilet', 'core_local', PLUMBER],
+  ['fremantle plumbers', 'core_local', PLUMBER],
+  ["blocked drains st kilda's", 'general_service_guide', PLUMBER],
+  ['blocked drains st kilda', 'core_local', PLUMBER],
+  ['fremantle markets', 'general_service_guide', PLUMBER],
+  ['fremantle markets', 'core_local', BY_PLACE],
+  ['fremantlewood', 'general_service_guide', BY_PLACE],
+  ['plumber gold coast', 'ambiguous_out_of_area', PLUMBER],
+  ['plumber gold coast', 'general_service_guide', UNKNOWN],
+  ['plumber fremantle wa', 'core_local', PLUMBER],
+  ['acme', 'general_service_guide', UNKNOWN],
+  ['blocked drain cost', 'general_service_guide', PLUMBER],
+  ['how much does a plumber charge', 'conversational_prompt', PLUMBER],
+  ['how much does a plumber charge in sydney', 'ambiguous_out_of_area', PLUMBER],
+])('"%s" is %s', ([query, segment, rules]) => {
+  // The same query twice: a pattern must not go on from where it last matched.
+  const [first, second] = queryClassifier(rules)([query, query]);
+  expect(first).toEqual({ isBrand: segment === 'brand', primarySegment: segment, reviewFlags: [] });
+  expect(second).toEqual(first);
+});
+
+test('a pattern that never ends on some queries holds up only those', () => {
+  const classify = queryClassifier({ ...PLUMBER, brandPattern: String.raw`^(\w+\s?)*acme$` });
+  const endless = 'what does it cost to have a blocked drain cleared on a sunday';
+  const [quick, slow, after] = classify(['acme', endless, 'the acme']);
+  expect([quick?.isBrand, after?.isBrand]).toEqual([true, true]);
+  expect(slow).toEqual({
+    isBrand: false,
+    primarySegment: 'conversational_prompt',
+    reviewFlags: ['brand_unknown'],
+  });
+  // Were each of them given its time, this would take more than an hour.
+  expect(classify(Array(100_000).fill(endless)).at(-1)).toEqual(slow);
+});
+
+test('a stored pattern that cannot be read leaves the queries sorted', () => {
+  const classify = queryClassifier({ ...PLUMBER, brandPattern: '(' });
+  expect(classify(['plumber near me'])).toEqual([
+    { isBrand: false, primarySegment: 'core_local', reviewFlags: ['brand_unknown'] },
+  ]);
+});

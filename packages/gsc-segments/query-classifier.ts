@@ -1,0 +1,93 @@
+import type { z } from 'zod';
+import type { gscPrimarySegmentSchema } from '#shared/daemon-registry/primitives.ts';
+import { AUSTRALIAN_PLACES } from './australian-places.ts';
+import { BrandMatcher } from './brand-matcher.ts';
+import { phraseFinder, wordsOf } from './phrases.ts';
+import type { SegmentRules } from './segment-rules.ts';
+
+export type QuerySegment = z.infer<typeof gscPrimarySegmentSchema>;
+
+export interface QueryClass {
+  isBrand: boolean;
+  primarySegment: QuerySegment;
+  reviewFlags: string[];
+}
+
+/** What makes a search local wherever the business is. */
+export const LOCAL_INTENT_TERMS: readonly string[] = [
+  'near me',
+  'near my location',
+  'close to me',
+  'around me',
+  'in my area',
+  'nearby',
+  'nearest',
+  'closest',
+  'local',
+];
+
+/** The brand pattern could not be tried on this query, or took too long on it. */
+const BRAND_UNKNOWN = 'brand_unknown';
+
+/** How people begin when they ask an assistant, rather than type keywords. */
+const OPENINGS = new Set(
+  `how what whats why when where who which can could do does did is are should would will
+   i im my we find give help show suggest recommend tell explain compare`.split(/\s+/),
+);
+
+/** Sorts many queries of one site by its rules. */
+export function queryClassifier(rules: SegmentRules): (queries: string[]) => QueryClass[] {
+  const isForBrand = brandTest(rules);
+  const segmentOf = segmenter(rules);
+  return (queries) => {
+    const forBrand = isForBrand(queries);
+    return queries.map((query, index) => {
+      const isBrand = forBrand[index] === true;
+      return {
+        isBrand,
+        primarySegment: isBrand ? 'brand' : segmentOf(wordsOf(query)),
+        reviewFlags: forBrand[index] === null ? [BRAND_UNKNOWN] : [],
+      };
+    });
+  };
+}
+
+/** A stored pattern that cannot be read leaves every query's brand unknown, rather than all of them unsorted. */
+function brandTest({ brandPattern, brandFlags }: SegmentRules): (queries: string[]) => (boolean | null)[] {
+  if (brandPattern === null) return (queries) => queries.map(() => false);
+  try {
+    const brand = new BrandMatcher(brandPattern, brandFlags);
+    return (queries) => brand.match(queries);
+  } catch (error) {
+    if (error instanceof SyntaxError) return (queries) => queries.map(() => null);
+    throw error;
+  }
+}
+
+function segmenter({ serviceAreas, serviceTerms }: SegmentRules): (words: string[]) => QuerySegment {
+  const hasLocalIntent = phraseFinder(LOCAL_INTENT_TERMS);
+  const namesServiceArea = phraseFinder(serviceAreas);
+  const namesPlace = phraseFinder(AUSTRALIAN_PLACES);
+  const knowsAreas = serviceAreas.length > 0;
+  const services = phraseFinder(serviceTerms.map((term) => wordsOf(term).map(singular).join(' ')));
+  const namesService = (words: string[]) => serviceTerms.length === 0 || services(words.map(singular));
+
+  return (words) => {
+    if (hasLocalIntent(words)) return 'core_local';
+    if (namesServiceArea(words)) {
+      if (namesService(words)) return 'core_local';
+    } else if (knowsAreas && namesPlace(words)) {
+      return 'ambiguous_out_of_area';
+    }
+    return isConversational(words) ? 'conversational_prompt' : 'general_service_guide';
+  };
+}
+
+/** Applied to terms and queries alike, so that "blocked drain" is found in "blocked drains". */
+function singular(word: string): string {
+  return word.length > 3 && word.endsWith('s') ? word.slice(0, -1) : word;
+}
+
+function isConversational(words: string[]): boolean {
+  return words.length >= 8 || (words.length >= 5 && OPENINGS.has(words[0]!));
+}

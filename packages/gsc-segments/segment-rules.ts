@@ -1,0 +1,27 @@
+import { createHash } from 'node:crypto';
+import { wordsOf } from './phrases.ts';
+
+/** Raised with every change to how queries are sorted, so that those stored are sorted again. */
+export const RULE_VERSION = '1';
+
+/** What tells a site's searches apart. */
+export interface SegmentRules {
+  /** A regular expression that searches for the brand match. */
+  brandPattern: string | null;
+  brandFlags: string;
+  /** The places where the business works. */
+  serviceAreas: string[];
+  /** What it does. Without any, naming a place is enough to make a search local. */
+  serviceTerms: string[];
+}
+
+/** Names rules that sort queries alike: the order, case and repetition of terms make no difference. */
+export function rulesetHash({ brandPattern, brandFlags, serviceAreas, serviceTerms }: SegmentRules): string {
+  const brand = brandPattern === null ? null : [brandPattern, brandFlags];
+  const rules = [RULE_VERSION, brand, spelledOut(serviceAreas), spelledOut(serviceTerms)];
+  return createHash('sha256').update(JSON.stringify(rules)).digest('hex');
+}
+
+function spelledOut(terms: string[]): string[] {
+  return [...new Set(terms.map((term) => wordsOf(term).join(' ')))].filter((term) => term !== '').sort();
+}

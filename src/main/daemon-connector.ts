@@ -1,9 +1,18 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type DaemonTarget, waitForDaemon, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
 import { isDefaultDataDir } from '#engine/daemon/log-paths.ts';
+import {
+  type EndDaemon,
+  loginServiceProgram,
+  type RunningDaemon,
+  turnOffLoginService,
+  turnOnLoginService,
+  unchanged,
+} from '#engine/daemon/login-service/login-service-switch.ts';
 import type { ServiceChangeResult, ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
 import { SystemdServiceBackend } from '#engine/daemon/login-service/systemd-service-backend.ts';
 import type { SystemdUserServiceManager } from '#engine/daemon/login-service/systemd-user-service-manager.ts';
+import { earlyExit, startFailure, startOwnDaemon } from '#engine/daemon/own-daemon.ts';
 import { type CallArguments, DaemonClient } from '#engine/socket/daemon-client.ts';
 import { DAEMON_REFUSED_WHERE_TO_LOOK, DaemonRefusedError } from '#engine/socket/link-errors.ts';
 import { Listeners } from '#engine/socket/listeners.ts';
@@ -17,15 +26,6 @@ import {
   connectorSettings,
   type DaemonConnectorOptions,
 } from './connector-settings.ts';
-import {
-  type EndDaemon,
-  loginServiceProgram,
-  type RunningDaemon,
-  turnOffLoginService,
-  turnOnLoginService,
-  unchanged,
-} from './login-service-switch.ts';
-import { earlyExit, startFailure, startOwnDaemon } from './own-daemon.ts';
 
 export type DaemonConnectionState = 'online' | 'starting' | 'offline' | 'restoring';
 

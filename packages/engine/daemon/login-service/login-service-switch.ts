@@ -1,13 +1,19 @@
 import { isAbsolute } from 'node:path';
-import type { ServiceChangeResult, ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
-import { type ServiceProgram, systemdCommand } from '#engine/daemon/login-service/service-program.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
-import type { ConnectorSettings } from './connector-settings.ts';
+import type { ServiceChangeResult, ServiceManager } from './service-manager.ts';
+import { type ServiceProgram, systemdCommand } from './service-program.ts';
 
 /** The running service, or null when none answers. */
 export type RunningDaemon = DaemonOutput<'daemon.status'> | null;
+
+export interface ProgramSettings {
+  /** The installed command that a login service runs. */
+  unitCliCommand: string | null;
+  runtimeExecutable: string;
+  cliEntryPath: string | null;
+}
 
 export interface EndDaemon {
   /** Asks the service to end, and answers whether it did. */
@@ -27,11 +33,15 @@ export async function turnOnLoginService(
   return changed(manager.enable({ program }));
 }
 
-/** Turns the login service off, and its own service with it. One that was started otherwise goes on running. */
+/**
+ * Turns the login service off, and its own service with it. One that was started otherwise goes on running. Unless
+ * told otherwise, definitions go where turning the service on writes them again.
+ */
 export async function turnOffLoginService(
   manager: ServiceManager,
   daemon: RunningDaemon,
   { stop, waitForExit }: EndDaemon,
+  removeGenerated?: boolean,
 ): Promise<ServiceChangeResult> {
   const status = await manager.status().catch(() => null);
   const pid = daemon && belongsTo(manager, daemon) ? daemon.pid : null;
@@ -42,14 +52,19 @@ export async function turnOffLoginService(
       `The background service (pid ${pid}) did not stop, so the ${manager.displayName} were left on.`,
     );
   }
-  const result = await changed(manager.disable({ removeGenerated: status?.installable ?? false }));
+  const result = await changed(
+    manager.disable({ removeGenerated: removeGenerated ?? status?.installable ?? false }),
+  );
   if (result.ok && pid !== null && endsCleanly) await waitForExit(pid);
   return result;
 }
 
 /** How a login service runs this build's command-line program. */
-export function loginServiceProgram(settings: ConnectorSettings): ServiceProgram {
-  const { unitCliCommand, runtimeExecutable, cliEntryPath } = settings;
+export function loginServiceProgram({
+  unitCliCommand,
+  runtimeExecutable,
+  cliEntryPath,
+}: ProgramSettings): ServiceProgram {
   const argv = cliEntryPath === null ? [] : [runtimeExecutable, cliEntryPath];
   const words = unitCliCommand ? [unitCliCommand] : argv.length > 0 ? argv : [`/usr/bin/${CLI_NAME}`];
   return { command: systemdCommand(words), argv: isAbsolute(runtimeExecutable) ? argv : [] };

@@ -1,12 +1,24 @@
 import { existsSync } from 'node:fs';
-import { readLogTail } from '#engine/daemon/log-tail.ts';
-import { scrubLogText } from '#engine/daemon/scrub-log-text.ts';
-import { spawnDetachedDaemon } from '#engine/daemon/spawn-daemon.ts';
 import { CLI_NAME, DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ConnectorSettings } from './connector-settings.ts';
+import type { InstalledBuild } from '../install/install-manifest.ts';
+import { readLogTail } from './log-tail.ts';
+import { scrubLogText } from './scrub-log-text.ts';
+import { type SpawnProcess, spawnDetachedDaemon } from './spawn-daemon.ts';
 
-/** A service that the application started itself. */
+export interface OwnDaemonSettings {
+  dataDir: string;
+  socketPath?: string | undefined;
+  mcpPort: number;
+  /** Null when this build has none. */
+  cliEntryPath: string | null;
+  runtimeExecutable: string;
+  env: NodeJS.ProcessEnv;
+  installed: InstalledBuild | null;
+  spawnImpl?: SpawnProcess | undefined;
+}
+
+/** A service that we started ourselves, and not the login service. */
 export interface OwnDaemon {
   readonly pid: number;
   /** Null while it runs, and -1 when a signal ended it. */
@@ -14,7 +26,10 @@ export interface OwnDaemon {
   readonly consoleLogPath: string;
 }
 
-export async function startOwnDaemon(settings: ConnectorSettings, onExit: () => void): Promise<OwnDaemon> {
+export async function startOwnDaemon(
+  settings: OwnDaemonSettings,
+  onExit: () => void = () => {},
+): Promise<OwnDaemon> {
   const { cliEntryPath, env, mcpPort } = settings;
   if (cliEntryPath === null || !existsSync(cliEntryPath)) {
     throw startFailure('The CLI entry that starts the daemon could not be found.');

@@ -1,0 +1,31 @@
+import { z } from 'zod';
+import { daemonEventSchema } from '#shared/daemon-event.ts';
+import { appCalls } from './calls/app-calls.ts';
+import { jobsCalls } from './calls/jobs-calls.ts';
+import { previewCalls } from './calls/preview-calls.ts';
+import { event } from './define.ts';
+import { connectionStateSchema } from './records/app-status.ts';
+
+/** Everything the window may ask. The main process parses each input and each answer with these. */
+export const calls = Object.freeze({
+  ...appCalls,
+  ...jobsCalls,
+  ...previewCalls,
+});
+
+/** Everything the window is told unasked. */
+export const events = Object.freeze({
+  'daemon.event': event(
+    'Something changed, a job moved on, or a clicked notification asks for a place to be opened.',
+    daemonEventSchema,
+  ),
+  'daemon.connection': event(
+    'The link to the service changed.',
+    z.object({
+      connected: z.boolean(),
+      message: z.string().exactOptional(),
+      state: connectionStateSchema.exactOptional(),
+    }),
+  ),
+  'app.openLink': event('A link from outside waits to be taken.', z.object({})),
+});

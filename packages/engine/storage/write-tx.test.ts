@@ -50,6 +50,21 @@ test('joined writes are kept together, and a failed step undoes only itself', ()
   expect(notes()).toEqual(['a']);
 });
 
+test('writes joined inside others are a step of them', () => {
+  joinWrites(db, () => {
+    writeTx(db, () => write('a'));
+    const inner = () =>
+      joinWrites(db, () => {
+        writeTx(db, () => write('b'));
+        writeTx(db, failAfter('c'));
+      });
+    expect(inner).toThrow('Stopped.');
+    joinWrites(db, () => writeTx(db, () => write('d')));
+    writeTx(db, () => write('e'));
+  });
+  expect(notes()).toEqual(['a', 'd', 'e']);
+});
+
 test('when a failure has ended the joined transaction, no later step is kept by itself', () => {
   const joined = () =>
     joinWrites(db, () => {

@@ -15,8 +15,10 @@ export function writeTx<Result>(db: DatabaseSync, fn: () => Result): Result {
 /**
  * Joins several writes of one store into a single transaction. Inside, each `writeTx` on the same
  * connection is a step of it: a step that fails undoes itself, and the rest goes on or fails as the caller decides.
+ * Inside another such transaction, the joined writes are one step of that.
  */
 export function joinWrites<Result>(db: DatabaseSync, fn: () => Result): Result {
+  if (joined.has(db)) return writeTx(db, fn);
   return alone(db, () => {
     joined.add(db);
     try {

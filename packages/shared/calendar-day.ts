@@ -1,5 +1,8 @@
 /** Days on the calendar, as YYYY-MM-DD. They are counted in UTC, so no clock change skips or repeats one. */
 
+/** The shape alone: "2026-02-31" has it too. */
+export const ISO_DATE = /^(\d{4})-(\d{2})-(\d{2})$/;
+
 export function addDays(day: string, count: number): string {
   const date = new Date(`${day}T00:00:00Z`);
   date.setUTCDate(date.getUTCDate() + count);

@@ -1,0 +1,10 @@
+export const FREEZE_EXPLAINED =
+  "A freeze holds new Work Orders for the release's pages until its read-back date (17 days after the release unless you set another), so the change can be measured before anything else touches those pages.";
+
+/**
+ * Whether a release is about particular pages. One that isn't counts for the whole site, and freezes only on request:
+ * its freeze would stop all new Work Orders.
+ */
+export function releaseNamesPages(pages: readonly string[]): boolean {
+  return pages.some((page) => !['', '/'].includes(page.trim()));
+}

@@ -1,0 +1,194 @@
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
+import { generationDbPath, layoutFor } from '../storage/data-dir.ts';
+import { openToRead } from '../storage/generations/check-generation.ts';
+import { generationRelPath, listGenerationIds } from '../storage/generations/generation-files.ts';
+import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '../storage/generations/reinitialise-missing-store.ts';
+import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-schemas.ts';
+import { quickCheckProblems } from '../storage/managed-store.ts';
+import { all, get, pragma } from '../storage/query.ts';
+import type { StoreKey } from '../storage/refusals.ts';
+import { schemaTargetVersion } from '../storage/schema-definition.ts';
+import { integrityCheck } from '../storage/sqlite-file.ts';
+import { safeJsonObject } from '../storage/workspace/workspace-store.ts';
+
+/** One store as it lies on the disk. */
+export interface StoreHealth {
+  store: StoreKey;
+  /** From the data directory on. */
+  file: string;
+  present: boolean;
+  bytes: number | null;
+  modifiedAt: string | null;
+  schemaVersion: number | null;
+  /** The newest schema that this build reads. */
+  supportedVersion: number;
+  integrity: 'ok' | 'failed' | 'unreadable' | 'absent';
+  problems: string[];
+}
+
+export interface StoreInspection {
+  dataDir: string;
+  /** The workspace's first start got as far as giving it an identity. */
+  established: boolean;
+  activeGenerationId: string | null;
+  stores: StoreHealth[];
+  /** Stores that were started again empty. */
+  resets: { store: string; at: string | null; file: string | null }[];
+  /** Data directories that a restored backup took the place of, latest first. */
+  previousDataDirs: string[];
+  restoredFrom: RestoreOrigin | null;
+}
+
+export interface RestoreOrigin {
+  archiveName: string | null;
+  backupCreatedAt: string | null;
+  restoredAt: string | null;
+}
+
+/** Follows a data directory's name when a restored backup takes its place. */
+export const BEFORE_RESTORE_SUFFIX = '.before-restore-';
+/** Lies in a folder into which a backup was restored. */
+export const RESTORED_MARKER_FILENAME = '.restored-from-backup.json';
+const RESTORED_FROM_CONFIG_KEY = 'backup.restored_from';
+
+const MOST_PROBLEMS = 5;
+
+/** Looks at the four stores without changing or claiming anything, so also while a service has them open. */
+export function inspectStores(dataDir: string, { full = false } = {}): StoreInspection {
+  const layout = layoutFor(dataDir);
+  const inspection: StoreInspection = {
+    dataDir: layout.root,
+    established: false,
+    activeGenerationId: null,
+    stores: [],
+    resets: [],
+    previousDataDirs: previousDataDirs(layout.root),
+    restoredFrom: null,
+  };
+  const control = inspectStore('control', layout.controlDb, 'control.db', full, (db) =>
+    readControl(db, inspection),
+  );
+  const dfs = inspectStore('dfs', layout.dfsDb, 'dfs.db', full);
+  const gsc = inspectStore('gsc', layout.gscDb, 'gsc.db', full);
+  const generationId = inspection.activeGenerationId ?? latestGeneration(layout.root);
+  const workspace =
+    generationId === null
+      ? absentStore('workspace', generationRelPath('<active>'))
+      : inspectStore(
+          'workspace',
+          generationDbPath(layout, generationId),
+          generationRelPath(generationId),
+          full,
+        );
+  if (existsSync(join(layout.root, RESTORED_MARKER_FILENAME))) {
+    inspection.restoredFrom ??= { archiveName: null, backupCreatedAt: null, restoredAt: null };
+  }
+  return { ...inspection, stores: [control, dfs, gsc, workspace] };
+}
+
+function inspectStore(
+  store: StoreKey,
+  path: string,
+  file: string,
+  full: boolean,
+  read: (db: DatabaseSync) => void = () => {},
+): StoreHealth {
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (!stats) return absentStore(store, file);
+  const found = {
+    ...absentStore(store, file),
+    present: true,
+    bytes: stats.size,
+    modifiedAt: stats.mtime.toISOString(),
+    integrity: 'unreadable',
+  } as const;
+  if (stats.size === 0) return { ...found, problems: ['the file is empty'] };
+  try {
+    using db = openToRead(path, store);
+    const schemaVersion = Number(pragma(db, 'user_version') ?? 0);
+    const problems = checkDb(db, full);
+    if (schemaVersion > found.supportedVersion) {
+      problems.push(
+        `schema version ${schemaVersion} is newer than this build reads (${found.supportedVersion})`,
+      );
+    }
+    read(db);
+    return { ...found, schemaVersion, problems, integrity: problems.length === 0 ? 'ok' : 'failed' };
+  } catch (error) {
+    return { ...found, problems: [(error as Error).message] };
+  }
+}
+
+/** What a check of an open database finds wrong; nothing for a sound one. */
+export function checkDb(db: DatabaseSync, full: boolean): string[] {
+  const rows = full ? integrityCheck(db).filter((row) => row !== 'ok') : quickCheckProblems(db);
+  return rows.slice(0, MOST_PROBLEMS);
+}
+
+function absentStore(store: StoreKey, file: string): StoreHealth {
+  return {
+    store,
+    file,
+    present: false,
+    bytes: null,
+    modifiedAt: null,
+    schemaVersion: null,
+    supportedVersion: schemaTargetVersion(DEFAULT_WORKSPACE_SCHEMAS[store]),
+    integrity: 'absent',
+    problems: [],
+  };
+}
+
+/** What has been read before a failure stands. */
+function readControl(db: DatabaseSync, inspection: StoreInspection): void {
+  const authority = get<{ generationId: string }>(
+    db,
+    'SELECT active_generation_id AS generationId FROM workspace_authority WHERE id = 1',
+  );
+  inspection.established = authority !== null;
+  inspection.activeGenerationId = authority?.generationId ?? null;
+  const settings = all<{ key: string; value: string }>(
+    db,
+    'SELECT key, value FROM service_config WHERE key = :restored OR key GLOB :reinitialised ORDER BY key',
+    { restored: RESTORED_FROM_CONFIG_KEY, reinitialised: `${STORAGE_REINITIALISED_CONFIG_PREFIX}*` },
+  );
+  for (const { key, value } of settings) {
+    const fields = safeJsonObject(value);
+    const text = (name: string) => (typeof fields[name] === 'string' ? fields[name] : null);
+    if (key === RESTORED_FROM_CONFIG_KEY) {
+      inspection.restoredFrom = {
+        archiveName: text('archiveName'),
+        backupCreatedAt: text('backupCreatedAt'),
+        restoredAt: text('restoredAt'),
+      };
+    } else {
+      const store = key.slice(STORAGE_REINITIALISED_CONFIG_PREFIX.length);
+      inspection.resets.push({ store, at: text('at'), file: text('file') });
+    }
+  }
+}
+
+/** For a control database that does not tell. */
+function latestGeneration(dataDir: string): string | null {
+  return orNothing(() => listGenerationIds(layoutFor(dataDir))).at(-1) ?? null;
+}
+
+function previousDataDirs(dataDir: string): string[] {
+  const parent = dirname(dataDir);
+  return orNothing(() => readdirSync(parent))
+    .filter((name) => name.startsWith(basename(dataDir) + BEFORE_RESTORE_SUFFIX))
+    .sort()
+    .reverse()
+    .map((name) => join(parent, name));
+}
+
+/** A folder that cannot be listed tells nothing, and must not keep the rest from being told. */
+function orNothing(list: () => string[]): string[] {
+  try {
+    return list();
+  } catch {
+    return [];
+  }
+}

@@ -51,14 +51,12 @@ export const clientReportDataSchema = z.object({
   }),
   releases: z.array(reportedReleaseSchema),
   timelineNotes: z.array(z.object({ date: z.string(), text: z.string() })),
-  search: z
-    .object({
-      current: clientReportSearchWindowSchema,
-      previous: clientReportSearchWindowSchema,
-      dataThrough: nullableString,
-      note: nullableString,
-    })
-    .nullable(),
+  search: z.object({
+    current: clientReportSearchWindowSchema,
+    previous: clientReportSearchWindowSchema,
+    dataThrough: nullableString,
+    note: nullableString,
+  }),
 });
 export type ClientReportData = z.infer<typeof clientReportDataSchema>;
 

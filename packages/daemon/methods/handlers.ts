@@ -1,5 +1,6 @@
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { Handlers } from '../server/handler.ts';
+import { activityHandlers } from './activity.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
@@ -13,6 +14,7 @@ import { settingsHandlers } from './settings.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
+  ...activityHandlers,
   ...jobHandlers,
   ...runHandlers,
   ...auHandlers,
@@ -144,7 +146,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'maintenance.compact': 'compacting the databases',
   'reports.getBranding': 'report branding',
   'reports.saveBranding': 'report branding',
-  'activity.list': 'not yet',
   'enquiries.summary': 'enquiries',
   'reports.exportMonth': 'monthly reports',
   'reports.saveNote': 'monthly reports',

@@ -9,6 +9,10 @@ export interface AgentCaller {
   profileId: string;
   name: string;
   grants: string[];
+  /** The MCP tool that was called. */
+  tool?: string;
+  /** What the agent's program calls itself. */
+  clientName?: string;
 }
 
 /** The name that records and receipts keep of a caller. */

@@ -3,6 +3,7 @@ import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/method-flags.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { type Outcome, recordCall } from '../activity/record-call.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { actorOf, type Caller } from './caller.ts';
 import type { Handlers } from './handler.ts';
@@ -31,6 +32,22 @@ export class Dispatcher {
 
   async dispatch(method: string, params: unknown, caller: Caller): Promise<unknown> {
     if (!isDaemonMethod(method)) throw unknownCall(method);
+    const began = performance.now();
+    const record = (outcome: Outcome) => {
+      const milliseconds = performance.now() - began;
+      recordCall(this.#service, { method, input: params, caller, milliseconds }, outcome);
+    };
+    try {
+      const answer = await this.#answer(method, params, caller);
+      record({ answer });
+      return answer;
+    } catch (error) {
+      record({ error });
+      throw error;
+    }
+  }
+
+  async #answer(method: DaemonMethod, params: unknown, caller: Caller): Promise<unknown> {
     assertAllowed(method, caller);
     const parsed = (daemonInputSchemas[method] as z.ZodType).safeParse(params);
     if (!parsed.success) throw inputRefused(method, parsed.error);

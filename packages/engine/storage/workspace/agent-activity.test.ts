@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { run } from '../query.ts';
-import { listAgentActivity, mcpProfileActivity, recordAgentActivity } from './agent-activity.ts';
+import {
+  forgetOldAgentActivity,
+  listAgentActivity,
+  mcpProfileActivity,
+  recordAgentActivity,
+} from './agent-activity.ts';
 
 test('activity is listed newest first, of one site or of all', () => {
   const store = workspaceStore();
@@ -45,4 +50,18 @@ test('a profile was last used at any call, and first read at the first read that
     { actor_id: 'writer', last_used_at: 'day 7', first_read_at: null, first_read_tool: null },
   ]);
   expect(mcpProfileActivity(store, [], ['sites'])).toEqual(new Map());
+});
+
+test('old events go, but not what a profile first read and last called', () => {
+  const store = workspaceStore();
+  const call = (actorId: string, toolName: string) => {
+    const payload = { status: 'ok', clientName: 'cli' };
+    recordAgentActivity(store, { actorId, eventKind: 'tool_call', toolName, summary: toolName, payload });
+  };
+  for (const toolName of ['save', 'sites', 'query', 'save', 'query']) call('idle', toolName);
+  for (let count = 0; count < 4; count += 1) call('busy', 'save');
+  const before = mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query']);
+  expect(forgetOldAgentActivity(store, 2, ['sites', 'query'])).toBe(5);
+  expect(listAgentActivity(store).map(({ id }) => id)).toEqual([9, 8, 5, 2]);
+  expect(mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query'])).toEqual(before);
 });

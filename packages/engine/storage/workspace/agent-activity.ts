@@ -1,6 +1,6 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -33,6 +33,10 @@ export interface McpProfileActivity {
   first_read_tool: string | null;
 }
 
+const MCP_CALL = `event_kind IN ('tool_call', 'error') AND json_type(payload_json, '$.clientName') = 'text'`;
+const READ_SOMETHING = `event_kind = 'tool_call' AND payload_json ->> 'status' = 'ok'
+  AND tool_name IN (SELECT value FROM json_each(:readOnlyTools))`;
+
 export function recordAgentActivity({ db }: WorkspaceStore, event: NewAgentActivity): AgentActivityRow {
   return writeTx(
     db,
@@ -53,6 +57,29 @@ export function recordAgentActivity({ db }: WorkspaceStore, event: NewAgentActiv
           now: isoUtcNow(),
         },
       )!,
+  );
+}
+
+/**
+ * Deletes all but the newest events. What tells when an agent profile first read something and last called stays.
+ */
+export function forgetOldAgentActivity(
+  { db }: WorkspaceStore,
+  kept: number,
+  readOnlyTools: readonly string[],
+): number {
+  return writeTx(db, () =>
+    run(
+      db,
+      `WITH profile AS (
+         SELECT max(id) AS last_call_id, min(id) FILTER (WHERE ${READ_SOMETHING}) AS first_read_id
+         FROM agent_activity_events WHERE ${MCP_CALL} GROUP BY actor_id
+       )
+       DELETE FROM agent_activity_events
+       WHERE id <= (SELECT max(id) FROM agent_activity_events) - :kept
+         AND NOT EXISTS (SELECT 1 FROM profile WHERE id IN (last_call_id, first_read_id))`,
+      { kept, readOnlyTools: JSON.stringify(readOnlyTools) },
+    ),
   );
 }
 
@@ -84,13 +111,9 @@ export function mcpProfileActivity(
      FROM (
        SELECT
          actor_id, max(id) AS last_call_id,
-         min(id) FILTER (
-           WHERE event_kind = 'tool_call' AND payload_json ->> 'status' = 'ok'
-             AND tool_name IN (SELECT value FROM json_each(:readOnlyTools))
-         ) AS first_read_id
+         min(id) FILTER (WHERE ${READ_SOMETHING}) AS first_read_id
        FROM agent_activity_events
-       WHERE actor_id IN (SELECT value FROM json_each(:profileIds))
-         AND event_kind IN ('tool_call', 'error') AND json_type(payload_json, '$.clientName') = 'text'
+       WHERE actor_id IN (SELECT value FROM json_each(:profileIds)) AND ${MCP_CALL}
        GROUP BY actor_id
      ) AS profile
      JOIN agent_activity_events AS last_call ON last_call.id = last_call_id

@@ -1,0 +1,154 @@
+import { scrubLogText } from '#engine/daemon/scrub-log-text.ts';
+import { READ_TOOLS } from '#engine/mcp/read-tools.ts';
+import { forgetOldAgentActivity, recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
+import { getSiteBySlug, getSiteIncludingHidden, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import type { Caller } from '../server/caller.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { scrubbed } from './scrubbed.ts';
+import { WHAT_WAS_DONE } from './what-was-done.ts';
+
+export interface Call {
+  method: DaemonMethod;
+  input: unknown;
+  caller: Caller;
+  milliseconds: number;
+}
+
+export type Outcome = { answer: unknown } | { error: unknown };
+
+type Fields = Record<string, unknown>;
+
+const EVENTS_KEPT = 10_000;
+const CLEAN_UP_EVERY = 500;
+
+/** Writes that the window and the login service make by themselves. Nobody decided on them. */
+const NOBODYS_ACTS: ReadonlySet<DaemonMethod> = new Set(['sites.favicon', 'runs.runDue']);
+
+/** These write their own entry, which names the deleted record. */
+const TELL_OF_THEMSELVES: ReadonlySet<DaemonMethod> = new Set([
+  'facts.delete',
+  'proof.delete',
+  'facts.deleteDecision',
+]);
+
+/** What a call was about. Nothing else of its input is kept, since that can hold secrets and customers' words. */
+const SUBJECT_FIELDS = [
+  'id',
+  'ledgerId',
+  'jobId',
+  'profileId',
+  'releaseId',
+  'proposalKey',
+  'reportId',
+  'targetId',
+  'exportId',
+  'workOrderId',
+  'workOrderIds',
+  'playbookSlug',
+  'action',
+  'mode',
+  'direction',
+  'kind',
+  'category',
+  'title',
+  'label',
+  'name',
+  'status',
+  'verdict',
+  'factKey',
+  'sourceKind',
+  'locality',
+  'region',
+  'year',
+  'month',
+  'provider',
+  'theme',
+  'path',
+  'sha256',
+  'metricKey',
+  'queryText',
+  'queries',
+  'sql',
+  'dryRun',
+] as const;
+
+/**
+ * Puts a call into the activity log: everything that agents ask for, refused or not, and what the owner does.
+ * The call itself never fails over it.
+ */
+export function recordCall(service: ServiceContext, call: Call, outcome: Outcome): void {
+  const { workspace } = service.stores;
+  try {
+    if (!isActivity(call, outcome)) return;
+    const { method, input, caller, milliseconds } = call;
+    const failed = 'error' in outcome;
+    const site = siteOf(workspace, input, failed ? null : outcome.answer);
+    const event = recordAgentActivity(workspace, {
+      actorId: caller.role === 'owner' ? 'owner' : caller.profileId,
+      siteUid: site?.site_uid ?? null,
+      eventKind: failed ? 'error' : caller.role === 'owner' ? 'owner_act' : 'tool_call',
+      toolName: (caller.role === 'profile' && caller.tool) || method,
+      summary: scrubLogText(failed ? plainErrorMessage(outcome.error) : inWords(method, site)),
+      payload: scrubbed({
+        status: failed ? 'error' : 'ok',
+        method,
+        ...(caller.role === 'profile' && caller.clientName && { clientName: short(caller.clientName) }),
+        ...(failed && problem(outcome.error)),
+        durationMs: Math.round(milliseconds),
+        ...subject(input),
+      }),
+    });
+    if (event.id % CLEAN_UP_EVERY === 0) forgetOldAgentActivity(workspace, EVENTS_KEPT, READ_TOOLS);
+  } catch (error) {
+    service.log.error(`The activity log missed a call of ${call.method}.`, error);
+  }
+}
+
+function isActivity({ method, input, caller }: Call, outcome: Outcome): boolean {
+  if (caller.role === 'profile') return true;
+  if (DAEMON_METHOD_FLAGS[method].readOnly || NOBODYS_ACTS.has(method)) return false;
+  if ((input as Fields | undefined)?.dryRun === true) return false;
+  return 'error' in outcome || !TELL_OF_THEMSELVES.has(method);
+}
+
+function inWords(method: DaemonMethod, site: SiteRow | null): string {
+  return `${WHAT_WAS_DONE[method]}${site ? ` for ${site.name}` : ''}.`;
+}
+
+/** The site that the input names, or else the one that what was answered belongs to. */
+function siteOf(workspace: WorkspaceStore, input: unknown, answer: unknown): SiteRow | null {
+  const { siteUid, slug } = (input ?? {}) as Fields;
+  if (typeof slug === 'string' && !siteUid) return getSiteBySlug(workspace, slug);
+  const uid = siteUid ?? [answer, ...Object.values(answer ?? {})].map(ownerOf).find((found) => found);
+  return typeof uid === 'string' ? getSiteIncludingHidden(workspace, uid) : null;
+}
+
+function ownerOf(record: unknown): unknown {
+  const { siteUid, site_uid } = (record ?? {}) as Fields;
+  return siteUid ?? site_uid;
+}
+
+function problem(error: unknown): Fields {
+  if (!(error instanceof AppError)) return { code: 'internal' };
+  const { code, details } = error;
+  return { code, ...(details.reason === 'grant_missing' && { requiredGrant: details.grant }) };
+}
+
+function subject(input: unknown): Fields {
+  const fields = (input ?? {}) as Fields;
+  const told = SUBJECT_FIELDS.filter((name) => fields[name] !== undefined);
+  return told.length === 0
+    ? {}
+    : { about: Object.fromEntries(told.map((name) => [name, short(fields[name])])) };
+}
+
+function short(value: unknown): unknown {
+  if (Array.isArray(value)) return value.slice(0, 10).map(short);
+  if (typeof value === 'string') return value.slice(0, 500);
+  return value !== null && typeof value === 'object' ? '…' : value;
+}

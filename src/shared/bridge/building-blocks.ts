@@ -1,10 +1,23 @@
 import { z } from 'zod';
+import { intSchema, nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
 
 /** Shared, not made anew for each field: the contract has thousands, and start-up would feel it. */
 
 export const noInput = z.strictObject({});
 export const nonEmptyText = z.string().min(1);
 export const optionalNonEmptyText = nonEmptyText.exactOptional();
+
+export const texts = z.array(z.string());
+export const nullableBoolean = z.boolean().nullable();
+export const nullableInt = intSchema.nullable();
+export const nullableCount = nonNegativeIntSchema.nullable();
+
+/** For a field that came later, or that only some answers have. */
+export const nullUnlessGiven = {
+  text: z.string().nullable().default(null),
+  int: nullableInt.default(null),
+  count: nullableCount.default(null),
+};
 
 export const oneSite = z.strictObject({ siteUid: nonEmptyText });
 /** Without a site the call is about all of them. */

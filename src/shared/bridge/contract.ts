@@ -1,8 +1,11 @@
 import { z } from 'zod';
 import { daemonEventSchema } from '#shared/daemon-event.ts';
 import { appCalls } from './calls/app-calls.ts';
+import { inboxCalls } from './calls/inbox-calls.ts';
 import { jobsCalls } from './calls/jobs-calls.ts';
 import { previewCalls } from './calls/preview-calls.ts';
+import { siteReportsCalls } from './calls/site-reports-calls.ts';
+import { sitesCalls } from './calls/sites-calls.ts';
 import { event } from './define.ts';
 import { connectionStateSchema } from './records/app-status.ts';
 
@@ -11,6 +14,9 @@ export const calls = Object.freeze({
   ...appCalls,
   ...jobsCalls,
   ...previewCalls,
+  ...inboxCalls,
+  ...sitesCalls,
+  ...siteReportsCalls,
 });
 
 /** Everything the window is told unasked. */

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { intSchema, nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
+import { intSchema, microsSchema, nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
 
 /** Shared, not made anew for each field: the contract has thousands, and start-up would feel it. */
 
@@ -11,6 +11,7 @@ export const texts = z.array(z.string());
 export const nullableBoolean = z.boolean().nullable();
 export const nullableInt = intSchema.nullable();
 export const nullableCount = nonNegativeIntSchema.nullable();
+export const nullableMicros = microsSchema.nullable();
 
 /** For a field that came later, or that only some answers have. */
 export const nullUnlessGiven = {

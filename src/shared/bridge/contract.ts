@@ -1,8 +1,11 @@
 import { z } from 'zod';
 import { daemonEventSchema } from '#shared/daemon-event.ts';
 import { appCalls } from './calls/app-calls.ts';
+import { enquiriesCalls } from './calls/enquiries-calls.ts';
+import { factsCalls } from './calls/facts-calls.ts';
 import { inboxCalls } from './calls/inbox-calls.ts';
 import { jobsCalls } from './calls/jobs-calls.ts';
+import { placesCalls } from './calls/places-calls.ts';
 import { previewCalls } from './calls/preview-calls.ts';
 import { siteReportsCalls } from './calls/site-reports-calls.ts';
 import { sitesCalls } from './calls/sites-calls.ts';
@@ -17,6 +20,9 @@ export const calls = Object.freeze({
   ...inboxCalls,
   ...sitesCalls,
   ...siteReportsCalls,
+  ...factsCalls,
+  ...placesCalls,
+  ...enquiriesCalls,
 });
 
 /** Everything the window is told unasked. */

@@ -1,0 +1,71 @@
+import { z } from 'zod';
+import {
+  enquirySummaryInputSchema,
+  enquirySummaryResultSchema,
+  enquiryValueSchema,
+} from '#shared/daemon-registry/enquiry-summary.ts';
+import { optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
+import { leadVerdictInputSchema } from '#shared/daemon-registry/inputs/leads.ts';
+import { leadReceiptSchema as serviceLeadReceiptSchema } from '#shared/daemon-registry/outputs/lead-receipts.ts';
+import { intSchema } from '#shared/daemon-registry/primitives.ts';
+import { nonEmptyText, nullableCount, nullableInt, oneSite } from '../building-blocks.ts';
+import { call } from '../define.ts';
+
+const { forward_outcome, qualified_at } = serviceLeadReceiptSchema.shape;
+
+/** An enquiry, under the names it is stored with. */
+export const leadReceiptSchema = serviceLeadReceiptSchema
+  .extend({
+    job_value_cents: nullableInt,
+    forward_outcome: forward_outcome.exactOptional(),
+    qualified_at: qualified_at.exactOptional(),
+  })
+  .strip();
+export type LeadReceipt = z.infer<typeof leadReceiptSchema>;
+
+const { month, days } = enquirySummaryInputSchema.shape;
+
+export const enquiriesCalls = {
+  'leads.list': call(
+    "Lists a site's enquiries and counts them. Without tracking the counts are null.",
+    oneSite,
+    z.object({
+      receipts: z.array(leadReceiptSchema),
+      summary: z.object({
+        total: nullableInt,
+        won: nullableInt,
+        pending: nullableInt,
+        lost: nullableInt,
+        spam: nullableInt,
+        /** Null when the won jobs are not all in one currency. */
+        totalWonValueCents: nullableInt,
+        currencyCode: z.string(),
+        wonValueByCurrency: z.array(enquiryValueSchema),
+      }),
+    }),
+  ),
+  'leads.sync': call(
+    "Fetches new enquiries from the site's own receiver.",
+    oneSite.extend({ endpointUrl: optionalString }),
+    z.object({ synced: intSchema, wonCount: intSchema, pendingCount: intSchema }),
+  ),
+  'leads.saveConfig': call(
+    "Saves the address of the site's enquiry receiver. Without a token, the saved one stays.",
+    oneSite.extend({ endpointUrl: nonEmptyText, authToken: optionalString }),
+    z.object({ saved: z.boolean() }),
+  ),
+  'leads.updateVerdict': call(
+    'Records what became of an enquiry.',
+    z.strictObject({
+      id: nonEmptyText,
+      verdict: leadVerdictInputSchema,
+      jobValueCents: nullableCount.exactOptional(),
+    }),
+    z.object({ receipt: leadReceiptSchema }),
+  ),
+  'enquiries.summary': call(
+    'Counts the enquiries of a period, beside the period before and the same one a year earlier.',
+    oneSite.extend({ month, days }),
+    enquirySummaryResultSchema,
+  ),
+};

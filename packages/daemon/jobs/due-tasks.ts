@@ -1,5 +1,6 @@
+import { catchUpWithSettings } from '../sites/follow-settings.ts';
 import type { DueTask } from './due-task.ts';
 import { forgetOldJobs } from './forget-old-jobs.ts';
 
 /** Everything the service does of its own accord. Each domain adds what it has to do, and when. */
-export const dueTasks: readonly DueTask[] = [forgetOldJobs];
+export const dueTasks: readonly DueTask[] = [forgetOldJobs, catchUpWithSettings];

@@ -6,11 +6,14 @@ import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
 import { daemonHandlers } from './daemon.ts';
 import { jobHandlers } from './jobs.ts';
+import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { notBuilt } from './not-built.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
+import { siteHandlers } from './sites.ts';
+import { trackedQueryHandlers } from './tracked-queries.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
@@ -21,9 +24,12 @@ const built = {
   ...authHandlers,
   ...bingHandlers,
   ...daemonHandlers,
+  ...locationHandlers,
   ...mcpHandlers,
   ...pagespeedHandlers,
   ...settingsHandlers,
+  ...siteHandlers,
+  ...trackedQueryHandlers,
 } satisfies Partial<Handlers>;
 
 /** What doesn't yet, in the words of its refusal. */
@@ -35,10 +41,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'inbox.restore': 'bringing back an Inbox entry',
   'sites.health': "checking the sites' health",
   'portfolio.list': 'the portfolio',
-  'sites.list': 'not yet',
-  'sites.get': 'not yet',
-  'sites.create': 'not yet',
-  'sites.update': 'not yet',
   'sites.delete': 'removing a site',
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
@@ -93,13 +95,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',
-  'locations.list': 'not yet',
-  'locations.upsert': 'not yet',
-  'locations.delete': 'not yet',
-  'trackedQueries.list': 'not yet',
-  'trackedQueries.add': 'not yet',
-  'trackedQueries.update': 'not yet',
-  'trackedQueries.delete': 'not yet',
   'geoGrid.snapshot': 'map grids',
   'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',

@@ -1,5 +1,6 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
 
 /** The stores as a task's own thread has them open. Only the writing thread may change the warehouse. */
@@ -18,6 +19,7 @@ export interface StoreTask<Input, Output> {
 
 /** Everything that reads or writes too much for the service's main thread. Inputs and outputs are plain data. */
 export const storeTasks = {
+  classifyQueries: { writes: true, run: classifyQueries } satisfies StoreTask<string, string | null>,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };
 

@@ -154,7 +154,8 @@ export function fromSqlite(err: unknown): AppError {
   return (failure?.describe ?? unknownFailure)(constrainedColumns(text));
 }
 
-function alreadyExists(columns: string[]): AppError {
+/** The refusal of values that are taken, by the columns they belong to, each as "table.column". */
+export function alreadyExists(columns: string[]): AppError {
   const subject = columns.length === 1 ? UNIQUE_SUBJECTS.get(columns[0]!) : undefined;
   if (subject) {
     const [message, next] = subject;

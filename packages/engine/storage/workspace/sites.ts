@@ -7,7 +7,7 @@ import type {
 } from '#shared/daemon-registry/primitives.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { all, flag, get } from '../query.ts';
+import { all, flag, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import { NOT_BEING_PURGED } from './site-removal.ts';
 import { assertSiteTimeZone } from './site-time-zone.ts';
@@ -140,6 +140,18 @@ export function updateSiteRepo(
         appSubdir: link.appSubdir ?? null,
         now: isoUtcNow(),
       },
+    ),
+  );
+}
+
+/** Notes by which rules the site's stored queries are sorted now. */
+export function setRulesetInForce(workspace: WorkspaceStore, siteUid: string, rulesetHash: string): void {
+  writeTx(workspace.db, () =>
+    run(
+      workspace.db,
+      `UPDATE sites SET gsc_ruleset_hash = :rulesetHash
+       WHERE site_uid = :siteUid AND gsc_ruleset_hash IS NOT :rulesetHash`,
+      { siteUid, rulesetHash },
     ),
   );
 }

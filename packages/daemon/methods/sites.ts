@@ -1,0 +1,15 @@
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import type { Handlers } from '../server/handler.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { createSite, updateSite } from '../sites/save-site.ts';
+import { segmentationOf } from '../sites/segmentation.ts';
+
+export const siteHandlers = {
+  'sites.list': (filter, { stores }) => ({ sites: listSites(stores.workspace, filter) }),
+  'sites.get': (selector, { stores: { workspace } }) => {
+    const site = requireSite(workspace, selector);
+    return { site, segmentation: segmentationOf(workspace, site) };
+  },
+  'sites.create': (input, service) => ({ site: createSite(service, input) }),
+  'sites.update': (input, service) => ({ site: updateSite(service, input) }),
+} satisfies Partial<Handlers>;

@@ -1,0 +1,22 @@
+import type { Handlers } from '../server/handler.ts';
+import { requireSite } from '../sites/require-site.ts';
+import {
+  changeTrackedQuery,
+  deleteTrackedQuery,
+  listTrackedQueries,
+  trackQueries,
+} from '../sites/tracked-queries.ts';
+
+export const trackedQueryHandlers = {
+  'trackedQueries.list': ({ siteUid, includePaused = false }, { stores: { workspace } }) => {
+    const site = requireSite(workspace, { siteUid });
+    return {
+      queries: listTrackedQueries(workspace, siteUid, includePaused),
+      defaultLocationCode: site.default_location_code,
+      languageCode: site.language_code,
+    };
+  },
+  'trackedQueries.add': (input, { stores }) => trackQueries(stores.workspace, input),
+  'trackedQueries.update': (input, { stores }) => ({ query: changeTrackedQuery(stores.workspace, input) }),
+  'trackedQueries.delete': ({ id }, { stores }) => ({ deleted: deleteTrackedQuery(stores.workspace, id) }),
+} satisfies Partial<Handlers>;

@@ -1,0 +1,38 @@
+import {
+  classifyStoredQueries,
+  deleteStaleClassifications,
+  getUnclassifiedQueries,
+} from '#engine/storage/warehouse/query-classifications.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { queryClassifier } from '#gsc-segments/query-classifier.ts';
+import type { TaskStores } from '../store-work/store-tasks.ts';
+import { segmentationOf, segmentRules } from './segmentation.ts';
+
+/** Each commit makes open screens read again, so there are few. */
+const BATCH = 50_000;
+
+/**
+ * Brings a site's stored searches in line with its settings: the Search Console property they come from, and the
+ * segment of each query. Answers the hash of the rules that every query is now sorted by, or null without a site.
+ * Cut short, it goes on where it was.
+ */
+export function classifyQueries({ gsc, workspace }: TaskStores, siteUid: string): string | null {
+  const site = getSite(workspace, siteUid);
+  if (!site) return null;
+  activateSource(gsc, siteUid, site.gsc_property);
+
+  const segmentation = segmentationOf(workspace, site);
+  const { rulesetHash } = segmentation;
+  // What earlier rules made of the queries is shown until these rules are through.
+  if (site.gsc_ruleset_hash === rulesetHash) deleteStaleClassifications(gsc, siteUid, rulesetHash);
+  const queries = getUnclassifiedQueries(gsc, siteUid, rulesetHash);
+  const classify = queryClassifier(segmentRules(site, segmentation));
+  for (let start = 0; start < queries.length; start += BATCH) {
+    const batch = queries.slice(start, start + BATCH);
+    const classes = classify(batch.map((query) => query.query_text));
+    const items = batch.map(({ query_id: queryId }, index) => ({ queryId, ...classes[index]! }));
+    classifyStoredQueries(gsc, siteUid, rulesetHash, items);
+  }
+  return rulesetHash;
+}

@@ -1,0 +1,42 @@
+import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
+import { listSites, type SiteRow, setRulesetInForce } from '#engine/storage/workspace/sites.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { segmentationOf } from './segmentation.ts';
+
+/**
+ * Sorts the stored queries of a site that its present rules haven't sorted yet. To be done after its settings
+ * changed and after queries were collected.
+ */
+export async function sortQueries({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
+  const rulesetHash = await storeWork.write('classifyQueries', siteUid);
+  if (rulesetHash !== null) setRulesetInForce(stores.workspace, siteUid, rulesetHash);
+}
+
+/** Starts what a change of a site's settings asks for, without waiting for it. */
+export function followSettings(service: ServiceContext, site: SiteRow): void {
+  if (!isBehind(service, site)) return;
+  sortQueries(service, site.site_uid).catch((error) => {
+    service.log.warn(`The queries of ${site.domain} will be sorted later. ${plainErrorMessage(error)}`);
+  });
+}
+
+/** Does what a stop or a failure left undone, and what a new version of the rules asks for. */
+export const catchUpWithSettings: DueTask = {
+  name: 'sort_queries',
+  isDue: (_lastDone, service) => listSites(service.stores.workspace).some((site) => isBehind(service, site)),
+  async run({ service, safePoint }) {
+    for (const site of listSites(service.stores.workspace)) {
+      safePoint();
+      if (isBehind(service, site)) await sortQueries(service, site.site_uid);
+    }
+    return {};
+  },
+};
+
+function isBehind({ stores: { workspace, gsc } }: ServiceContext, site: SiteRow): boolean {
+  if (segmentationOf(workspace, site).rulesetHash !== site.gsc_ruleset_hash) return true;
+  const property = site.gsc_property?.trim();
+  return Boolean(property) && getCurrentSource(gsc, site.site_uid)?.property !== property;
+}

@@ -1,0 +1,47 @@
+import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.ts';
+import { getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { alreadyExists } from '#shared/errors/database-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { followSettings } from './follow-settings.ts';
+import { requireSite } from './require-site.ts';
+import { hostIn, webAddress } from './site-address.ts';
+import { storedSettings } from './site-settings.ts';
+
+export function createSite(service: ServiceContext, input: DaemonInput<'sites.create'>): SiteRow {
+  const { workspace } = service.stores;
+  const { slug, name, domain: typedDomain, url, ...settings } = input;
+  const domain = hostIn(typedDomain || url);
+  if (getSiteByDomain(workspace, domain)) throw alreadyExists(['sites.domain']);
+  if (getSiteBySlug(workspace, slug)) throw alreadyExists(['sites.slug']);
+  const site = upsertSite(workspace, {
+    ...storedSettings(settings, null),
+    slug,
+    name,
+    domain,
+    url: webAddress(url || domain),
+  });
+  followSettings(service, site);
+  return site;
+}
+
+/** Changes what is given. Null clears a setting. */
+export function updateSite(service: ServiceContext, input: DaemonInput<'sites.update'>): SiteRow {
+  const { workspace } = service.stores;
+  const { siteUid, slug, name, domain, url, timeZone, ...settings } = input;
+  const site = requireSite(workspace, { siteUid });
+  if (Object.keys(input).length === 1) return site;
+  const updated = upsertSite(workspace, {
+    ...storedSettings(settings, site),
+    site_uid: siteUid,
+    slug: slug ?? site.slug,
+    name: name ?? site.name,
+    domain: domain === undefined ? site.domain : hostIn(domain),
+    url: url === undefined ? site.url : webAddress(url),
+    // The store refuses a zone that has no canonical name.
+    time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
+  });
+  followSettings(service, updated);
+  return updated;
+}

@@ -1,0 +1,70 @@
+import type { SegmentRules } from '#engine/storage/workspace/site-service-terms.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import { safeJsonObject } from '#engine/storage/workspace/workspace-store.ts';
+import { checkBrandPattern } from '#gsc-segments/check-brand-pattern.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { distinctTerms, SERVICE_AREA_TERMS } from './segmentation.ts';
+
+const MAX_TERM_LENGTH = 120;
+
+/** The settings that adding and changing a site have in common. */
+export type SiteSettings = Omit<DaemonInput<'sites.create'>, 'slug' | 'name' | 'domain' | 'url'>;
+
+/** Settings as the store takes them. What is left out stays as `site` has it, or takes its default on a new one. */
+export function storedSettings(settings: SiteSettings, site: SiteRow | null): Partial<SiteInput> {
+  return {
+    client_group: settings.clientGroup,
+    tags: settings.tags,
+    sitemap_url: settings.sitemapUrl,
+    has_gbp: settings.hasGbp,
+    has_local_grid: settings.hasLocalGrid,
+    has_repo: settings.hasRepo,
+    repo_path: settings.repoPath,
+    app_subdir: settings.appSubdir,
+    framework: settings.framework,
+    publish_policy: settings.publishPolicy,
+    cadence_mode: settings.cadenceMode,
+    gsc_property: settings.gscProperty,
+    ga4_property_id: settings.ga4PropertyId,
+    bing_site_url: settings.bingSiteUrl,
+    country_code: settings.countryCode,
+    default_location_code: settings.defaultLocationCode,
+    language_code: settings.languageCode,
+    brand_exclude_regex: brandPattern(settings, site),
+    brand_exclude_flags: settings.brandExcludeFlags,
+    key_events: settings.keyEvents,
+    gsc_segmentation: segmentRules(settings, site),
+    service_terms: settings.serviceTerms,
+    monthly_budget_micros: settings.monthlyBudgetMicros,
+  };
+}
+
+function brandPattern(settings: SiteSettings, site: SiteRow | null): string | null | undefined {
+  const { brandExcludeRegex, brandExcludeFlags } = settings;
+  const given = brandExcludeRegex === undefined ? undefined : brandExcludeRegex?.trim() || null;
+  const pattern = given === undefined ? site?.brand_exclude_regex : given;
+  if (pattern && (given !== undefined || brandExcludeFlags !== undefined)) {
+    checkBrandPattern(pattern, brandExcludeFlags ?? site?.brand_exclude_flags ?? 'i');
+  }
+  return given;
+}
+
+/** The places where the business works are kept among the rules, and may be given with them or alone. */
+function segmentRules(
+  { gscSegmentation, serviceAreaTerms }: SiteSettings,
+  site: SiteRow | null,
+): SegmentRules | null | undefined {
+  if (serviceAreaTerms === undefined) return gscSegmentation;
+  const areas = distinctTerms(serviceAreaTerms ?? []);
+  if (areas.some((area) => area.length > MAX_TERM_LENGTH)) {
+    throw new AppError('invalid_input', `A service area can be at most ${MAX_TERM_LENGTH} characters.`, {
+      field: 'serviceAreaTerms',
+    });
+  }
+  const given = gscSegmentation === undefined ? safeJsonObject(site?.gsc_segmentation_json) : gscSegmentation;
+  const { [SERVICE_AREA_TERMS]: _replaced, ...others } = given ?? {};
+  const rules = areas.length > 0 ? { ...others, [SERVICE_AREA_TERMS]: areas } : others;
+  return Object.keys(rules).length > 0 ? rules : null;
+}

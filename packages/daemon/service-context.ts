@@ -7,7 +7,8 @@ import type { ServiceLog } from './log/service-log.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import type { StoreWork } from './store-work/store-work.ts';
 
-export type LaunchedBy = 'app' | 'systemd' | 'launchd' | 'task-scheduler';
+export const LAUNCHERS = ['app', 'systemd', 'launchd', 'task-scheduler'] as const;
+export type LaunchedBy = (typeof LAUNCHERS)[number];
 
 /** Facts of this run of the service, fixed when it starts. */
 export interface Runtime {

@@ -95,16 +95,10 @@ function inspectStore(
   full: boolean,
   read: (db: DatabaseSync) => void = () => {},
 ): StoreHealth {
-  const stats = statSync(path, { throwIfNoEntry: false });
+  const stats = safeStat(path);
   if (!stats) return absentStore(store, file);
-  const found = {
-    ...absentStore(store, file),
-    present: true,
-    bytes: stats.size,
-    modifiedAt: stats.mtime.toISOString(),
-    integrity: 'unreadable',
-  } as const;
-  if (stats.size === 0) return { ...found, problems: ['the file is empty'] };
+  const found = { ...absentStore(store, file), ...stats, present: true, integrity: 'unreadable' } as const;
+  if (stats.bytes === 0) return { ...found, problems: ['the file is empty'] };
   try {
     using db = openToRead(path, store);
     const schemaVersion = Number(pragma(db, 'user_version') ?? 0);
@@ -118,6 +112,15 @@ function inspectStore(
     return { ...found, schemaVersion, problems, integrity: problems.length === 0 ? 'ok' : 'failed' };
   } catch (error) {
     return { ...found, problems: [(error as Error).message] };
+  }
+}
+
+export function safeStat(file: string): { bytes: number; modifiedAt: string } | null {
+  try {
+    const { size, mtime } = statSync(file);
+    return { bytes: size, modifiedAt: mtime.toISOString() };
+  } catch {
+    return null;
   }
 }
 

@@ -1,9 +1,11 @@
+import { existsSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { createPrivateFile } from './private-file.ts';
-import { pragma, run } from './query.ts';
+import { get, pragma, run } from './query.ts';
 import { APPLICATION_IDS } from './sqlite-file.ts';
 
 /**
@@ -14,6 +16,11 @@ export interface ServiceLock {
   db: DatabaseSync;
   waitedMs: number;
   release: () => void;
+}
+
+export interface LockHolder {
+  pid: number;
+  acquiredAt: string;
 }
 
 const RETRY_MS = 250;
@@ -32,6 +39,21 @@ export async function acquireServiceLock(
     if (waitedMs >= maxWaitMs) return null;
     await wait(RETRY_MS);
   }
+}
+
+/** The process that holds the data directory now, or null. Takes nothing and waits for nobody. */
+export function serviceLockHolder(file: string): LockHolder | null {
+  if (!existsSync(file)) return null;
+  try {
+    using db = new DatabaseSync(file, { readOnly: true, timeout: 0 });
+    pragma(db, 'schema_version');
+    return null;
+  } catch (error) {
+    if (!isHeldElsewhere(error)) throw error;
+  }
+  // The holder wrote its name before anything else, and nothing since: reading past its lock is safe.
+  using db = new DatabaseSync(new URL('?immutable=1', pathToFileURL(file)), { readOnly: true });
+  return get(db, 'SELECT pid, acquired_at AS acquiredAt FROM lock_holder WHERE id = 1');
 }
 
 /** One attempt: the connection that now holds the lock, or null when another one does. */

@@ -1,0 +1,23 @@
+import { inspectStores } from '#engine/daemon/inspect-stores.ts';
+import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
+import { CLI_NAME } from '#shared/brand.ts';
+import { commands } from '../commands.ts';
+import { type Finding, finding } from './finding.ts';
+
+export function checkStores(dataDir: string): Finding {
+  const about = 'Databases';
+  const inspection = inspectStores(dataDir);
+  const problem = problemFromInspection(inspection);
+  if (problem)
+    return finding('problem', about, `${problem.title}. ${problem.summary}`, ...problem.choices.map(choice));
+  if (!inspection.established)
+    return finding('note', about, 'There is no workspace yet. The first start makes one.');
+  const megabytes = inspection.stores.reduce((sum, { bytes }) => sum + (bytes ?? 0), 0) / 1e6;
+  return finding('ok', about, `All ${inspection.stores.length} are sound (${megabytes.toFixed(1)} MB).`);
+}
+
+/** Names the command that does it, where this version has it. */
+function choice({ label, command }: StorageChoice): string {
+  const known = commands.some(({ name }) => command?.startsWith(`${CLI_NAME} ${name}`));
+  return known ? `${label} (\`${command}\`)` : label;
+}

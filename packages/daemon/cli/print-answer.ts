@@ -1,0 +1,8 @@
+/** Prints an answer in words, or whole for a script. */
+export function printAnswer<Answer>(
+  answer: Answer,
+  { json }: { json?: boolean | undefined },
+  inWords: (answer: Answer) => string,
+): void {
+  console.log(json ? JSON.stringify(answer, null, 2) : inWords(answer));
+}

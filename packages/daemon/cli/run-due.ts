@@ -1,0 +1,41 @@
+import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { command, wholeNumber } from './command.ts';
+import { ensureService } from './ensure-service.ts';
+import { printAnswer } from './print-answer.ts';
+import { jsonOption, targetOf, withService, workspaceOptions } from './workspace-options.ts';
+
+export default command({
+  options: {
+    'timeout-minutes': {
+      type: 'string',
+      value: 'number',
+      help: 'How long to wait for its end; 180 when left out',
+    },
+    ...jsonOption,
+    ...workspaceOptions,
+  },
+  async run(values) {
+    const minutes = wholeNumber('timeout-minutes', values['timeout-minutes'], [1, 1440]) ?? 180;
+    const target = targetOf(values);
+    await ensureService(target);
+    const { job, result } = await withService(target, (client) =>
+      client.call('runs.runDue', {}, minutes * 60_000),
+    );
+    if (!result) {
+      const { code, message, next } = job.error ?? { code: 'conflict', message: `The run was ${job.state}.` };
+      throw new AppError(code, message, {}, next ?? undefined);
+    }
+    printAnswer(result, values, inWords);
+    if (result.errors.length > 0) process.exitCode = 1;
+  },
+});
+
+function inWords({ errors, sitesSnapshotted }: DueRunResult): string {
+  const count = sitesSnapshotted.length;
+  const sites = count === 0 ? '' : `, with the figures of ${count} ${count === 1 ? 'site' : 'sites'}`;
+  if (errors.length === 0) return `Everything that was due is done${sites}.`;
+  return ['Some of what was due could not be done:', ...errors.map(({ message }) => `  ${message}`)].join(
+    '\n',
+  );
+}

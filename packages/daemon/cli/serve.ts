@@ -1,0 +1,85 @@
+import { type DaemonTarget, pingDaemon } from '#engine/daemon/await-daemon.ts';
+import { logPathFor } from '#engine/daemon/log-paths.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { alsoOnConsole } from '../log/console-log.ts';
+import { LogFile } from '../log/log-file.ts';
+import { type RunningService, type ServiceOptions, startService } from '../service.ts';
+import { LAUNCHERS, type LaunchedBy } from '../service-context.ts';
+import { command, UsageError, wholeNumber } from './command.ts';
+import { targetOf, workspaceOptions } from './workspace-options.ts';
+
+/** How long to wait for a service that is just ending. */
+const HANDOVER_MS = 10_000;
+const IMPATIENT_AFTER_MS = 1000;
+
+export default command({
+  options: {
+    ...workspaceOptions,
+    'mcp-port': { type: 'string', value: 'port', help: 'The port of the endpoint for coding agents' },
+    'launched-by': { type: 'string', value: 'what', help: `What starts it: ${LAUNCHERS.join(', ')}` },
+  },
+  async run(values) {
+    const launchedBy = launcher(values['launched-by']);
+    const mcpPort = wholeNumber('mcp-port', values['mcp-port'], [1, 65_535]);
+    const target = targetOf(values);
+    const file = new LogFile(logPathFor(target.dataDir));
+    const log = launchedBy ? file : alsoOnConsole(file);
+    process.on('uncaughtExceptionMonitor', (error) => file.error('A fault ends the service.', error));
+    const stopped = stopSignal();
+
+    let service: RunningService | null;
+    try {
+      service = await startUnlessHeld({ ...target, log, launchedBy, mcpPort }, target);
+    } catch (error) {
+      file.error('The service could not start.', error);
+      throw error;
+    }
+    if (!service) return console.log(`Another ${PRODUCT_NAME} service already holds this workspace.`);
+    const { pid, version } = service.context.runtime;
+    log.info(`${PRODUCT_NAME} ${version} serves ${target.dataDir} (process ${pid}).`);
+    if (!launchedBy) console.log('Press Ctrl+C to stop it.');
+    void stopped.then(service.stop);
+    await service.ended;
+    log.info('The service has stopped.');
+    // Everything is closed and saved. Whatever still runs has nobody left to serve.
+    process.exit();
+  },
+});
+
+/** Settles when the process is asked to end. One that comes early waits for the start: a half-done one helps nobody. */
+function stopSignal(): Promise<unknown> {
+  const { promise, resolve } = Promise.withResolvers<unknown>();
+  let askedAt = Number.POSITIVE_INFINITY;
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) {
+    process.on(signal, () => {
+      // One press of Ctrl+C may arrive twice, from the terminal and from npm. Whoever presses again means it.
+      if (performance.now() - askedAt > IMPATIENT_AFTER_MS) process.exit(1);
+      askedAt = Math.min(askedAt, performance.now());
+      resolve(signal);
+    });
+  }
+  return promise;
+}
+
+/** Null when another service holds the workspace. */
+async function startUnlessHeld(
+  options: ServiceOptions,
+  target: DaemonTarget,
+): Promise<RunningService | null> {
+  for (const lockTimeoutMs of [0, HANDOVER_MS]) {
+    try {
+      return await startService({ ...options, lockTimeoutMs });
+    } catch (error) {
+      if (!(error instanceof AppError) || error.details.lockDb === undefined) throw error;
+      if (await pingDaemon(target).catch(() => null)) return null;
+    }
+  }
+  return null;
+}
+
+function launcher(name: string | undefined): LaunchedBy | undefined {
+  const known = LAUNCHERS.find((launcher) => launcher === name);
+  if (name === undefined || known) return known;
+  throw new UsageError(`--launched-by takes one of ${LAUNCHERS.join(', ')}.`);
+}

@@ -1,0 +1,34 @@
+import { waitForDaemon } from '#engine/daemon/await-daemon.ts';
+import {
+  loginServiceProgram,
+  turnOnLoginService,
+} from '#engine/daemon/login-service/login-service-switch.ts';
+import { startFailure } from '#engine/daemon/own-daemon.ts';
+import { CLI_NAME } from '#shared/brand.ts';
+import { command } from './command.ts';
+import { ensureService } from './ensure-service.ts';
+import { loginService, ownProgram, ownService, reportChange } from './login-service.ts';
+
+/** The login service reads its new definitions before it starts anything. */
+const START_TIMEOUT_MS = 20_000;
+
+export default command({
+  options: {},
+  async run() {
+    const manager = loginService();
+    const hints = manager.enableHints(await manager.status());
+    const { target, daemon, end } = await ownService();
+    const program = loginServiceProgram(ownProgram());
+    const result = await turnOnLoginService(manager, program, daemon, end);
+    // The one that made way is missed by whoever used it.
+    if (!result.ok && daemon) await ensureService(target);
+    reportChange(result);
+    if (!(await waitForDaemon(target, { timeoutMs: START_TIMEOUT_MS }))) {
+      throw startFailure(
+        `The service was enabled but did not answer in time. \`${CLI_NAME} logs\` shows why.`,
+      );
+    }
+    console.log('The service is running, and starts whenever you log in.');
+    for (const hint of hints) console.log(hint);
+  },
+});

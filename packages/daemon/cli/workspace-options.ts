@@ -1,0 +1,46 @@
+import { resolve } from 'node:path';
+import type { DaemonTarget } from '#engine/daemon/await-daemon.ts';
+import { DaemonClient } from '#engine/socket/daemon-client.ts';
+import { DaemonUnavailableError } from '#engine/socket/link-errors.ts';
+import { defaultDataDir } from '#engine/storage/data-dir.ts';
+import type { OptionValues } from './command.ts';
+
+/** Which workspace a command is about. */
+export const workspaceOptions = {
+  'data-dir': { type: 'string', value: 'folder', help: "The workspace's data directory, if not your own" },
+  socket: { type: 'string', value: 'path', help: "The service's socket, if not the data directory's own" },
+} as const;
+
+export const jsonOption = { json: { type: 'boolean', help: 'Print the answer as JSON' } } as const;
+
+type WorkspaceValues = OptionValues<typeof workspaceOptions>;
+
+export function targetOf({ 'data-dir': dataDir, socket }: WorkspaceValues): DaemonTarget {
+  return { dataDir: dataDir ? resolve(dataDir) : defaultDataDir(), socketPath: socket && resolve(socket) };
+}
+
+/** Asks the running service, over a connection that ends with the work. */
+export async function withService<Result>(
+  target: DaemonTarget,
+  work: (client: DaemonClient) => Promise<Result>,
+): Promise<Result> {
+  const client = new DaemonClient(target);
+  try {
+    return await work(client);
+  } finally {
+    client.close();
+  }
+}
+
+/** As `withService`, or null when no service is running. */
+export async function withServiceIfAny<Result>(
+  target: DaemonTarget,
+  work: (client: DaemonClient) => Promise<Result>,
+): Promise<Result | null> {
+  try {
+    return await withService(target, work);
+  } catch (error) {
+    if (error instanceof DaemonUnavailableError) return null;
+    throw error;
+  }
+}

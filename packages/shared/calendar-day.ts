@@ -1,7 +1,20 @@
+import { dayParts } from './plain-date.ts';
+
 /** Days on the calendar, as YYYY-MM-DD. They are counted in UTC, so no clock change skips or repeats one. */
 
 /** The shape alone: "2026-02-31" has it too. */
 export const ISO_DATE = /^(\d{4})-(\d{2})-(\d{2})$/;
+
+export function isCalendarDay(text: string): boolean {
+  const time = ISO_DATE.test(text) ? Date.parse(text) : Number.NaN;
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(text);
+}
+
+/** The day that an instant falls on in a time zone. */
+export function dayIn(timeZone: string, instant: Date): string {
+  const { y, m, d } = dayParts(instant.toISOString(), timeZone)!;
+  return `${y}-${String(m).padStart(2, '0')}-${String(d).padStart(2, '0')}`;
+}
 
 export function addDays(day: string, count: number): string {
   const date = new Date(`${day}T00:00:00Z`);

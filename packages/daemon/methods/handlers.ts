@@ -1,10 +1,12 @@
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { Handlers } from '../server/handler.ts';
 import { activityHandlers } from './activity.ts';
+import { annotationHandlers } from './annotations.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
 import { daemonHandlers } from './daemon.ts';
+import { holidayHandlers } from './holidays.ts';
 import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
@@ -17,6 +19,8 @@ import { trackedQueryHandlers } from './tracked-queries.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
+  ...annotationHandlers,
+  ...holidayHandlers,
   ...activityHandlers,
   ...jobHandlers,
   ...runHandlers,
@@ -164,13 +168,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'releases.proposals': 'finding releases in git',
   'releases.scanGit': 'finding releases in git',
   'releases.acceptProposal': 'finding releases in git',
-  'annotations.list': 'not yet',
-  'annotations.save': 'not yet',
-  'annotations.delete': 'not yet',
-  'holidays.list': 'not yet',
-  'holidays.setRegion': 'not yet',
-  'holidays.add': 'not yet',
-  'holidays.remove': 'not yet',
   'backup.schedule': 'backups',
   'backup.saveSchedule': 'backups',
   'workOrders.setScope': 'Work Orders',

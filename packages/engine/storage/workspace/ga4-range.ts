@@ -1,3 +1,4 @@
+import { isCalendarDay } from '#shared/calendar-day.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { type Ga4DayRow, type GbpSessionsStatus, listGa4Daily } from './ga4-daily.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -62,11 +63,6 @@ export function enumerateIsoDates(start: string, end: string): string[] {
   const first = Date.parse(start);
   const count = Math.min((Date.parse(end) - first) / DAY_MS + 1, MAX_DAYS);
   return Array.from({ length: Math.max(count, 0) }, (_, index) => utcDay(new Date(first + index * DAY_MS)));
-}
-
-function isCalendarDay(text: string): boolean {
-  const time = Date.parse(text);
-  return !Number.isNaN(time) && utcDay(new Date(time)) === text;
 }
 
 /** Null when no day has the count, since nobody knows the sum then. */

@@ -1,0 +1,39 @@
+/** The rows of a CSV text, without empty ones. Fields are separated by what its first line has most of. */
+export function parseCsv(text: string): string[][] {
+  const source = text.replace(/^\uFEFF/, '').replaceAll(/\r\n?/g, '\n');
+  const delimiter = usualDelimiter(source);
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let field = '';
+  let isQuoted = false;
+  const endField = () => {
+    row.push(field.trim());
+    field = '';
+  };
+  const endRow = () => {
+    endField();
+    if (row.some((value) => value !== '')) rows.push(row);
+    row = [];
+  };
+  for (let at = 0; at < source.length; at += 1) {
+    const char = source[at]!;
+    if (char === '"') {
+      const isDoubled = isQuoted && source[at + 1] === '"';
+      if (isDoubled) at += 1;
+      // A mark inside an unquoted field, such as an inch, belongs to it.
+      if (isDoubled || (!isQuoted && field.trim() !== '')) field += char;
+      else isQuoted = !isQuoted;
+    } else if (isQuoted) field += char;
+    else if (char === delimiter) endField();
+    else if (char === '\n') endRow();
+    else field += char;
+  }
+  endRow();
+  return rows;
+}
+
+function usualDelimiter(source: string): string {
+  const line = source.trimStart().split('\n', 1)[0]!;
+  const counted = [',', ';', '\t'].map((delimiter) => ({ delimiter, count: line.split(delimiter).length }));
+  return counted.reduce((most, next) => (next.count > most.count ? next : most)).delimiter;
+}

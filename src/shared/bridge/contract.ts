@@ -1,14 +1,18 @@
 import { z } from 'zod';
 import { daemonEventSchema } from '#shared/daemon-event.ts';
+import { alertsCalls } from './calls/alerts-calls.ts';
 import { appCalls } from './calls/app-calls.ts';
 import { enquiriesCalls } from './calls/enquiries-calls.ts';
 import { factsCalls } from './calls/facts-calls.ts';
 import { inboxCalls } from './calls/inbox-calls.ts';
 import { jobsCalls } from './calls/jobs-calls.ts';
+import { liveCheckCalls } from './calls/live-check-calls.ts';
 import { placesCalls } from './calls/places-calls.ts';
 import { previewCalls } from './calls/preview-calls.ts';
 import { siteReportsCalls } from './calls/site-reports-calls.ts';
 import { sitesCalls } from './calls/sites-calls.ts';
+import { workOrderAgentCalls } from './calls/work-order-agent-calls.ts';
+import { workOrderCalls } from './calls/work-order-calls.ts';
 import { event } from './define.ts';
 import { connectionStateSchema } from './records/app-status.ts';
 
@@ -23,6 +27,10 @@ export const calls = Object.freeze({
   ...factsCalls,
   ...placesCalls,
   ...enquiriesCalls,
+  ...workOrderCalls,
+  ...workOrderAgentCalls,
+  ...liveCheckCalls,
+  ...alertsCalls,
 });
 
 /** Everything the window is told unasked. */

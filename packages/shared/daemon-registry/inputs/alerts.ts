@@ -3,7 +3,8 @@ import { ALERT_KINDS } from '../../alert-kinds.ts';
 import { nonNegativeIntSchema, positiveIntSchema } from '../primitives.ts';
 import { noInput, optionalBoolean, optionalString } from './building-blocks.ts';
 
-export const localTimeSchema = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/, 'a 24-hour time such as 07:30');
+export const LOCAL_TIME_RE = /^([01]\d|2[0-3]):[0-5]\d$/;
+export const localTimeSchema = z.string().regex(LOCAL_TIME_RE, 'a 24-hour time such as 07:30');
 
 /** Only the settings given change. */
 export const alertSettingsPatchSchema = z.strictObject({

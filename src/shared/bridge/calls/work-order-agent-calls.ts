@@ -1,0 +1,88 @@
+import { z } from 'zod';
+import {
+  ciProviderSchema,
+  siteVerificationSettingsSchema,
+} from '#shared/daemon-registry/build-verification.ts';
+import { workOrderScopeSchema } from '#shared/daemon-registry/inputs/work-orders.ts';
+import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { workOrderLeaseSchema } from '#shared/daemon-registry/outputs/work-orders.ts';
+import {
+  workOrderEventSchema,
+  workOrderSubmissionSummarySchema,
+} from '#shared/daemon-registry/work-order-submission.ts';
+import { nonEmptyText, oneSite, optionalNonEmptyText } from '../building-blocks.ts';
+import { call } from '../define.ts';
+import { workOrderItemSchema } from '../records/work-order-item.ts';
+
+/** A script of a repository. */
+export const SCRIPT_NAME = /^[A-Za-z0-9:_.-]{1,64}$/;
+/** An environment variable. */
+export const ENV_NAME = /^[A-Z][A-Z0-9_]{0,63}$/;
+const REPOSITORY = /^[A-Za-z0-9_.-]+\/[A-Za-z0-9_.-]+$/;
+
+const oneOrder = z.strictObject({ id: nonEmptyText });
+const workOrder = workOrderItemSchema;
+const changedOrder = z.object({ workOrder });
+const answeredOrder = z.object({ workOrder, event: workOrderEventSchema });
+const verificationSettings = z.object({ settings: siteVerificationSettingsSchema });
+
+/** The owner's side of a coding agent's work, and how that work is built and checked. */
+export const workOrderAgentCalls = {
+  'workOrders.submission': call(
+    'Tells what an agent has submitted for a Work Order, what was said about it and who holds it.',
+    oneOrder,
+    z.object({
+      workOrder,
+      /** Null before the first one. */
+      submission: workOrderSubmissionSummarySchema.nullable(),
+      events: z.array(workOrderEventSchema),
+      lease: workOrderLeaseSchema.strip().nullable(),
+    }),
+  ),
+  'workOrders.answer': call(
+    "Answers an agent's question, so that the work can go on.",
+    z.strictObject({
+      id: nonEmptyText,
+      answer: z.string().min(1).max(4_000),
+      /** The question. */
+      eventId: optionalNonEmptyText,
+    }),
+    answeredOrder,
+  ),
+  'workOrders.attachPr': call(
+    'Records the pull request of a Work Order.',
+    z.strictObject({ id: nonEmptyText, prUrl: z.url().max(500) }),
+    answeredOrder,
+  ),
+  'workOrders.cancel': call(
+    'Cancels a Work Order for good, with its lease and its waiting verification.',
+    z.strictObject({ id: nonEmptyText, reason: z.string().max(2_000).exactOptional() }),
+    z.object({ workOrder, cancelledJobId: nullableString }),
+  ),
+  'workOrders.releaseLease': call(
+    'Takes a Work Order back from the agent that holds it.',
+    oneOrder,
+    changedOrder,
+  ),
+  'workOrders.setScope': call(
+    'Limits which files the change of a Work Order may touch; null allows the whole repository.',
+    z.strictObject({ id: nonEmptyText, scope: workOrderScopeSchema.nullable() }),
+    changedOrder,
+  ),
+  'verification.get': call("Tells how a site's submissions are verified.", oneSite, verificationSettings),
+  'verification.set': call(
+    "Changes how a site's submissions are verified; only the settings given change.",
+    z.strictObject({
+      siteUid: nonEmptyText,
+      localBuild: z.boolean().exactOptional(),
+      scripts: z.array(z.string().regex(SCRIPT_NAME)).max(8).exactOptional(),
+      timeoutMs: z.int().min(10_000).max(3_600_000).exactOptional(),
+      envAllowlist: z.array(z.string().regex(ENV_NAME)).max(32).exactOptional(),
+      baseBranch: z.string().max(200).nullable().exactOptional(),
+      ciProvider: ciProviderSchema.nullable().exactOptional(),
+      ciRepo: z.string().regex(REPOSITORY).nullable().exactOptional(),
+      ciChecks: z.array(z.string().min(1).max(200)).max(32).exactOptional(),
+    }),
+    verificationSettings,
+  ),
+};

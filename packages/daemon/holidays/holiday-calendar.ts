@@ -44,9 +44,10 @@ export class HolidayCalendar {
 
   constructor(workspace: WorkspaceStore) {
     const years = Map.groupBy(listOwnerHolidays(workspace), ({ region, year }) => `own-${region}-${year}`);
-    this.ownYears = [...years].map(([id, rows]) => {
-      const [first, ...others] = rows as OwnYear['rows'];
-      return { id, region: first.region, year: first.year, rows: [first, ...others] };
+    this.ownYears = [...years].map(([id, group]) => {
+      const rows = group as OwnYear['rows'];
+      const { region, year } = rows[0];
+      return { id, region, year, rows };
     });
   }
 
@@ -57,30 +58,11 @@ export class HolidayCalendar {
     return [...years].sort((a, b) => a - b).flatMap((year) => this.#year(region, year) ?? []);
   }
 
-  /**
-   * A region's holidays, or with null those that all regions share. A day is national when every region has it, so
-   * without one region's list no day of the year can be told to be.
-   */
   #year(region: HolidayRegion | null, year: number): HolidayYear | null {
     const lists = HOLIDAY_REGIONS.map((each) => this.#list(each, year));
-    const isNational = (date: string) => lists.every((list) => list?.names.has(date));
-    const own = region === null ? null : lists[HOLIDAY_REGIONS.indexOf(region)];
-    if (own) {
-      const holidays = [...own.names].map(([date, name]): TimelineHoliday => {
-        return { date, name, scope: isNational(date) ? 'national' : 'state', origin: own.origin };
-      });
-      return { year, origin: own.origin, sources: [own.source], holidays };
-    }
-    const known = lists.filter((list) => list !== null);
-    if (region !== null || known.length < lists.length) return null;
-    const origin = known.some((list) => list.origin === 'owner') ? 'owner' : 'bundled';
-    const dates = [...known[0]!.names.keys()].filter(isNational);
-    return {
-      year,
-      origin,
-      sources: [...new Set(known.map(({ source }) => source))],
-      holidays: dates.map((date) => ({ date, name: usualName(known, date), scope: 'national', origin })),
-    };
+    if (region === null) return nationalYear(year, lists);
+    const own = this.#list(region, year);
+    return own && regionYear(year, own, lists);
   }
 
   #list(region: HolidayRegion, year: number): YearList | null {
@@ -94,6 +76,32 @@ export class HolidayCalendar {
     const names = new Map(own.rows.map(({ holiday_date, name }) => [holiday_date, name]));
     return { origin: 'owner', source: own.id, names };
   }
+}
+
+function regionYear(year: number, own: YearList, lists: (YearList | null)[]): HolidayYear {
+  const { origin, source, names } = own;
+  const holidays = [...names].map(([date, name]): TimelineHoliday => {
+    return { date, name, scope: isEverywhere(date, lists) ? 'national' : 'state', origin };
+  });
+  return { year, origin, sources: [source], holidays };
+}
+
+/** Null while one region's list is missing: no day can be told to be a holiday there too. */
+function nationalYear(year: number, lists: (YearList | null)[]): HolidayYear | null {
+  const known = lists.filter((list) => list !== null);
+  if (known.length < lists.length) return null;
+  const origin = known.some((list) => list.origin === 'owner') ? 'owner' : 'bundled';
+  const dates = [...known[0]!.names.keys()].filter((date) => isEverywhere(date, lists));
+  return {
+    year,
+    origin,
+    sources: [...new Set(known.map(({ source }) => source))],
+    holidays: dates.map((date) => ({ date, name: usualName(known, date), scope: 'national', origin })),
+  };
+}
+
+function isEverywhere(date: string, lists: (YearList | null)[]): boolean {
+  return lists.every((list) => list?.names.has(date));
 }
 
 /** South Australia has a name of its own for Boxing Day. */

@@ -19,7 +19,8 @@ export interface SegmentRules {
 export function rulesetHash({ brandPattern, brandFlags, serviceAreas, serviceTerms }: SegmentRules): string {
   const brand = brandPattern === null ? null : [brandPattern, brandFlags];
   const rules = [RULE_VERSION, brand, spelledOut(serviceAreas), spelledOut(serviceTerms)];
-  return createHash('sha256').update(JSON.stringify(rules)).digest('hex');
+  // Short, because it is stored with each query of a site.
+  return createHash('sha256').update(JSON.stringify(rules)).digest('hex').slice(0, 16);
 }
 
 function spelledOut(terms: string[]): string[] {

@@ -4,13 +4,19 @@ import { alertsCalls } from './calls/alerts-calls.ts';
 import { appCalls } from './calls/app-calls.ts';
 import { enquiriesCalls } from './calls/enquiries-calls.ts';
 import { factsCalls } from './calls/facts-calls.ts';
+import { geoGridCalls } from './calls/geo-grid-calls.ts';
 import { inboxCalls } from './calls/inbox-calls.ts';
 import { jobsCalls } from './calls/jobs-calls.ts';
 import { liveCheckCalls } from './calls/live-check-calls.ts';
+import { localSourcesCalls } from './calls/local-sources-calls.ts';
 import { placesCalls } from './calls/places-calls.ts';
 import { previewCalls } from './calls/preview-calls.ts';
+import { prospectCalls } from './calls/prospect-calls.ts';
+import { runsCalls } from './calls/runs-calls.ts';
 import { siteReportsCalls } from './calls/site-reports-calls.ts';
 import { sitesCalls } from './calls/sites-calls.ts';
+import { spendEstimatesCalls } from './calls/spend-estimates-calls.ts';
+import { visibilityCalls } from './calls/visibility-calls.ts';
 import { workOrderAgentCalls } from './calls/work-order-agent-calls.ts';
 import { workOrderCalls } from './calls/work-order-calls.ts';
 import { event } from './define.ts';
@@ -31,6 +37,12 @@ export const calls = Object.freeze({
   ...workOrderAgentCalls,
   ...liveCheckCalls,
   ...alertsCalls,
+  ...runsCalls,
+  ...prospectCalls,
+  ...geoGridCalls,
+  ...localSourcesCalls,
+  ...visibilityCalls,
+  ...spendEstimatesCalls,
 });
 
 /** Everything the window is told unasked. */

@@ -1,0 +1,28 @@
+import { z } from 'zod';
+import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { nullableBoolean, nullableCount, nullableInt, nullableMicros } from '../building-blocks.ts';
+import { appJobSchema } from './app-job.ts';
+import { previewToConfirm } from './paid-preview.ts';
+
+/** The price of a provider check. Once the check is a job, the figures are null and the job tells the outcome. */
+export const dfsDryRunSchema = z.object({
+  dryRun: z.boolean(),
+  command: z.string(),
+  job: appJobSchema.nullable(),
+  estimatedMicros: nullableMicros,
+  /** Requests that a stored answer serves, and those that go to the provider. */
+  cacheHits: nullableCount,
+  cacheMisses: nullableCount,
+  dailyRemainingMicros: nullableInt,
+  /** Under the default cap of a site. Below 0 once more than that was spent. */
+  monthlyRemainingMicros: nullableInt,
+  /** Whether the estimate fits under the caps of a run and of the day. */
+  allowed: nullableBoolean,
+  /** The cap that it goes over, in words. */
+  reason: nullableString,
+  runId: nullableInt.exactOptional(),
+  /** Results that were waiting at the provider. */
+  collectedCount: nullableCount.exactOptional(),
+  preview: previewToConfirm,
+});
+export type DfsDryRun = z.infer<typeof dfsDryRunSchema>;

@@ -6,6 +6,7 @@ import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
 import { daemonHandlers } from './daemon.ts';
+import { evidenceHandlers } from './evidence.ts';
 import { holidayHandlers } from './holidays.ts';
 import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
@@ -19,6 +20,7 @@ import { trackedQueryHandlers } from './tracked-queries.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
+  ...evidenceHandlers,
   ...annotationHandlers,
   ...holidayHandlers,
   ...activityHandlers,
@@ -81,8 +83,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'runs.snapshot': 'collecting a snapshot',
   'runs.gscBackfill': 'collecting Search Console history',
   'runs.dfs': 'paid checks',
-  'evidence.read': 'not yet',
-  'provenance.inspect': 'not yet',
   'reports.export': 'exporting reports',
   'reports.list': 'reports',
   'reports.preview': 'report previews',

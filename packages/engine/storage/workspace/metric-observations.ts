@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
-import { all, run } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -131,5 +131,23 @@ export function getLatestMetrics(
      )
      ORDER BY source, metric_key`,
     { siteUid, source },
+  );
+}
+
+/** A metric's figure of one day, or its latest, with the evidence that the run which recorded it kept. */
+export function getMetricObservation(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  metricKey: string,
+  observedDate: string | null = null,
+): (MetricObservationRow & { payload_blob_sha256: string | null }) | null {
+  return get(
+    workspace.db,
+    `SELECT observation.*, run.payload_blob_sha256
+     FROM metric_observations AS observation LEFT JOIN collection_runs AS run ON run.id = observation.run_id
+     WHERE observation.site_uid = :siteUid AND metric_key = :metricKey
+       AND (:observedDate IS NULL OR observed_date = :observedDate)
+     ORDER BY observed_date DESC, dimension_key = '' DESC, observation.id DESC LIMIT 1`,
+    { siteUid, metricKey, observedDate },
   );
 }

@@ -2,6 +2,8 @@ import { z } from 'zod';
 import { daemonEventSchema } from '#shared/daemon-event.ts';
 import { alertsCalls } from './calls/alerts-calls.ts';
 import { appCalls } from './calls/app-calls.ts';
+import { backupScheduleCalls } from './calls/backup-schedule-calls.ts';
+import { brandingCalls } from './calls/branding-calls.ts';
 import { enquiriesCalls } from './calls/enquiries-calls.ts';
 import { factsCalls } from './calls/facts-calls.ts';
 import { geoGridCalls } from './calls/geo-grid-calls.ts';
@@ -9,14 +11,20 @@ import { inboxCalls } from './calls/inbox-calls.ts';
 import { jobsCalls } from './calls/jobs-calls.ts';
 import { liveCheckCalls } from './calls/live-check-calls.ts';
 import { localSourcesCalls } from './calls/local-sources-calls.ts';
+import { notesAndHolidaysCalls } from './calls/notes-and-holidays-calls.ts';
 import { placesCalls } from './calls/places-calls.ts';
 import { previewCalls } from './calls/preview-calls.ts';
 import { prospectCalls } from './calls/prospect-calls.ts';
+import { publishingCalls } from './calls/publishing-calls.ts';
+import { releasesCalls } from './calls/releases-calls.ts';
+import { reportCalls } from './calls/report-calls.ts';
 import { runsCalls } from './calls/runs-calls.ts';
+import { siteLensesCalls } from './calls/site-lenses-calls.ts';
 import { siteReportsCalls } from './calls/site-reports-calls.ts';
 import { sitesCalls } from './calls/sites-calls.ts';
 import { spendEstimatesCalls } from './calls/spend-estimates-calls.ts';
 import { visibilityCalls } from './calls/visibility-calls.ts';
+import { weeklyDigestCalls } from './calls/weekly-digest-calls.ts';
 import { workOrderAgentCalls } from './calls/work-order-agent-calls.ts';
 import { workOrderCalls } from './calls/work-order-calls.ts';
 import { event } from './define.ts';
@@ -30,6 +38,10 @@ export const calls = Object.freeze({
   ...inboxCalls,
   ...sitesCalls,
   ...siteReportsCalls,
+  ...siteLensesCalls,
+  ...releasesCalls,
+  ...notesAndHolidaysCalls,
+  ...backupScheduleCalls,
   ...factsCalls,
   ...placesCalls,
   ...enquiriesCalls,
@@ -43,6 +55,10 @@ export const calls = Object.freeze({
   ...localSourcesCalls,
   ...visibilityCalls,
   ...spendEstimatesCalls,
+  ...reportCalls,
+  ...brandingCalls,
+  ...publishingCalls,
+  ...weeklyDigestCalls,
 });
 
 /** Everything the window is told unasked. */

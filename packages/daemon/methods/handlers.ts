@@ -16,10 +16,12 @@ import { pagespeedHandlers } from './pagespeed.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
 import { siteHandlers } from './sites.ts';
+import { spendHandlers } from './spend.ts';
 import { trackedQueryHandlers } from './tracked-queries.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
+  ...spendHandlers,
   ...evidenceHandlers,
   ...annotationHandlers,
   ...holidayHandlers,
@@ -175,8 +177,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'facts.delete': 'not yet',
   'proof.delete': 'not yet',
   'facts.deleteDecision': 'not yet',
-  'spend.estimates': 'not yet',
-  'spend.clearEstimate': 'not yet',
 };
 
 const refusing = Object.fromEntries(

@@ -1,4 +1,4 @@
-import { all, run } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { DfsStore } from './dfs-store.ts';
 import { OPEN_INTENT } from './dispatch-intents.ts';
@@ -36,6 +36,19 @@ export function listSpendEstimates(spend: DfsStore): SpendEstimateRow[] {
     `SELECT *, (${OPEN_INTENT_FOR_LEDGER} OR ${WAITING_ROW_FOR_LEDGER}) AS waiting_for_pickup
      FROM dfs_spend_ledger WHERE status = 'ambiguous' ORDER BY id`,
   );
+}
+
+/**
+ * When the hold of a live request runs out: its answer can't be fetched later, so nothing else ends the doubt. Null
+ * for a queued request.
+ */
+export function liveHoldEnd(spend: DfsStore, ledgerId: number): string | null {
+  return get<{ held_until: string | null }>(
+    spend.db,
+    `SELECT max(receipt_expires_at) AS held_until FROM dfs_pending_tasks
+     WHERE task_id = :held OR instr(task_id, :held || ':') = 1`,
+    { held: `ambiguous:live:${ledgerId}` },
+  )!.held_until;
 }
 
 /**

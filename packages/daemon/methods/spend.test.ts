@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
+import { savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
+import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
+import { markLedgerEstimate, settleSpend } from '#engine/storage/spend/spend-ledger.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const DAY_MS = 86_400_000;
+
+/** A paid request whose answer never came back, and the task that may still settle it. */
+function unanswered(dfs: DfsStore, taskId: ((ledgerId: number) => string) | null): number {
+  const request = { command: 'serp', endpoint: '/v3/serp', estimatedMicros: 2_000 };
+  const ledgerId = reserveSpend(dfs, request);
+  markLedgerEstimate(dfs, ledgerId, 'Estimate: no answer came back.');
+  if (taskId) {
+    savePendingTask(dfs, {
+      cacheKey: `key ${ledgerId}`,
+      namespace: 'serp_organic',
+      taskId: taskId(ledgerId),
+      endpointPost: request.endpoint,
+      endpointGet: request.endpoint,
+      paramsJson: '{}',
+      receiptTtlDays: 1,
+      estimatedMicros: 2_000,
+      ttlDays: 7,
+      status: 'ambiguous',
+    });
+  }
+  return ledgerId;
+}
+
+test('an estimate counts until it is settled, or the owner clears it once nothing can settle it', async () => {
+  const { call, clock, service } = await startWorld();
+  const { dfs } = service.context.stores;
+  const settled = unanswered(dfs, null);
+  const live = unanswered(dfs, (id) => `ambiguous:live:${id}`);
+  const queued = unanswered(dfs, (id) => `ambiguous:${id}:1`);
+
+  const { estimates, totalMicros } = await call('spend.estimates');
+  expect(totalMicros).toBe(6_000);
+  expect(estimates).toMatchObject([
+    { ledgerId: settled, waitingForPickup: false, estimatedMicros: 2_000, siteUid: null },
+    { ledgerId: live, waitingForPickup: true, heldUntil: '2026-12-08T22:00:00Z' },
+    { ledgerId: queued, waitingForPickup: true },
+  ]);
+  expect(estimates.map((estimate) => 'heldUntil' in estimate)).toEqual([false, true, false]);
+
+  settleSpend(dfs, settled, 1_500);
+  expect(await call('spend.clearEstimate', { ledgerId: settled })).toEqual({
+    ledgerId: settled,
+    cleared: false,
+    clearedMicros: 0,
+    status: 'settled',
+  });
+  for (const ledgerId of [live, queued]) {
+    await expect(call('spend.clearEstimate', { ledgerId })).rejects.toMatchObject({ code: 'conflict' });
+  }
+  await expect(call('spend.clearEstimate', { ledgerId: 99 })).rejects.toMatchObject({ code: 'not_found' });
+
+  await clock.sleep(DAY_MS);
+  expect((await call('spend.estimates')).estimates).toMatchObject([
+    { ledgerId: live, waitingForPickup: false },
+    { ledgerId: queued, waitingForPickup: false },
+  ]);
+  expect(await call('spend.clearEstimate', { ledgerId: live })).toEqual({
+    ledgerId: live,
+    cleared: true,
+    clearedMicros: 2_000,
+    status: 'error',
+  });
+  expect(await call('spend.estimates')).toMatchObject({ totalMicros: 2_000 });
+});

@@ -1,24 +1,33 @@
 import { z } from 'zod';
 import { daemonEventSchema } from '#shared/daemon-event.ts';
+import { agentsCalls } from './calls/agents-calls.ts';
 import { alertsCalls } from './calls/alerts-calls.ts';
 import { appCalls } from './calls/app-calls.ts';
+import { backupCalls } from './calls/backup-calls.ts';
 import { backupScheduleCalls } from './calls/backup-schedule-calls.ts';
 import { brandingCalls } from './calls/branding-calls.ts';
 import { enquiriesCalls } from './calls/enquiries-calls.ts';
 import { factsCalls } from './calls/facts-calls.ts';
 import { geoGridCalls } from './calls/geo-grid-calls.ts';
+import { googleSignInCalls } from './calls/google-sign-in-calls.ts';
 import { inboxCalls } from './calls/inbox-calls.ts';
 import { jobsCalls } from './calls/jobs-calls.ts';
+import { legacyImportCalls } from './calls/legacy-import-calls.ts';
 import { liveCheckCalls } from './calls/live-check-calls.ts';
 import { localSourcesCalls } from './calls/local-sources-calls.ts';
 import { notesAndHolidaysCalls } from './calls/notes-and-holidays-calls.ts';
+import { pagespeedKeyCalls } from './calls/pagespeed-key-calls.ts';
 import { placesCalls } from './calls/places-calls.ts';
+import { playbooksCalls } from './calls/playbooks-calls.ts';
 import { previewCalls } from './calls/preview-calls.ts';
 import { prospectCalls } from './calls/prospect-calls.ts';
 import { publishingCalls } from './calls/publishing-calls.ts';
+import { recoveryCalls } from './calls/recovery-calls.ts';
 import { releasesCalls } from './calls/releases-calls.ts';
 import { reportCalls } from './calls/report-calls.ts';
 import { runsCalls } from './calls/runs-calls.ts';
+import { settingsCalls } from './calls/settings-calls.ts';
+import { setupCalls } from './calls/setup-calls.ts';
 import { siteLensesCalls } from './calls/site-lenses-calls.ts';
 import { siteReportsCalls } from './calls/site-reports-calls.ts';
 import { sitesCalls } from './calls/sites-calls.ts';
@@ -59,6 +68,15 @@ export const calls = Object.freeze({
   ...brandingCalls,
   ...publishingCalls,
   ...weeklyDigestCalls,
+  ...settingsCalls,
+  ...pagespeedKeyCalls,
+  ...googleSignInCalls,
+  ...legacyImportCalls,
+  ...agentsCalls,
+  ...playbooksCalls,
+  ...setupCalls,
+  ...backupCalls,
+  ...recoveryCalls,
 });
 
 /** Everything the window is told unasked. */

@@ -1,0 +1,42 @@
+import { z } from 'zod';
+import { optionalNullableString } from '#shared/daemon-registry/inputs/building-blocks.ts';
+import { nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
+import { noInput, nonEmptyText } from '../building-blocks.ts';
+import { call } from '../define.ts';
+
+export const playbookSummarySchema = z.object({
+  slug: z.string(),
+  title: z.string(),
+  version: z.string(),
+  kind: z.string(),
+  lineCount: nonNegativeIntSchema,
+});
+export type PlaybookSummary = z.infer<typeof playbookSummarySchema>;
+
+/** What agents follow in a Work Order. The owner adds to a playbook, for one site or for all, and never changes it. */
+export const playbooksCalls = {
+  'playbooks.list': call(
+    'Lists the playbooks.',
+    noInput,
+    z.object({ playbooks: z.array(playbookSummarySchema) }),
+  ),
+  'playbooks.get': call(
+    'Reads a playbook with what the owner added to it.',
+    z.strictObject({ slug: nonEmptyText, siteUid: optionalNullableString }),
+    z.object({
+      summary: playbookSummarySchema,
+      baseMarkdown: z.string(),
+      /** Empty when nothing was added. */
+      addendumMarkdown: z.string(),
+    }),
+  ),
+  'playbooks.saveAddendum': call(
+    'Saves what the owner adds to a playbook.',
+    z.strictObject({
+      slug: nonEmptyText,
+      siteUid: z.string().nullable().default(null),
+      addendumMarkdown: z.string().max(64_000),
+    }),
+    z.object({ saved: z.boolean() }),
+  ),
+};

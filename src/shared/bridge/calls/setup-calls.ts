@@ -1,0 +1,83 @@
+import { z } from 'zod';
+import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { googleCheckResultSchema } from '#shared/daemon-registry/outputs/sign-ins.ts';
+import { noInput, nullableBoolean } from '../building-blocks.ts';
+import { call } from '../define.ts';
+import { SETUP_SITE_UID, SETUP_STEP_IDS } from '../setup-steps.ts';
+
+export const setupStepIdSchema = z.enum(SETUP_STEP_IDS);
+
+/** How far the setup guide has come. */
+export const setupProgressSchema = z.object({
+  version: z.literal(1),
+  status: z.enum(['in_progress', 'completed', 'dismissed']),
+  /** The step to show next. */
+  currentStep: setupStepIdSchema,
+  /** The site that was added in the guide. */
+  firstSiteUid: z.string().regex(SETUP_SITE_UID).exactOptional(),
+  steps: z.partialRecord(setupStepIdSchema, z.enum(['done', 'skipped'])),
+  /** Whether there were sites already when the guide began. */
+  origin: z.enum(['fresh_install', 'existing_workspace']),
+  startedAt: z.string(),
+  updatedAt: z.string(),
+});
+export type SetupProgress = z.infer<typeof setupProgressSchema>;
+
+/** The login service, which runs the background service from when the user signs in. */
+export const serviceStatusDtoSchema = z.object({
+  /** This workspace can have one. */
+  applies: z.boolean(),
+  kind: z.enum(['systemd', 'launchd', 'task-scheduler', 'unsupported']),
+  displayName: nullableString,
+  available: z.boolean(),
+  installed: z.boolean(),
+  /** It starts at login. */
+  enabled: z.boolean(),
+  /** It runs now; null when nobody can tell. */
+  active: nullableBoolean,
+  /** Turning it on installs it. */
+  installable: z.boolean(),
+  /** Why it cannot be used. */
+  reason: nullableString,
+  /** The owner is asked once, at launch or in the window. */
+  offerAnswer: z.enum(['accepted', 'declined']).nullable(),
+  /** The words of that question. */
+  copy: z.object({ message: z.string(), detail: z.string(), acceptLabel: z.string() }).nullable(),
+  /** The installed command-line program, for commands where it is not on the search path. */
+  cliPath: nullableString,
+});
+export type ServiceStatusDto = z.infer<typeof serviceStatusDtoSchema>;
+
+const serviceChange = z.object({ ok: z.boolean(), error: nullableString, status: serviceStatusDtoSchema });
+
+/** What the setup guide asks for besides the settings. Only the Google calls need the background service. */
+export const setupCalls = {
+  'setup.state': call(
+    'Reads how far the setup guide has come; null before it began.',
+    noInput,
+    z.object({ progress: setupProgressSchema.nullable() }),
+  ),
+  'setup.save': call(
+    'Saves how far the setup guide has come.',
+    z.strictObject({ progress: setupProgressSchema }),
+    z.object({ progress: setupProgressSchema }),
+  ),
+  'service.status': call('Tells how the login service stands.', noInput, serviceStatusDtoSchema),
+  'service.enable': call('Turns the login service on.', noInput, serviceChange),
+  'service.decline': call(
+    'Records that the owner wants no login service, so that nobody asks again.',
+    noInput,
+    serviceStatusDtoSchema,
+  ),
+  'service.disable': call('Turns the login service off.', noInput, serviceChange),
+  'settings.googleCheck': call(
+    'Tries the Google client, the sign-in and each of the interfaces, with harmless reads.',
+    noInput,
+    googleCheckResultSchema,
+  ),
+  'settings.googleClientRemove': call(
+    "Forgets the owner's own Google client. Signing in then uses the one that ships with the application.",
+    noInput,
+    z.object({ removed: z.boolean(), message: z.string() }),
+  ),
+};

@@ -16,6 +16,11 @@ export type BridgeAnswer<Name extends BridgeCall> = z.input<Calls[Name]['output'
 /** What the window receives: defaults are filled in. */
 export type BridgeResult<Name extends BridgeCall> = z.output<Calls[Name]['output']>;
 
+/** One handler for each call: a table in which one is missing, misspelt or misshapen does not compile. */
+export type BridgeHandlers<Context> = {
+  [Name in BridgeCall]: (input: BridgeRequest<Name>, context: Context) => Promise<BridgeAnswer<Name>>;
+};
+
 export type BridgeEvent = keyof Events;
 export type BridgePayload<Name extends BridgeEvent> = z.output<Events[Name]['payload']>;
 export type BridgeEventMessage = {

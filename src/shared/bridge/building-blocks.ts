@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { intSchema, microsSchema, nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
 
 /** Shared, not made anew for each field: the contract has thousands, and start-up would feel it. */
@@ -13,9 +14,9 @@ export const nullableInt = intSchema.nullable();
 export const nullableCount = nonNegativeIntSchema.nullable();
 export const nullableMicros = microsSchema.nullable();
 
-/** For a field that came later, or that only some answers have. */
+/** For a field that may be left out and then counts as unknown or not set. */
 export const nullUnlessGiven = {
-  text: z.string().nullable().default(null),
+  text: nullableString.default(null),
   int: nullableInt.default(null),
   count: nullableCount.default(null),
 };

@@ -39,7 +39,10 @@ import { workOrderCalls } from './calls/work-order-calls.ts';
 import { event } from './define.ts';
 import { connectionStateSchema } from './records/app-status.ts';
 
-/** Everything the window may ask. The main process parses each input and each answer with these. */
+/**
+ * Everything the window may ask. The main process parses each input and each answer with these. Building them takes
+ * about a tenth of a second, so import this file while the window opens; the window itself needs only the types.
+ */
 export const calls = Object.freeze({
   ...appCalls,
   ...jobsCalls,

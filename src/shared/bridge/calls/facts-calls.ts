@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   abnValidationSchema,
   auAbnLookupResultSchema,
@@ -14,7 +13,7 @@ import {
   intSchema,
   siteDecisionStatusSchema,
 } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, oneSite, texts } from '../building-blocks.ts';
+import { nonEmptyText, nullUnlessGiven, oneSite, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 /** A job done in a locality. */
@@ -49,7 +48,7 @@ export const factsCalls = {
       factKey: z.string().min(1).max(80),
       valueText: z.string().min(1).max(2_000),
       sourceKind: factSourceKindSchema.default('owner_confirmed'),
-      sourceRef: nullableString.default(null),
+      sourceRef: nullUnlessGiven.text,
     }),
     verifiedFactRowSchema,
   ),
@@ -61,7 +60,7 @@ export const factsCalls = {
       serviceSlug: z.string().max(120).default(''),
       jobDate: z.string().min(4).max(32),
       summary: z.string().min(1).max(1_000),
-      reviewExcerpt: nullableString.default(null),
+      reviewExcerpt: nullUnlessGiven.text,
     }),
     localProofSchema,
   ),

@@ -6,7 +6,7 @@ import {
   acceptProposalInputSchema,
   proposalsResultSchema,
 } from '#shared/daemon-registry/release-proposals.ts';
-import { oneSite, siteOrAll, texts } from '../building-blocks.ts';
+import { nullUnlessGiven, oneSite, siteOrAll, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { releaseCardSchema } from '../records/release-card.ts';
 
@@ -30,11 +30,11 @@ export const releasesCalls = {
     oneSite.extend({
       releaseDate: z.string().min(8).max(32),
       label: z.string().min(1).max(160),
-      commitSha: nullableString.default(null),
+      commitSha: nullUnlessGiven.text,
       affectedPrefixes: texts.default([]),
       /** Left out, a release that names pages freezes them, and one of the whole site doesn't. */
       freezeActive: optionalBoolean,
-      notes: nullableString.default(null),
+      notes: nullUnlessGiven.text,
     }),
     releaseCardSchema,
   ),

@@ -17,7 +17,7 @@ import {
   microsSchema,
   publishPolicySchema,
 } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, oneSite, texts } from '../building-blocks.ts';
+import { nonEmptyText, nullUnlessGiven, oneSite, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { startedJob } from '../records/app-job.ts';
 import { portfolioRowSchema } from '../records/portfolio-row.ts';
@@ -31,7 +31,6 @@ export type SitePurgePlan = z.infer<typeof sitePurgePlanSchema>;
 
 const siteName = z.string().min(1).max(120);
 const searchTerms = z.array(z.string().max(120)).max(200);
-const nullUnlessGiven = nullableString.default(null);
 const falseUnlessGiven = z.boolean().default(false);
 
 /** The register of sites, and the table of them all. */
@@ -58,9 +57,9 @@ export const sitesCalls = {
       tags: texts.default([]),
       has_gbp: falseUnlessGiven,
       has_local_grid: falseUnlessGiven,
-      repo_path: nullUnlessGiven,
-      gsc_property: nullUnlessGiven,
-      ga4_property_id: nullUnlessGiven,
+      repo_path: nullUnlessGiven.text,
+      gsc_property: nullUnlessGiven.text,
+      ga4_property_id: nullUnlessGiven.text,
       country_code: nullableString.default('aus'),
       /** US$2. Null sets no cap of the site's own. */
       monthly_budget_micros: microsSchema.nullable().default(2_000_000),

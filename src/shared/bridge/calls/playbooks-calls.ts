@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { optionalNullableString } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
-import { noInput, nonEmptyText } from '../building-blocks.ts';
+import { noInput, nonEmptyText, nullUnlessGiven } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 export const playbookSummarySchema = z.object({
@@ -34,7 +34,7 @@ export const playbooksCalls = {
     'Saves what the owner adds to a playbook.',
     z.strictObject({
       slug: nonEmptyText,
-      siteUid: z.string().nullable().default(null),
+      siteUid: nullUnlessGiven.text,
       addendumMarkdown: z.string().max(64_000),
     }),
     z.object({ saved: z.boolean() }),

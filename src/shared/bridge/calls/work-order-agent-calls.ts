@@ -15,9 +15,9 @@ import { call } from '../define.ts';
 import { workOrderItemSchema } from '../records/work-order-item.ts';
 
 /** A script of a repository. */
-export const SCRIPT_NAME = /^[A-Za-z0-9:_.-]{1,64}$/;
+const SCRIPT_NAME = /^[A-Za-z0-9:_.-]{1,64}$/;
 /** An environment variable. */
-export const ENV_NAME = /^[A-Z][A-Z0-9_]{0,63}$/;
+const ENV_NAME = /^[A-Z][A-Z0-9_]{0,63}$/;
 const REPOSITORY = /^[A-Za-z0-9_.-]+\/[A-Za-z0-9_.-]+$/;
 
 const oneOrder = z.strictObject({ id: nonEmptyText });

@@ -9,6 +9,7 @@ interface Check {
 
 const quick: Check[] = [
   { name: 'types', command: ['tsc', '--pretty'] },
+  { name: 'types of the window', command: ['tsc', '--pretty', '--project', 'src/renderer'] },
   { name: 'format and lint', command: ['biome', 'ci', '--error-on-warnings', '--colors=force'] },
   { name: 'allowed imports', command: ['node', 'scripts/check-imports.ts'] },
 ];

@@ -1,69 +1,63 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { onTestFinished } from 'vitest';
-import { temporaryFolder } from './temporary-folder.ts';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
 /** Whether this computer has what a Secret Service of a test's own takes. */
 export const HAS_SECRET_SERVICE = ['dbus-daemon', 'gnome-keyring-daemon', 'busctl'].every(
   (tool) => spawnSync(tool, ['--version']).status === 0,
 );
 
+const NAME = 'org.freedesktop.secrets';
 const PATH = '/org/freedesktop/secrets';
 
-/** A session bus with an unlocked, empty keyring on it, which the whole test process uses until the test ends. */
-export async function startSecretService(): Promise<{ lock(): void }> {
-  const folder = temporaryFolder();
+export interface SecretService {
+  lock(): void;
+  /** Ends the keyring and starts it again, unlocked and with what it had saved. */
+  restart(): Promise<void>;
+  stop(): void;
+}
+
+/**
+ * A session bus with an unlocked, empty keyring on it, for this whole process. The process can have one only: the
+ * bus library keeps to the first address.
+ */
+export async function startSecretService(): Promise<SecretService> {
+  const folder = mkdtempSync(join(tmpdir(), 'dml-'));
   const address = `unix:path=${folder}/bus`;
-  useBus(address);
-  const bus = runUntilTestEnds('dbus-daemon', [
-    '--session',
-    '--nofork',
-    '--print-address',
-    `--address=${address}`,
-  ]);
+  process.env.DBUS_SESSION_BUS_ADDRESS = address;
+  const bus = run(folder, 'dbus-daemon', '--session', '--nofork', '--print-address', `--address=${address}`);
   await once(bus.stdout, 'data');
-  const keyring = runUntilTestEnds(
-    'gnome-keyring-daemon',
-    ['--foreground', '--unlock', '--components=secrets'],
-    {
-      HOME: folder,
-      XDG_RUNTIME_DIR: folder,
-    },
-  );
-  keyring.stdin.end('password');
-  while (busctl('status', 'org.freedesktop.secrets') !== 0)
-    await new Promise((resolve) => setTimeout(resolve, 20));
+  let keyring = await startKeyring(folder);
   return {
     lock() {
       const login = `${PATH}/collection/login`;
-      busctl(
-        'call',
-        'org.freedesktop.secrets',
-        PATH,
-        'org.freedesktop.Secret.Service',
-        'Lock',
-        'ao',
-        '1',
-        login,
-      );
+      busctl('call', NAME, PATH, 'org.freedesktop.Secret.Service', 'Lock', 'ao', '1', login);
+    },
+    async restart() {
+      keyring.kill();
+      await once(keyring, 'exit');
+      keyring = await startKeyring(folder);
+    },
+    stop() {
+      keyring.kill();
+      bus.kill();
+      rmSync(folder, { recursive: true });
     },
   };
 }
 
-/** Points this process at a session bus until the test ends. */
-export function useBus(address: string): void {
-  const before = process.env.DBUS_SESSION_BUS_ADDRESS;
-  process.env.DBUS_SESSION_BUS_ADDRESS = address;
-  onTestFinished(() => {
-    if (before === undefined) delete process.env.DBUS_SESSION_BUS_ADDRESS;
-    else process.env.DBUS_SESSION_BUS_ADDRESS = before;
-  });
+async function startKeyring(folder: string) {
+  const keyring = run(folder, 'gnome-keyring-daemon', '--foreground', '--unlock', '--components=secrets');
+  keyring.stdin.end('password');
+  while (busctl('status', NAME) !== 0) await new Promise((resolve) => setTimeout(resolve, 20));
+  return keyring;
 }
 
-function runUntilTestEnds(program: string, args: string[], env: NodeJS.ProcessEnv = {}) {
-  const child = spawn(program, args, { env: { ...process.env, ...env }, stdio: ['pipe', 'pipe', 'ignore'] });
-  onTestFinished(() => void child.kill());
-  return child;
+function run(folder: string, program: string, ...args: string[]) {
+  const env = { ...process.env, HOME: folder, XDG_RUNTIME_DIR: folder };
+  return spawn(program, args, { env, stdio: ['pipe', 'pipe', 'ignore'] });
 }
 
 function busctl(...args: string[]): number | null {

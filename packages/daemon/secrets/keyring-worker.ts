@@ -14,7 +14,9 @@ export type KeyringRequest =
   | { action: 'save'; name: string; secret: string }
   | { action: 'remove'; name: string };
 
-export type KeyringReply = { answer: string | boolean | null } | { problem: KeyringProblem };
+export type KeyringReply = { answer: Answer } | { problem: KeyringProblem };
+
+type Answer = string | boolean | null;
 
 /** How long a keyring that was found open is taken to be: the secrets of one status are read in a row. */
 const OPEN_FOR_MS = 1_000;
@@ -22,6 +24,11 @@ const OPEN_FOR_MS = 1_000;
 const port = parentPort!;
 const { account } = workerData as KeyringSetup;
 let openUntil = 0;
+/**
+ * Each holds a connection to the session bus until it is collected as garbage, which may take thousands of them.
+ * Some keyrings also ask the owner to allow each connection that wants to read a secret.
+ */
+const entries = new Map<string, Entry>();
 
 port.on('message', (request: KeyringRequest) => port.postMessage(reply(request)));
 
@@ -32,13 +39,27 @@ function reply(request: KeyringRequest): KeyringReply {
     return { answer: act(request) };
   } catch (error) {
     openUntil = 0;
-    return { problem: problemOf(error as { code?: string }) };
+    return { problem: problemOf(codeOf(error)) };
   }
 }
 
-function act(request: KeyringRequest): string | boolean | null {
+function act(request: KeyringRequest): Answer {
+  const kept = entries.get(request.name);
+  if (kept) {
+    try {
+      return use(kept, request);
+    } catch (error) {
+      // A keyring that has been started anew no longer knows the entry's session.
+      if (codeOf(error) !== 'PlatformFailure') throw error;
+    }
+  }
   // Without the store named, Linux falls back in silence to the kernel's keyring, which a restart empties.
   const entry = new Entry(request.name, account, { linux: { store: 'secret-service' } });
+  entries.set(request.name, entry);
+  return use(entry, request);
+}
+
+function use(entry: Entry, request: KeyringRequest): Answer {
   if (request.action === 'remove') return entry.deleteCredential();
   if (request.action === 'save') {
     // As bytes, because Windows stores texts at twice their length and has little room.
@@ -56,7 +77,11 @@ function linuxProblem(): KeyringProblem | null {
   return problem;
 }
 
-function problemOf({ code }: { code?: string }): KeyringProblem {
+function problemOf(code: string | undefined): KeyringProblem {
   if (code === 'NoStorageAccess') return 'locked';
   return code === 'TooLong' ? 'too_long' : 'no_service';
+}
+
+function codeOf(error: unknown): string | undefined {
+  return (error as { code?: string }).code;
 }

@@ -1,0 +1,70 @@
+import { ArrowRight, type LucideIcon } from 'lucide-react';
+import type { ComponentProps, MouseEvent } from 'react';
+import styles from './button.module.css';
+
+export interface ButtonProps extends Omit<ComponentProps<'button'>, 'disabled' | 'title'> {
+  /** One primary on a screen. "danger" destroys; "quiet" is for what matters less. */
+  look?: 'primary' | 'danger' | 'quiet';
+  size?: 'small';
+  icon?: LucideIcon;
+  /** For a button that leads somewhere. */
+  arrow?: boolean;
+  /** A sentence says why it can't be pressed, and leaves it within reach of the keyboard. */
+  disabled?: boolean | string;
+  /** Shown on pointing at it and on keyboard focus. */
+  tip?: string;
+}
+
+export function Button({ look, size, icon: Icon, arrow, tip, disabled, ...props }: ButtonProps) {
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      data-look={look}
+      data-size={size}
+      data-tip={tip}
+      {...props}
+      {...(typeof disabled === 'string' ? refusal(disabled) : { disabled })}
+    >
+      {Icon && <Icon />}
+      {props.children}
+      {arrow && <ArrowRight />}
+    </button>
+  );
+}
+
+interface IconButtonProps extends Omit<ButtonProps, 'children' | 'arrow' | 'aria-label'> {
+  icon: LucideIcon;
+  /** What it does: its name, and its tip unless that says more. */
+  label: string;
+}
+
+export function IconButton({ label, tip = label, look = 'quiet', ...props }: IconButtonProps) {
+  return <Button aria-label={label} tip={tip} look={look} data-only="" {...props} />;
+}
+
+interface LinkButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
+  arrow?: boolean;
+  tip?: string;
+}
+
+/** A step to somewhere else, where a framed button would be too loud. */
+export function LinkButton({ arrow = false, tip, children, ...props }: LinkButtonProps) {
+  return (
+    <button type="button" className={styles.link} data-tip={tip} {...props}>
+      {children}
+      {arrow && <ArrowRight />}
+    </button>
+  );
+}
+
+/** Not the disabled property: the browser would take such a button, and its reason, out of the keyboard's reach. */
+function refusal(reason: string) {
+  return {
+    'aria-disabled': true,
+    'aria-description': reason,
+    'data-tip': reason,
+    // Also keeps a submit button from sending its form.
+    onClick: (event: MouseEvent) => event.preventDefault(),
+  };
+}

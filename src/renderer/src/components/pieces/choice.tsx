@@ -1,0 +1,52 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import styles from './choice.module.css';
+
+export interface ChoiceOption<Value> {
+  value: Value;
+  label: string;
+  icon?: LucideIcon;
+  /** What it is called when its label is too short to say it. */
+  name?: string;
+  tip?: string;
+  disabled?: boolean;
+}
+
+interface ChoiceProps<Value> extends Omit<ComponentProps<'div'>, 'onChange' | 'children'> {
+  /** Says what is chosen, to those who can't see it. */
+  label: string;
+  options: readonly ChoiceOption<Value>[];
+  value: Value;
+  onChange(value: Value): void;
+  size?: 'large';
+}
+
+/** Two to four ways to see or do something, one of them pressed. */
+export function Choice<Value extends string | number>({
+  label,
+  options,
+  value,
+  onChange,
+  size,
+  ...props
+}: ChoiceProps<Value>) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
+    <div role="group" aria-label={label} className={styles.choice} data-size={size} {...props}>
+      {options.map(({ icon: Icon, ...option }) => (
+        <button
+          key={option.value}
+          type="button"
+          aria-label={option.name}
+          aria-pressed={option.value === value}
+          data-tip={option.tip}
+          disabled={option.disabled}
+          onClick={() => onChange(option.value)}
+        >
+          {Icon && <Icon />}
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import type { ComponentProps, ReactNode } from 'react';
+import styles from './section.module.css';
+
+interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
+  title: ReactNode;
+  /** Beside the title: a period, a badge. */
+  note?: ReactNode;
+  /** At the right end of the head. */
+  actions?: ReactNode;
+}
+
+/** Hangs from a rule. Within `Columns` the rule is theirs. */
+export function Section({ title, note, actions, className, children, ...props }: SectionProps) {
+  return (
+    <section className={`${styles.section} ${className ?? ''}`} {...props}>
+      <header className={styles.head}>
+        <h2 className="head">{title}</h2>
+        {note && <div className="muted">{note}</div>}
+        {actions && <div className={styles.actions}>{actions}</div>}
+      </header>
+      {children}
+    </section>
+  );
+}
+
+/** Sections side by side, as the columns of a page. The screen's own sheet says how wide they are. */
+export function Columns({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={`${styles.columns} ${className ?? ''}`} {...props} />;
+}
+
+/** For what stands apart from the sheet: a form, a secret shown once. Not for grouping. */
+export function Panel({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={`${styles.panel} ${className ?? ''}`} {...props} />;
+}

@@ -1,0 +1,45 @@
+import type { ComponentProps } from 'react';
+import styles from './control.module.css';
+import { Field, type FieldProps } from './field.tsx';
+
+export interface SelectOption<Value> {
+  value: Value;
+  label: string;
+  disabled?: boolean;
+}
+
+type Select = Omit<ComponentProps<'select'>, keyof FieldProps | 'value' | 'onChange' | 'children'>;
+
+interface SelectFieldProps<Value> extends FieldProps, Select {
+  options: readonly SelectOption<Value>[];
+  value: Value;
+  onChange(value: Value): void;
+}
+
+export function SelectField<Value extends string>({
+  options,
+  value,
+  onChange,
+  ...props
+}: SelectFieldProps<Value>) {
+  const { label, hint, error, layout, id, ...select } = props;
+  return (
+    <Field {...{ label, hint, error, layout, id }}>
+      {(control) => (
+        <select
+          {...select}
+          {...control}
+          className={styles.select}
+          value={value}
+          onChange={(event) => onChange(options[event.target.selectedIndex]!.value)}
+        >
+          {options.map((option) => (
+            <option key={option.value} value={option.value} disabled={option.disabled}>
+              {option.label}
+            </option>
+          ))}
+        </select>
+      )}
+    </Field>
+  );
+}

@@ -1,0 +1,79 @@
+import type { ComponentProps, ReactNode } from 'react';
+import styles from './table.module.css';
+import { TableHeading } from './table-heading.tsx';
+import { TableRows } from './table-rows.tsx';
+
+export interface Column<Row> {
+  id: string;
+  heading: string;
+  /** Right of the heading, and no part of its button. */
+  beside?: ReactNode;
+  tip?: string;
+  cell(row: Row): ReactNode;
+  /** Set right, in figures of equal width. */
+  figure?: boolean;
+  /** In pixels. Columns without one share what is left. */
+  width?: number;
+  sortable?: boolean;
+  /** Closes the column with the upright double rule: what it shows is final up to there. */
+  ruledOff?: boolean;
+}
+
+export interface Sort<Id extends string = string> {
+  column: Id;
+  direction: 'ascending' | 'descending';
+}
+
+export interface TableProps<Row> {
+  label: string;
+  columns: readonly Column<Row>[];
+  /** In the order to show: whoever sorts them knows where unknown values belong. */
+  rows: readonly Row[];
+  rowKey(row: Row): string;
+  rowProps?(row: Row): ComponentProps<'tr'>;
+  sort?: Sort | null;
+  onSort?(column: string): void;
+  /** False while more rows are to come: the list then ends in a dashed rule. */
+  complete?: boolean;
+  /** "tight" for a screen of many rows, "tall" for cells of several lines. */
+  density?: 'tight' | 'tall';
+  /** Names the region that scrolls sideways when the columns don't fit. */
+  regionLabel?: string;
+}
+
+/** Names left, figures right. The first column names its row and stays in view, as does the head. */
+export function Table<Row>({
+  label,
+  regionLabel = label,
+  density,
+  complete = true,
+  ...props
+}: TableProps<Row>) {
+  const { columns, sort, onSort } = props;
+  const hasWidths = columns.some(({ width }) => width !== undefined);
+  return (
+    <section className={styles.scroller} aria-label={regionLabel}>
+      <table
+        className={styles.table}
+        aria-label={label}
+        data-density={density}
+        data-complete={complete}
+        data-widths={hasWidths ? 'fixed' : undefined}
+      >
+        <colgroup>
+          {columns.map(({ id, width }) => (
+            <col key={id} style={{ width }} />
+          ))}
+        </colgroup>
+        <thead>
+          <tr>
+            {columns.map((column) => (
+              <TableHeading key={column.id} column={column} sort={sort} onSort={onSort} />
+            ))}
+          </tr>
+        </thead>
+        <TableRows {...props} />
+      </table>
+    </section>
+  );
+}

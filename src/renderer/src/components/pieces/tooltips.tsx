@@ -1,0 +1,90 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import styles from './tooltips.module.css';
+
+interface Shown {
+  anchor: Element;
+  text: string;
+}
+
+const SHOW_DELAY_MS = 400;
+/** Long enough to reach the tooltip itself with the pointer. */
+const HIDE_DELAY_MS = 120;
+const GAP = 6;
+const EDGE = 12;
+
+/** Draws the tips of the whole window, and the full text of whatever is clipped. Mounted once, by the root. */
+export function Tooltips() {
+  const [shown, setShown] = useState<Shown | null>(null);
+  const box = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    let timer = 0;
+    const change = (next: Shown | null, delay: number) => {
+      clearTimeout(timer);
+      timer = window.setTimeout(() => setShown(next), delay);
+    };
+    const hide = () => change(null, 0);
+    const listeners: [string, (event: Event) => void][] = [
+      [
+        'pointerover',
+        ({ target }) => {
+          if (box.current?.contains(target as Node)) return clearTimeout(timer);
+          const next = tipUnder(target as Element);
+          change(next, next ? SHOW_DELAY_MS : HIDE_DELAY_MS);
+        },
+      ],
+      ['focusin', ({ target }) => change(tipOfFocused(target as Element), 0)],
+      ['focusout', hide],
+      ['pointerdown', hide],
+      ['keydown', hide],
+      ['scroll', hide],
+    ];
+    for (const [type, listener] of listeners) document.addEventListener(type, listener, true);
+    return () => {
+      clearTimeout(timer);
+      for (const [type, listener] of listeners) document.removeEventListener(type, listener, true);
+    };
+  }, []);
+
+  useLayoutEffect(() => {
+    if (shown && box.current) place(box.current, shown.anchor.getBoundingClientRect());
+  }, [shown]);
+
+  if (!shown) return null;
+  return (
+    <div ref={box} className={styles.tooltip} aria-hidden>
+      {shown.text}
+    </div>
+  );
+}
+
+function tipUnder(target: Element): Shown | null {
+  for (let anchor = target.closest('[data-tip], .clip'); anchor; ) {
+    const text = anchor.getAttribute('data-tip') || clippedText(anchor);
+    if (text) return { anchor, text };
+    anchor = anchor.parentElement?.closest('[data-tip], .clip') ?? null;
+  }
+  return null;
+}
+
+function tipOfFocused(target: Element): Shown | null {
+  if (!target.matches(':focus-visible')) return null;
+  const clipped = [target, ...target.querySelectorAll('.clip')].map(clippedText).find(Boolean);
+  const text = target.getAttribute('data-tip') || clipped;
+  return text ? { anchor: target, text } : null;
+}
+
+function clippedText(element: Element): string | null {
+  const clipped = element.classList.contains('clip') && element.scrollWidth > element.clientWidth;
+  return clipped ? element.textContent : null;
+}
+
+/** Centred under its anchor, above it where the window ends, and never over its edge. */
+function place(box: HTMLElement, anchor: DOMRect): void {
+  const { offsetWidth: width, offsetHeight: height } = box;
+  const centred = anchor.left + (anchor.width - width) / 2;
+  const below = anchor.bottom + GAP;
+  const fits = below + height + EDGE <= window.innerHeight;
+  box.style.left = `${Math.max(EDGE, Math.min(centred, window.innerWidth - width - EDGE))}px`;
+  box.style.top = `${fits ? below : anchor.top - GAP - height}px`;
+}

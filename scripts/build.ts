@@ -64,13 +64,21 @@ async function bundle(): Promise<void> {
   for (const { fileName, code } of chunks) writeFileSync(join(unfinished, fileName), code);
   if (existsSync(join(dist, build))) rmSync(unfinished, { recursive: true });
   else renameSync(unfinished, join(dist, build));
-  replaceFile(entry, `import './${build}/cli.js';\n`);
+  replaceFile(entry, entryScript(build));
 
   const paths = chunks.flatMap(({ moduleIds }) => moduleIds).filter((path) => existsSync(path));
   const own = [import.meta.filename, join(root, 'package-lock.json')];
   const sources = [...own, ...paths].map((path) => [relative(root, path), stateOf(path, started)]);
   replaceFile(record, JSON.stringify(Object.fromEntries(sources), null, 1));
   removeOldBuilds();
+}
+
+/** Node.js keeps what it compiled, for the next start. The folder is not one that other users can write to. */
+function entryScript(build: string): string {
+  return `import { enableCompileCache } from 'node:module';
+enableCompileCache(import.meta.dirname + '/${build}/compiled');
+await import('./${build}/cli.js');
+`;
 }
 
 /** One that changed while it was being bundled is in no state that it will ever have again. */

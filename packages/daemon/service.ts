@@ -102,6 +102,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => context.jobs.stop());
   context.scheduler.begin();
   started.defer(() => context.scheduler.stop());
+  started.defer(() => server.stopListening());
 
   const running = started.move();
   let stopping = false;

@@ -4,5 +4,6 @@ export function printAnswer<Answer>(
   { json }: { json?: boolean | undefined },
   inWords: (answer: Answer) => string,
 ): void {
-  console.log(json ? JSON.stringify(answer, null, 2) : inWords(answer));
+  // A name from the workspace must not be able to steer the terminal.
+  console.log(json ? JSON.stringify(answer, null, 2) : inWords(answer).replace(/[\p{Cc}--\n]/gv, ''));
 }

@@ -9,8 +9,8 @@ import { LAUNCHERS, type LaunchedBy } from '../service-context.ts';
 import { command, UsageError, wholeNumber } from './command.ts';
 import { targetOf, workspaceOptions } from './workspace-options.ts';
 
-/** How long to wait for a service that is just ending. */
-const HANDOVER_MS = 10_000;
+/** How long to wait for a service that is just ending. Its jobs and last answers take up to 15 seconds. */
+const HANDOVER_MS = 20_000;
 const IMPATIENT_AFTER_MS = 1000;
 
 export default command({

@@ -44,13 +44,17 @@ export class Connection {
     this.#write(encodeFrame(message).line);
   }
 
-  /** Ends once what is being answered has been sent, or when the time is up. */
+  /** Ends once what is being answered has been sent, or when the time is up: a client need not read it. */
   async close(withinMs: number): Promise<void> {
     this.#socket.pause();
     const timeUp = new Promise((resolve) => setTimeout(resolve, withinMs).unref());
-    await Promise.race([Promise.all(this.#open), timeUp]);
-    await new Promise<void>((resolve) => this.#socket.end(resolve));
+    await Promise.race([this.#sendLastAnswers(), timeUp]);
     this.#socket.destroy();
+  }
+
+  async #sendLastAnswers(): Promise<void> {
+    await Promise.all(this.#open);
+    await new Promise<void>((resolve) => this.#socket.end(resolve));
   }
 
   #receive(text: string): void {

@@ -43,6 +43,10 @@ export class Dispatcher {
       return answer;
     } catch (error) {
       record({ error });
+      // The caller gets plain words, which say too little to find a fault by.
+      if (!(error instanceof AppError) || error.code === 'internal') {
+        this.#service.log.error(`${method} failed.`, error);
+      }
       throw error;
     }
   }

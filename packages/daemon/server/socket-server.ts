@@ -51,10 +51,14 @@ export class SocketServer {
     for (const connection of this.#connections) connection.send({ type: 'event', event });
   }
 
+  /** Takes no further clients. To them the service has ended, so that another may take its place. */
+  stopListening(): void {
+    if (this.#server.listening) this.#server.close();
+  }
+
   async close(): Promise<void> {
-    const closed = new Promise((resolve) => this.#server.close(resolve));
+    this.stopListening();
     await Promise.all([...this.#connections].map((connection) => connection.close(LAST_ANSWERS_MS)));
-    await closed;
   }
 
   #listenOn(socketPath: string): Promise<void> {
@@ -77,6 +81,10 @@ export class SocketServer {
     } catch (error) {
       socket.destroy();
       this.#options.log.warn(`Refused a connection: ${plainErrorMessage(error)}`);
+      return;
+    }
+    if (!this.#server.listening) {
+      socket.destroy();
       return;
     }
     const connection = new Connection(socket, this.#options.answer);

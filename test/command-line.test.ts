@@ -1,0 +1,84 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { pingDaemon } from '#engine/daemon/await-daemon.ts';
+import { drumel, serve } from './support/drumel.ts';
+import { standInLogin } from './support/stand-in-systemd.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
+
+test.each([
+  [['--help'], 0, 'Usage: drumel <command> [options]'],
+  [['service'], 0, 'service enable'],
+  [['serve', '--help'], 0, '--mcp-port <port>'],
+  [['sites', 'remove'], 2, '"sites remove" is not a command.'],
+  [['sites', 'add'], 2, '"sites add" takes <address>.'],
+  [['serve', '--port', '1'], 2, "Unknown option '--port'."],
+  [['serve', '--mcp-port', '65536'], 2, '--mcp-port takes a whole number from 1 to 65535.'],
+  [
+    ['serve', '--launched-by', 'cron'],
+    2,
+    '--launched-by takes one of app, systemd, launchd, task-scheduler.',
+  ],
+  [['status', '--data-dir', '/nowhere'], 1, 'Start the daemon with `drumel serve` and try again.'],
+])('drumel %j', async (args, code, text) => {
+  const { stdout, stderr, ...finished } = await drumel(args);
+  expect(finished.code).toBe(code);
+  expect(code === 0 ? stdout : stderr).toContain(text);
+});
+
+test('sites are added and listed, and their queries sorted by a thread of the bundle', async () => {
+  const dataDir = temporaryFolder();
+  const { client } = await serve(dataDir);
+  const options = ['--data-dir', dataDir];
+  const { stdout } = await drumel([
+    'sites',
+    'add',
+    'WWW.Northside.com.au',
+    '--name',
+    'Northside\u001b[2J',
+    ...options,
+  ]);
+  expect(stdout).toBe('Added Northside[2J (northside.com.au).\n');
+  expect(await drumel(['sites', 'add', 'https://northside.com.au/', ...options])).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('A site with that domain already exists.'),
+  });
+  expect((await drumel(['sites', 'list', ...options])).stdout).toContain('northside-com-au  Northside');
+  expect(JSON.parse((await drumel(['sites', 'list', '--json', ...options])).stdout)).toMatchObject([
+    { slug: 'northside-com-au', country_code: 'aus', monthly_budget_micros: 2_000_000 },
+  ]);
+  await vi.waitFor(async () => {
+    const { site } = await client.call('sites.get', { slug: 'northside-com-au' });
+    expect(site.gsc_ruleset_hash).not.toBeNull();
+  }, 5000);
+});
+
+test.runIf(process.platform === 'linux')(
+  'what is due starts the service, and the login service takes it over',
+  async () => {
+    const home = temporaryFolder();
+    const env = standInLogin(home);
+    const target = { dataDir: join(home, 'data/drumel'), socketPath: join(home, 'run/drumel/daemon.sock') };
+    onTestFinished(async () => {
+      const left = await pingDaemon(target);
+      if (left) process.kill(left.pid);
+    });
+    const launchedBy = async () =>
+      JSON.parse((await drumel(['status', '--json'], env)).stdout).runtime.launchedBy;
+
+    expect(await drumel(['run-due', '--timeout-minutes', '1'], env)).toEqual({
+      code: 0,
+      stdout: 'Everything that was due is done.\n',
+      stderr: '',
+    });
+    expect(await launchedBy()).toBe('app');
+    expect(await drumel(['service', 'enable'], env)).toMatchObject({ code: 0, stderr: '' });
+    expect(await launchedBy()).toBe('systemd');
+    expect((await drumel(['service', 'status'], env)).stdout).toContain(
+      'The service starts when you log in.',
+    );
+    expect(await drumel(['service', 'disable', '--remove'], env)).toMatchObject({ code: 0, stderr: '' });
+    expect(existsSync(join(home, 'config/systemd/user/drumel-serve.service'))).toBe(false);
+    expect((await drumel(['stop'], env)).stdout).toBe('The service is not running.\n');
+  },
+);

@@ -1,0 +1,120 @@
+import { chmodSync, existsSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { pingDaemon } from '#engine/daemon/await-daemon.ts';
+import { DaemonClient } from '#engine/socket/daemon-client.ts';
+import { acquireServiceLock } from '#engine/storage/service-lock.ts';
+import { drumel, serve, startDrumel } from './support/drumel.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
+
+const site = (slug: string) => {
+  const domain = `${slug}.example.com`;
+  return { slug, name: slug, domain, url: `https://${domain}` };
+};
+
+test('a second service leaves the workspace to the first', async () => {
+  const dataDir = temporaryFolder();
+  const { child, client } = await serve(dataDir);
+  expect(await drumel(['serve', '--data-dir', dataDir])).toEqual({
+    code: 0,
+    stdout: 'Another Drumel service already holds this workspace.\n',
+    stderr: '',
+  });
+  expect((await client.ping()).pid).toBe(child.pid);
+});
+
+test('a service waits for one that is just ending', async () => {
+  const dataDir = temporaryFolder();
+  const ending = (await acquireServiceLock(join(dataDir, 'service-lock.db'), 'inst_ending'))!;
+  setTimeout(ending.release, 600);
+  const { child, client } = await serve(dataDir);
+  expect((await client.ping()).pid).toBe(child.pid);
+});
+
+test('killed at any moment, the service starts again and has everything it confirmed', async () => {
+  const dataDir = temporaryFolder();
+  const confirmed: string[] = [];
+  // The first kills come amid the creation of the workspace.
+  for (const moment of [60, 90, 120, 150, 200, 300, 450]) {
+    const { child, finished } = await startDrumel(['serve', '--data-dir', dataDir]);
+    const killed = wait(moment).then(() => child.kill('SIGKILL'));
+    const client = new DaemonClient({ dataDir });
+    for (let count = 0; !child.killed; count += 1) {
+      const slug = `site-${moment}-${count}`;
+      await client.call('sites.create', site(slug)).then(
+        () => confirmed.push(slug),
+        () => wait(5),
+      );
+    }
+    client.close();
+    await killed;
+    expect((await finished).code).toBeNull();
+  }
+  expect(confirmed.length).toBeGreaterThan(0);
+  expect(existsSync(join(dataDir, 'daemon.sock'))).toBe(true);
+  expect(await pingDaemon({ dataDir })).toBeNull();
+
+  const { client } = await serve(dataDir);
+  const { sites } = await client.call('sites.list');
+  expect(sites.map(({ slug }) => slug)).toEqual(expect.arrayContaining(confirmed));
+  expect((await drumel(['doctor', '--data-dir', dataDir, '--json'])).stdout).toContain('All 4 are sound');
+});
+
+test.each(['SIGTERM', 'SIGINT'] as const)('%s ends the service once it has answered', async (signal) => {
+  const dataDir = temporaryFolder();
+  const { child, client, finished } = await serve(dataDir);
+  await client.ping();
+  // Takes a while: a thread has to start that asks the keyring.
+  const status = client.call('auth.status');
+  await client.ping();
+  child.kill(signal);
+  expect(await status).toHaveProperty('googleAccess');
+  expect(await finished).toMatchObject({
+    code: 0,
+    stdout: expect.stringContaining('The service has stopped.'),
+  });
+  expect(existsSync(join(dataDir, 'daemon.sock'))).toBe(false);
+});
+
+test('a socket that others could use is refused, and the next service makes it private', async () => {
+  const dataDir = temporaryFolder();
+  const socket = join(dataDir, 'daemon.sock');
+  const { child, finished } = await serve(dataDir);
+  chmodSync(socket, 0o660);
+  const refused = 'Daemon socket is open to other users (it must be mode 0600); refusing to connect.';
+  expect(await drumel(['status', '--data-dir', dataDir])).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining(refused),
+  });
+  const { code, stdout } = await drumel(['doctor', '--data-dir', dataDir]);
+  expect(code).toBe(1);
+  expect(stdout).toContain(refused);
+  expect(stdout).toContain(`Process ${child.pid}`);
+
+  child.kill('SIGKILL');
+  await finished;
+  await serve(dataDir);
+  expect(statSync(socket).mode & 0o777).toBe(0o600);
+});
+
+test('a service that cannot start says why, and the doctor what helps', async () => {
+  const dataDir = temporaryFolder();
+  const options = ['--data-dir', dataDir];
+  const { child, finished } = await serve(dataDir);
+  child.kill('SIGTERM');
+  await finished;
+  rmSync(join(dataDir, 'gsc.db'));
+  expect(await drumel(['serve', ...options, '--launched-by', 'app'])).toEqual({
+    code: 1,
+    stdout: '',
+    stderr: expect.stringMatching(
+      /^This Drumel workspace is established, but gsc\.db is missing; .+\nRestore .+\n$/,
+    ),
+  });
+  const { code, stdout } = await drumel(['doctor', ...options]);
+  expect(code).toBe(1);
+  expect(stdout).toContain('gsc.db is missing');
+  expect(stdout).toContain('Start gsc.db again, empty');
+  expect((await drumel(['logs', ...options])).stdout).toContain('The service could not start.');
+});

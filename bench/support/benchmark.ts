@@ -65,6 +65,6 @@ export function benchFolder() {
   return mkdtempDisposableSync(join(tmpdir(), 'drumel-bench-'));
 }
 
-function median(times: number[]): number {
+export function median(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!;
 }

@@ -1,0 +1,145 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir, hostname } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { ShellSettings } from '../settings.ts';
+import { snapName } from './find-browser.ts';
+
+const BLOCK = 2;
+const PERMISSIONS = [
+  'ar',
+  'auto_picture_in_picture',
+  'background_sync',
+  'bluetooth_guard',
+  'bluetooth_scanning',
+  'camera_pan_tilt_zoom',
+  'captured_surface_control',
+  'clipboard',
+  'file_system_read_guard',
+  'file_system_write_guard',
+  'geolocation',
+  'hid_guard',
+  'idle_detection',
+  'keyboard_lock',
+  'local_fonts',
+  'media_stream_camera',
+  'media_stream_mic',
+  'midi',
+  'midi_sysex',
+  'notifications',
+  'payment_handler',
+  'pointer_lock',
+  'popups',
+  'sensors',
+  'serial_guard',
+  'smart_card_guard',
+  'storage_access',
+  'usb_guard',
+  'vr',
+  'web_printing',
+  'window_placement',
+];
+
+/** Answers every question for permission with no, and turns off what would show that this is a browser. */
+const PREFERENCES = {
+  browser: { enable_spellchecking: false },
+  credentials_enable_service: false,
+  hardware: { screen_capture_enabled: false },
+  incognito: { mode_availability: 1 },
+  printing: { enabled: false },
+  profile: { default_content_setting_values: Object.fromEntries(PERMISSIONS.map((name) => [name, BLOCK])) },
+};
+
+/** The profile of the application's own window, which remembers what its page stores. */
+export async function lastingProfile(settings: ShellSettings, browser: string): Promise<string> {
+  const folder = stateFolder(settings, browser);
+  // What a killed process left behind. Nobody else opens windows over this folder.
+  rmSync(join(folder, 'temporary'), { recursive: true, force: true });
+  const profile = join(folder, 'browser');
+  await earlierBrowserGone(profile);
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
+    rmSync(join(profile, name), { force: true });
+  writePreferences(profile);
+  return profile;
+}
+
+/** A profile for one window or one print; the caller removes it. */
+export function passingProfile(settings: ShellSettings, browser: string): string {
+  const parent = join(stateFolder(settings, browser), 'temporary');
+  mkdirSync(parent, { recursive: true, mode: 0o700 });
+  const profile = mkdtempSync(join(parent, 'profile-'));
+  writePreferences(profile);
+  return profile;
+}
+
+/** A browser from a snap package may write only into the package's own folder. */
+function stateFolder(settings: ShellSettings, browser: string): string {
+  const snap = process.platform === 'linux' ? snapName(browser) : null;
+  return snap ? join(homedir(), 'snap', snap, 'common', settings.name) : settings.folder;
+}
+
+function writePreferences(profile: string): void {
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+  const file = join(profile, 'Default', 'Preferences');
+  const merged = JSON.stringify(merge(readPreferences(file), PREFERENCES));
+  writeFileSync(`${file}.new`, merged, { mode: 0o600 });
+  renameSync(`${file}.new`, file);
+}
+
+function readPreferences(file: string): unknown {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    // A first start, or a file that the browser itself would throw away.
+    return {};
+  }
+}
+
+function merge(below: unknown, above: unknown): unknown {
+  if (!isRecord(above)) return above;
+  const base = isRecord(below) ? below : {};
+  return {
+    ...base,
+    ...Object.fromEntries(Object.entries(above).map(([key, value]) => [key, merge(base[key], value)])),
+  };
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/**
+ * A browser outlives its killed owner by a moment. A new one would hand over to it and end, so wait for it;
+ * a lock that still stands then was left by a crash, or by this folder's time on another computer.
+ */
+async function earlierBrowserGone(folder: string): Promise<void> {
+  const deadline = Date.now() + 1000;
+  while (Date.now() < deadline && isAlive(lockOwner(folder))) await delay(20);
+}
+
+function lockOwner(folder: string): number | null {
+  try {
+    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(folder, 'SingletonLock'))) ?? [];
+    return host === hostname() ? Number(pid) : null;
+  } catch {
+    return null;
+  }
+}
+
+function isAlive(pid: number | null): boolean {
+  if (pid === null) return false;
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}

@@ -1,0 +1,41 @@
+import { rmSync } from 'node:fs';
+import { Browser } from '../browser/browser.ts';
+import { findBrowser } from '../browser/find-browser.ts';
+import { firstPage } from '../browser/first-page.ts';
+import { lastingProfile, passingProfile } from '../browser/profile.ts';
+import type { ShellSettings } from '../settings.ts';
+import { ShellWindow, type WindowOptions } from './shell-window.ts';
+
+/**
+ * Opens a window, shown by a browser of its own that can reach nothing but what the options name. The window
+ * is there before its page can make the first call.
+ */
+export async function openWindow(settings: ShellSettings, options: WindowOptions): Promise<ShellWindow> {
+  const command = findBrowser(settings);
+  const profile = options.passing
+    ? passingProfile(settings, command)
+    : await lastingProfile(settings, command);
+  const browser = new Browser({
+    name: settings.name,
+    command,
+    profile,
+    hidden: settings.hidden ?? false,
+    server: options.server?.host,
+    flags: [`--app=${startPage(options)}`, `--window-size=${options.size.width},${options.size.height}`],
+  });
+  if (options.passing) browser.ended.then(() => rmSync(profile, { recursive: true, force: true }));
+  const page = await Promise.race([firstPage(browser), browser.failure()]);
+  const window = new ShellWindow(browser, page, options);
+  await window.load();
+  return window;
+}
+
+/** The browser opens its first page before requests can be filtered, so it is one that needs none. */
+function startPage({ title, background }: WindowOptions): string {
+  const html = `<title>${escapeHtml(title)}</title><body style="background:${escapeHtml(background)}">`;
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+}
+
+function escapeHtml(text: string): string {
+  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
+}

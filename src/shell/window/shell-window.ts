@@ -1,0 +1,185 @@
+import { EventEmitter, once } from 'node:events';
+import { join } from 'node:path';
+import type { Browser } from '../browser/browser.ts';
+import type { Session } from '../browser/connection.ts';
+import type { Page } from '../browser/first-page.ts';
+import { type GuestClient, guestClient } from '../browser/guest-client.ts';
+import { Bridge, type BridgeOptions, type Sender } from './bridge.ts';
+import { handDownloads, type TakeDownload } from './downloads.ts';
+import { filterRequests, type LocalServer } from './filter-requests.ts';
+import { guardPage, type PageNews } from './guard-page.ts';
+import { Scheme, type SchemeOptions } from './scheme.ts';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface WindowOptions {
+  /** Stands in the title bar until the page has a title. */
+  title: string;
+  /** A CSS colour for the time before the page paints. */
+  background: string;
+  size: Size;
+  minSize: Size;
+  /** The page's address: in the scheme, or on the server. */
+  address: string;
+  scheme?: SchemeOptions;
+  server?: LocalServer | undefined;
+  bridge?: BridgeOptions;
+  /** Takes the files that the page offers for download. Without it, they are refused. */
+  onDownload?: TakeDownload;
+  /** Forgets what the page stored once the window has closed. */
+  passing?: boolean;
+}
+
+interface WindowEvents {
+  /** The page has loaded, for the first time or again. */
+  loaded: [];
+  /** The window has come to the front, with the keyboard. */
+  focused: [];
+  /** The page's process has died. The page is loading anew. */
+  crashed: [];
+  /** By a person or by `close`; `lost` when the browser died. Nothing follows this event. */
+  closed: [how: 'closed' | 'lost'];
+}
+
+/** The shell's own script world in the page, and the function by which it reports. */
+const WORLD = 'shell';
+const REPORT = 'report';
+
+let lastId = 0;
+
+/** An open window, made by `openWindow`. */
+export class ShellWindow extends EventEmitter<WindowEvents> {
+  readonly id = ++lastId;
+  readonly mainFrame: string;
+  isOpen = true;
+  isFocused = false;
+  readonly #browser: Browser;
+  readonly #root: Session;
+  readonly #page: Session;
+  readonly #options: WindowOptions;
+  readonly #scheme: Scheme | undefined;
+  readonly #bridge: Bridge | undefined;
+  readonly #firstLoad: Promise<unknown> = once(this, 'loaded');
+  /** The address of each frame, as the browser tells it. */
+  readonly #addresses = new Map<string, string>();
+
+  constructor(browser: Browser, { session, targetId }: Page, options: WindowOptions) {
+    super();
+    this.#browser = browser;
+    this.#root = browser.connection.root;
+    this.#page = session;
+    this.#options = options;
+    this.mainFrame = targetId;
+    this.#scheme = options.scheme && new Scheme(options.scheme);
+    this.#bridge = options.bridge && new Bridge(session, options.bridge, (frameId) => this.#sender(frameId));
+    this.#followPage();
+    this.#followEnd();
+  }
+
+  /** Locks the page down, then sends it to its address. */
+  async load(): Promise<void> {
+    const { address, server } = this.#options;
+    const site = this.#scheme?.site ?? `http://${server?.host}/`;
+    await Promise.all([
+      this.#page.send('Page.enable'),
+      this.#page.send('Runtime.enable'),
+      filterRequests(this.#page, this.#scheme, server),
+      handDownloads(this.#root, join(this.#browser.profile, 'offered'), this.#options.onDownload),
+      this.#page.send('Runtime.addBinding', { name: REPORT, executionContextName: WORLD }),
+      this.#page.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: `(${guardPage})(${REPORT}, ${JSON.stringify(server ? site : null)})`,
+        worldName: WORLD,
+      }),
+      this.#bridge?.install(),
+    ]);
+    this.#page.tell('Page.navigate', { url: this.#scheme?.toBrowser(address) ?? address });
+  }
+
+  /** Sends a message to the page's listeners on the channel. Nobody hears it while no page stands. */
+  send(channel: string, message: unknown): void {
+    this.#bridge?.send(channel, message);
+  }
+
+  async bringToFront(): Promise<void> {
+    const { windowId, bounds } = await this.#root.send('Browser.getWindowForTarget', {
+      targetId: this.mainFrame,
+    });
+    if (bounds.windowState === 'minimized')
+      await this.#root.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    await this.#page.send('Page.bringToFront');
+  }
+
+  /** Closes the window without asking its page. */
+  async close(): Promise<void> {
+    await this.#browser.close();
+  }
+
+  /** For tests: lets playwright-core's `connectOverCDP` drive the window, once its page has loaded. */
+  async guestClient(): Promise<GuestClient> {
+    await this.#firstLoad;
+    return guestClient(this.#browser.connection);
+  }
+
+  #sender(frameId: string): Sender {
+    const address = this.#addresses.get(frameId) ?? '';
+    const url = this.#scheme?.toOwn(address) ?? address;
+    return { windowId: this.id, frame: { id: frameId, url, isMainFrame: frameId === this.mainFrame } };
+  }
+
+  #followPage(): void {
+    this.#page.on('Page.frameNavigated', ({ frame }) => this.#addresses.set(frame.id, frame.url));
+    this.#page.on('Page.loadEventFired', () => {
+      if (this.#addresses.get(this.mainFrame)?.startsWith('data:')) return;
+      this.#page.tell('Page.resetNavigationHistory');
+      this.emit('loaded');
+    });
+    this.#page.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === REPORT) this.#hear(payload as PageNews);
+    });
+    this.#root.on('Target.targetCrashed', ({ targetId }) => {
+      if (targetId !== this.mainFrame) return;
+      this.#page.tell('Page.reload');
+      this.emit('crashed');
+    });
+  }
+
+  #hear(news: PageNews): void {
+    if (news === 'resized') {
+      this.#keepMinSize();
+      return;
+    }
+    const wasFocused = this.isFocused;
+    this.isFocused = news === 'focused';
+    if (this.isFocused && !wasFocused) this.emit('focused');
+  }
+
+  /** A browser's window has no smallest size of its own choosing. */
+  async #keepMinSize(): Promise<void> {
+    const { width, height } = this.#options.minSize;
+    const { windowId, bounds } = await this.#root.send('Browser.getWindowForTarget', {
+      targetId: this.mainFrame,
+    });
+    if (bounds.windowState !== 'normal' || (bounds.width! >= width && bounds.height! >= height)) return;
+    this.#root.tell('Browser.setWindowBounds', {
+      windowId,
+      bounds: { width: Math.max(bounds.width!, width), height: Math.max(bounds.height!, height) },
+    });
+  }
+
+  async #followEnd(): Promise<void> {
+    let how: 'closed' | 'lost' = 'lost';
+    this.#root.on('Target.targetDestroyed', ({ targetId }) => {
+      if (targetId !== this.mainFrame) return;
+      how = 'closed';
+      // On macOS, a browser outlives its last window.
+      this.#browser.close();
+    });
+    await this.#browser.ended;
+    this.isOpen = false;
+    this.isFocused = false;
+    this.emit('closed', how);
+  }
+}

@@ -1,7 +1,9 @@
+// First, because it says which layer of styles wins.
+import './styles/ground.css';
+
 import { createRoot } from 'react-dom/client';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { App } from './app.tsx';
-import './styles/ground.css';
 
 document.title = PRODUCT_NAME;
 const container = document.getElementById('root');

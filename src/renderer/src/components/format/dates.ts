@@ -26,7 +26,7 @@ export function formatTimestamp(iso: string | null | undefined, options: Timesta
   const { year, month, day, hour, minute, second, dayPeriod, timeZoneName } = parts;
   const end = `${dayPeriod?.toLowerCase()} ${timeZoneName}`;
   if (options.timeOnly) return `${hour}:${minute}:${second} ${end}`;
-  return `${day} ${MONTHS[Number(month) - 1]} ${year}, ${hour}:${minute} ${end}`;
+  return `${Number(day)} ${MONTHS[Number(month) - 1]} ${year}, ${hour}:${minute} ${end}`;
 }
 
 /** When a figure was observed: on a calendar day, or at an instant. */

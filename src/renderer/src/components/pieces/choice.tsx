@@ -17,7 +17,7 @@ interface ChoiceProps<Value> extends Omit<ComponentProps<'div'>, 'onChange' | 'c
   label: string;
   options: readonly ChoiceOption<Value>[];
   value: Value;
-  onChange(value: Value): void;
+  onChange: (value: Value) => void;
   size?: 'large';
 }
 

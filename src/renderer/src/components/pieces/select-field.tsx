@@ -13,7 +13,7 @@ type Select = Omit<ComponentProps<'select'>, keyof FieldProps | 'value' | 'onCha
 interface SelectFieldProps<Value> extends FieldProps, Select {
   options: readonly SelectOption<Value>[];
   value: Value;
-  onChange(value: Value): void;
+  onChange: (value: Value) => void;
 }
 
 export function SelectField<Value extends string>({

@@ -1,4 +1,5 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { useScrollStop } from '../keyboard/use-scroll-stop.ts';
 import styles from './table.module.css';
 import { TableHeading } from './table-heading.tsx';
 import { TableRows } from './table-rows.tsx';
@@ -30,7 +31,8 @@ export interface TableProps<Row> {
   /** In the order to show: whoever sorts them knows where unknown values belong. */
   rows: readonly Row[];
   rowKey(row: Row): string;
-  rowProps?(row: Row): ComponentProps<'tr'>;
+  /** With the focus string by which links find the row. */
+  rowProps?(row: Row): ComponentProps<'tr'> & { 'data-focus'?: string };
   sort?: Sort | null;
   onSort?(column: string): void;
   /** False while more rows are to come: the list then ends in a dashed rule. */
@@ -41,6 +43,9 @@ export interface TableProps<Row> {
   regionLabel?: string;
 }
 
+/** What a column without a width keeps when the window is narrow: enough for most names. */
+const SHARED_COLUMN_MIN = 208;
+
 /** Names left, figures right. The first column names its row and stays in view, as does the head. */
 export function Table<Row>({
   label,
@@ -50,15 +55,19 @@ export function Table<Row>({
   ...props
 }: TableProps<Row>) {
   const { columns, sort, onSort } = props;
+  const region = useRef<HTMLElement>(null);
+  useScrollStop(region);
   const hasWidths = columns.some(({ width }) => width !== undefined);
+  const minWidth = columns.reduce((sum, { width = SHARED_COLUMN_MIN }) => sum + width, 0);
   return (
-    <section className={styles.scroller} aria-label={regionLabel}>
+    <section ref={region} className={styles.scroller} aria-label={regionLabel}>
       <table
         className={styles.table}
         aria-label={label}
         data-density={density}
         data-complete={complete}
         data-widths={hasWidths ? 'fixed' : undefined}
+        style={hasWidths ? { minWidth } : undefined}
       >
         <colgroup>
           {columns.map(({ id, width }) => (

@@ -15,7 +15,7 @@ interface TabsProps<Id> extends Omit<ComponentProps<'div'>, 'onSelect' | 'childr
   label: string;
   tabs: readonly Tab<Id>[];
   selected: Id;
-  onSelect(id: Id): void;
+  onSelect: (id: Id) => void;
   /** The id of the `TabPanel` below. */
   panel: string;
 }

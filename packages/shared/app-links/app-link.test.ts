@@ -76,6 +76,6 @@ test('a place in the settings names its site and focus in the query', () => {
   const target = { view: 'settings', tab: 'data_auth', siteUid: 'uid', focus: 'backup' } as const;
   expect(targetToHash(target)).toBe('#/settings/data_auth?site=uid&focus=backup');
   expect(targetToHash({ ...target, siteUid: null, focus: 'quick-win:hot water@home' })).toBe(
-    '#/settings/data_auth?focus=quick-win%3Ahot+water%40home',
+    '#/settings/data_auth?focus=quick-win%3Ahot%20water%40home',
   );
 });

@@ -1,0 +1,23 @@
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+
+/** Each unit with its length and the age from which it is used */
+const UNITS = [
+  { unit: 'month', length: 30 * DAY_MS, from: 60 * DAY_MS },
+  { unit: 'day', length: DAY_MS, from: DAY_MS },
+  { unit: 'hour', length: HOUR_MS, from: HOUR_MS },
+  { unit: 'minute', length: MINUTE_MS, from: MINUTE_MS },
+];
+
+/** How long ago, or how soon: "3 hours ago", "in 2 days". A calendar day begins at midnight UTC. */
+export function plainAge(iso: string | null | undefined, now = new Date()): string | null {
+  const time = iso && /^\d{4}-\d\d-\d\d/.test(iso) ? Date.parse(iso) : Number.NaN;
+  if (Number.isNaN(time)) return null;
+  const age = now.getTime() - time;
+  const match = UNITS.find(({ from }) => Math.abs(age) >= from);
+  if (!match) return 'just now';
+  const count = Math.floor(Math.abs(age) / match.length);
+  const words = `${count} ${match.unit}${count === 1 ? '' : 's'}`;
+  return age < 0 ? `in ${words}` : `${words} ago`;
+}

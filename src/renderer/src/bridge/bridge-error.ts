@@ -1,0 +1,24 @@
+import type { ErrorBody, ErrorDetails } from '#shared/errors/app-error.ts';
+import { isOfflineFailure, OFFLINE_ACTION_FAILED } from './connection.ts';
+
+/** A call that failed, with a sentence that can be shown as it is. */
+export class BridgeError extends Error {
+  override readonly name = 'BridgeError';
+  readonly code: string;
+  readonly call: string;
+  /** A step that the person can take. */
+  declare readonly next?: string;
+  declare readonly details?: ErrorDetails;
+  /** The service is away. The window says so once, so screens needn't. */
+  readonly offline: boolean;
+
+  constructor(call: string, { code, message, next, details }: ErrorBody) {
+    const offline = isOfflineFailure(code, details);
+    super(offline ? OFFLINE_ACTION_FAILED : message);
+    this.code = code;
+    this.call = call;
+    if (next) this.next = next;
+    if (details) this.details = details;
+    this.offline = offline;
+  }
+}

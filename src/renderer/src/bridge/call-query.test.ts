@@ -1,0 +1,107 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { AppError } from '#shared/errors/app-error.ts';
+import { serviceAway, standInBridge } from '#test/support/stand-in-bridge.ts';
+import { CallQuery } from './call-query.ts';
+import { reportOnline, reportUnavailable } from './connection.ts';
+import { RESPONSE_CACHE_LIMIT, recall, remember } from './response-cache.ts';
+
+beforeEach(reportOnline);
+
+/** A query with a listener, for a request that no other test makes. */
+function openQuery(input: string) {
+  const query = new CallQuery('settings.get', JSON.stringify({ input }));
+  onTestFinished(query.subscribe(() => {}));
+  return query;
+}
+
+const settled = (query: CallQuery<'settings.get'>) =>
+  vi.waitFor(() => {
+    expect(query.getState().loading).toBe(false);
+    return query.getState();
+  });
+
+function throwing(error: Error) {
+  return () => {
+    throw error;
+  };
+}
+
+test('the last good answer stays while the service is away, and is read again once it is back', async () => {
+  let answer: () => unknown = () => 'first';
+  const { asked } = standInBridge(() => answer());
+  const query = openQuery('away');
+  expect(await settled(query)).toMatchObject({ data: 'first', stale: false });
+
+  reportUnavailable('offline');
+  expect(query.getState()).toMatchObject({ data: 'first', stale: true });
+  answer = throwing(serviceAway);
+  query.reload();
+  expect(await settled(query)).toEqual({
+    data: 'first',
+    readAt: expect.any(Date),
+    loading: false,
+    stale: true,
+  });
+  const opened = openQuery('away');
+  expect(opened.getState()).toMatchObject({ data: 'first', loading: true, stale: true });
+  await settled(opened);
+
+  answer = () => 'second';
+  asked.length = 0;
+  reportOnline();
+  expect(await settled(query)).toMatchObject({ data: 'second', stale: false });
+  expect(asked).toHaveLength(2);
+});
+
+test('with nothing to show, a query waits for the service', async () => {
+  let answer: () => unknown = throwing(serviceAway);
+  standInBridge(() => answer());
+  const query = openQuery('nothing');
+  await vi.waitFor(() => expect(query.getState()).toEqual({ loading: true, stale: true }));
+  answer = () => 'there';
+  reportOnline();
+  expect(await settled(query)).toMatchObject({ data: 'there', stale: false });
+});
+
+test('a failure stands beside the earlier answer, until the next good one', async () => {
+  let answer: () => unknown = () => 'good';
+  standInBridge(() => answer());
+  const query = openQuery('failure');
+  await settled(query);
+  answer = throwing(new AppError('internal', 'The store is locked.'));
+  query.reload();
+  expect(await settled(query)).toMatchObject({ data: 'good', error: { message: 'The store is locked.' } });
+  answer = () => 'better';
+  query.reload();
+  expect(await settled(query)).toEqual({
+    data: 'better',
+    readAt: expect.any(Date),
+    loading: false,
+    stale: false,
+  });
+});
+
+test('refreshes during a read make one more, and a late answer does not replace a newer one', async () => {
+  const answers: ((data: string) => void)[] = [];
+  standInBridge(() => new Promise((resolve) => answers.push(resolve)));
+  const query = openQuery('order');
+  for (let i = 0; i < 3; i++) query.refresh();
+  answers[0]!('first');
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  expect(query.getState()).toMatchObject({ data: 'first', loading: true });
+
+  query.reload();
+  answers[2]!('third');
+  await settled(query);
+  answers[1]!('second');
+  await vi.waitFor(() => expect(recall('settings.get|{"input":"order"}')?.data).toBe('second'));
+  expect(query.getState()).toMatchObject({ data: 'third', loading: false });
+  expect(answers).toHaveLength(3);
+});
+
+test('the answers stored longest ago are forgotten first', () => {
+  for (let i = 0; i < RESPONSE_CACHE_LIMIT; i++) remember(`key ${i}`, i);
+  remember('key 0', 'again');
+  remember('one more', 1);
+  expect(['key 0', 'key 1', 'key 2'].map((key) => recall(key)?.data)).toEqual(['again', undefined, 2]);
+});

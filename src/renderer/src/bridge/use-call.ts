@@ -1,0 +1,53 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import type { BridgeCall, BridgeInput, BridgeResult } from '#bridge/bridge-types.ts';
+import type { DaemonEvent, InvalidationDomain } from '#shared/daemon-event.ts';
+import { CallQuery, type QueryState } from './call-query.ts';
+import { useEvent } from './use-event.ts';
+
+interface CallOptions {
+  /** False reads nothing, and gives no data. */
+  enabled?: boolean;
+  /** A change in one of these reads again. */
+  invalidateDomains?: readonly InvalidationDomain[];
+  /** Leaves out the changes of other sites. */
+  siteUid?: string | null;
+}
+
+export interface CallAnswer<Data> extends QueryState<Data> {
+  reload(): void;
+}
+
+const NO_QUERY = {
+  subscribe: () => () => {},
+  getState: () => DISABLED,
+  reload: () => {},
+  refresh: () => {},
+};
+const DISABLED = { loading: false, stale: false };
+
+/** Shows what a bridge call answers, and keeps it fresh. The `Answer` piece draws its states. */
+export function useCall<Name extends BridgeCall>(
+  name: Name,
+  input: BridgeInput<Name>,
+  { enabled = true, ...changes }: CallOptions = {},
+): CallAnswer<BridgeResult<Name>> {
+  const inputText = JSON.stringify(input);
+  const query = useMemo(
+    () => (enabled ? new CallQuery(name, inputText) : NO_QUERY),
+    [enabled, name, inputText],
+  );
+  const state = useSyncExternalStore<QueryState<BridgeResult<Name>>>(query.subscribe, query.getState);
+  useEvent('daemon.event', (event) => {
+    if (mayChange(event, changes)) query.refresh();
+  });
+  useEvent('daemon.connection', ({ connected }) => {
+    if (connected && changes.invalidateDomains) query.refresh();
+  });
+  return { ...state, reload: query.reload };
+}
+
+function mayChange(event: DaemonEvent, { invalidateDomains, siteUid }: CallOptions): boolean {
+  if (event.type !== 'invalidate' || !event.domain || !invalidateDomains?.includes(event.domain))
+    return false;
+  return !siteUid || !event.siteUid || event.siteUid === siteUid;
+}

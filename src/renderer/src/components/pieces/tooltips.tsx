@@ -37,7 +37,7 @@ export function Tooltips() {
       ['focusout', hide],
       ['pointerdown', hide],
       ['keydown', hide],
-      ['scroll', hide],
+      ['scroll', () => setShown(null)],
     ];
     for (const [type, listener] of listeners) document.addEventListener(type, listener, true);
     return () => {

@@ -1,0 +1,165 @@
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { build, type Rolldown } from 'vite';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { unreadableTexts } from './unreadable-texts.ts';
+
+/** What the application allows its window. */
+const POLICY =
+  "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self' data:; font-src 'self'; connect-src 'none'; " +
+  "object-src 'none'; base-uri 'none'; form-action 'none'; frame-ancestors 'none'";
+const ORIGIN = 'https://drumel.invalid';
+const TYPES: Record<string, string> = { html: 'text/html', js: 'text/javascript', css: 'text/css' };
+
+let browser: Browser;
+let page: Page;
+let problems: string[];
+const files = new Map<string, string | Uint8Array>();
+
+beforeAll(async () => {
+  const built = await build({
+    configFile: 'vite.config.ts',
+    logLevel: 'warn',
+    build: { write: false, rolldownOptions: { input: join(import.meta.dirname, '../pieces.html') } },
+  });
+  for (const file of (built as Rolldown.RolldownOutput).output) {
+    files.set(`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source);
+  }
+  browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 1440, height: 900 }, reducedMotion: 'reduce' });
+  page.setDefaultTimeout(5000);
+  problems = [];
+  page.on('console', (message) => message.type() === 'error' && problems.push(message.text()));
+  page.on('pageerror', (error) => problems.push(error.message));
+  await page.route('**/*', (route) => {
+    const { pathname } = new URL(route.request().url());
+    const body = files.get(pathname);
+    if (body === undefined) return route.fulfill({ status: 204 });
+    const type = TYPES[pathname.split('.').at(-1)!] ?? 'font/woff2';
+    const headers = { 'Content-Security-Policy': POLICY, 'Content-Type': type };
+    return route.fulfill({ body: typeof body === 'string' ? body : Buffer.from(body), headers });
+  });
+  await page.goto(`${ORIGIN}/pieces.html`);
+});
+afterEach(async () => {
+  expect(problems).toEqual([]);
+  await page.close();
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+
+test.each(['Light', 'Dark'])('every text can be read in the palette %s, set in Inter', async (palette) => {
+  await button(palette).click();
+  expect(await page.evaluate(unreadableTexts)).toEqual([]);
+  expect(await page.evaluate(() => document.fonts.check('13px "Inter Variable"'))).toBe(true);
+});
+
+test('a confirmation backs out unless the phrase was typed', async () => {
+  const dialog = page.getByRole('alertdialog', { name: 'Remove “Saltpan Lane Catering”?' });
+  const phrase = dialog.getByRole('textbox', { name: 'To confirm, type saltpanlane.com.au' });
+  const remove = dialog.getByRole('button', { name: 'Remove the site' });
+  const opener = button('Remove site…');
+
+  await opener.focus();
+  await press('Enter', 'Enter');
+  await page.getByText('The site was kept.').waitFor();
+  expect(await dialog.count()).toBe(0);
+  expect(await opener.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  await press('Enter');
+  await phrase.fill('Saltpanlane.com.au');
+  await press('Enter');
+  expect(await remove.isDisabled()).toBe(true);
+
+  // A press that began inside, such as a selection of text, is no press beside the dialog.
+  await phrase.hover();
+  await page.mouse.down();
+  await page.mouse.move(10, 10);
+  await page.mouse.up();
+  expect(await dialog.isVisible()).toBe(true);
+  await page.mouse.click(10, 10);
+  expect(await dialog.count()).toBe(0);
+
+  await opener.click();
+  expect(await phrase.inputValue()).toBe('');
+  await phrase.fill('  saltpanlane.com.au ');
+  await press('Enter');
+  await page.getByText('The site is gone.').waitFor();
+});
+
+test('the keyboard stays in an open dialog, and Escape closes the innermost', async () => {
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await button('Remove site…').click();
+  expect(await focused()).toBe('Keep the site');
+  await press('Tab');
+  expect(await focused()).toBe('');
+  await press('Shift+Tab');
+  expect(await focused()).toBe('Keep the site');
+  await press('Escape');
+  expect(await focused()).toBe('Remove site…');
+
+  await button('Where from?').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).waitFor();
+  await press('Escape');
+  expect(await focused()).toBe('Where from?');
+});
+
+test('tabs and menus move with the arrow keys', async () => {
+  await page.getByRole('tab', { name: 'Open 12' }).focus();
+  await press('ArrowLeft');
+  await page.getByRole('tabpanel', { name: 'Dismissed 1,021' }).waitFor();
+  await press('ArrowRight', 'ArrowRight');
+  await page.getByText('The snoozed entries').waitFor();
+
+  await button('More actions').press('Enter');
+  await press('ArrowDown', 'Enter');
+  await page.getByText('refreshed', { exact: true }).waitFor();
+  expect(await page.getByRole('menu').count()).toBe(0);
+});
+
+test('a tip shows to the pointer and to the keyboard, a cut text in full', async () => {
+  const reason = 'Data has stopped, so this can be snoozed but not dismissed.';
+  const tip = page.locator('[aria-hidden]', { hasText: reason });
+  const blocked = page.getByRole('button', { name: 'Dismiss', disabled: true });
+  await blocked.hover();
+  await tip.waitFor();
+  await page.mouse.move(0, 0);
+  await tip.waitFor({ state: 'detached' });
+  await button('Review Verdict').focus();
+  await press('Tab');
+  await tip.waitFor();
+
+  await page.setViewportSize({ width: 560, height: 900 });
+  const long = 'Upper Tarrabool Equine and Large Animal Veterinary Hospital';
+  await page.getByText(long).hover();
+  await page.locator('[aria-hidden]', { hasText: long }).waitFor();
+});
+
+test('a table of thousands opens quickly, keeps its head in view and holds every row for links', async () => {
+  const table = page.getByRole('table', { name: 'Sites' });
+  await button('3,000 sites').click();
+  const took = await page.evaluate(async () => {
+    const started = performance.now();
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Site')?.click();
+    await new Promise(requestAnimationFrame);
+    return performance.now() - started;
+  });
+  expect(took).toBeLessThan(500);
+  await table
+    .getByRole('columnheader', { name: 'Site' })
+    .and(page.locator('[aria-sort="descending"]'))
+    .waitFor();
+
+  const far = page.locator('[data-focus="Client 7"]');
+  expect(await far.textContent()).toBe('');
+  await far.scrollIntoViewIfNeeded();
+  await far.getByText('Client 7').waitFor();
+  expect((await table.locator('thead').boundingBox())?.y).toBe(0);
+});

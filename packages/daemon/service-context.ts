@@ -5,6 +5,7 @@ import type { JobRunner } from './jobs/job-runner.ts';
 import type { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
+import type { HttpClient } from './sources/http/http-client.ts';
 import type { StoreWork } from './store-work/store-work.ts';
 
 export const LAUNCHERS = ['app', 'systemd', 'launchd', 'task-scheduler'] as const;
@@ -25,6 +26,8 @@ export interface ServiceContext {
   readonly stores: WorkspaceManager;
   readonly clock: Clock;
   readonly secrets: SecretStore;
+  /** For everything fetched from the internet. */
+  readonly http: HttpClient;
   readonly events: EventHub;
   readonly jobs: JobRunner;
   readonly scheduler: Scheduler;

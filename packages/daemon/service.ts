@@ -18,6 +18,7 @@ import { SystemKeyring } from './secrets/system-keyring.ts';
 import { type AnswerCheck, Dispatcher } from './server/dispatcher.ts';
 import { SocketServer } from './server/socket-server.ts';
 import type { LaunchedBy, ServiceContext } from './service-context.ts';
+import { HttpClient, type HttpClientOptions } from './sources/http/http-client.ts';
 import { stoppedCleanly } from './stopped-cleanly.ts';
 import { StoreWork } from './store-work/store-work.ts';
 
@@ -30,6 +31,8 @@ export interface ServiceOptions {
   mcpPort?: number | undefined;
   launchedBy?: LaunchedBy | undefined;
   clock?: Clock;
+  /** Given in tests, whose outside services run on this computer. */
+  http?: HttpClientOptions;
   /** How long to wait for another service to let go of the data directory. */
   lockTimeoutMs?: number | undefined;
   /** Given in development and tests, where an answer of the wrong shape fails. */
@@ -70,6 +73,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     stores,
     clock,
     secrets: options.secrets ?? new SystemKeyring(stores.authority.workspace_id),
+    http: new HttpClient(options.http),
     events,
     storeWork,
     log,

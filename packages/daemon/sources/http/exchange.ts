@@ -1,0 +1,91 @@
+import { once } from 'node:events';
+import http, { type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import type { LookupFunction } from 'node:net';
+import { pipeline, type Readable } from 'node:stream';
+import zlib from 'node:zlib';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import packageJson from '../../../../package.json' with { type: 'json' };
+import type { Route } from './find-route.ts';
+
+export interface Message {
+  url: URL;
+  method: string;
+  headers: Readonly<Record<string, string>>;
+  body: string | Uint8Array | undefined;
+  /** Whether it may go out on a connection that the other end may just be closing. */
+  isRepeatable: boolean;
+}
+
+const OWN_HEADERS = {
+  'user-agent': `${PRODUCT_NAME}/${packageJson.version}`,
+  'accept-encoding': 'gzip, deflate, br',
+};
+
+/** Ours alone, so that no proxy named in the environment comes between a checked address and the connection. */
+const KEPT_OPEN = { keepAlive: true, timeout: 5000 };
+const agents = { 'http:': new http.Agent(KEPT_OPEN), 'https:': new https.Agent(KEPT_OPEN) };
+
+/** Sends a message to the addresses found for it. Resolves once the answer begins. */
+export async function exchange(
+  { url, method, headers, body, isRepeatable }: Message,
+  { addresses, port, ca }: Route,
+  signal: AbortSignal,
+): Promise<IncomingMessage> {
+  const isSecure = url.protocol === 'https:';
+  const request = (isSecure ? https : http).request(url, {
+    method,
+    signal,
+    lookup: alreadyFound(addresses),
+    agent: isRepeatable && agents[isSecure ? 'https:' : 'http:'],
+    headers: { ...OWN_HEADERS, ...headers, host: url.host },
+    ...(port !== undefined && { port }),
+    ...(ca !== undefined && { ca }),
+  });
+  request.end(body);
+  const [response] = await once(request, 'response');
+  return response;
+}
+
+/** Lets a connection go to the addresses that were checked, and look nothing up again. */
+export function alreadyFound(addresses: Route['addresses']): LookupFunction {
+  return (_host, { all }, found) => {
+    if (all) found(null, addresses);
+    else found(null, addresses[0]!.address, addresses[0]!.family);
+  };
+}
+
+/** The unpacked body of an answer up to a size, and whether it goes on. */
+export async function readBody(
+  response: IncomingMessage,
+  maxBytes: number,
+): Promise<{ body: Buffer; isCut: boolean }> {
+  const unpacked = unpack(response);
+  const chunks: Buffer[] = [];
+  let size = 0;
+  try {
+    for await (const chunk of unpacked) {
+      chunks.push(chunk);
+      size += chunk.length;
+      if (size > maxBytes) break;
+    }
+  } catch (error) {
+    // Where there is no body, there is nothing to unpack either.
+    if (!response.complete || (unpacked as Partial<zlib.Gunzip>).bytesWritten !== 0) throw error;
+  }
+  return { body: Buffer.concat(chunks).subarray(0, maxBytes), isCut: size > maxBytes };
+}
+
+const UNPACKERS = new Map([
+  ['gzip', zlib.createGunzip],
+  ['x-gzip', zlib.createGunzip],
+  ['deflate', zlib.createInflate],
+  ['br', zlib.createBrotliDecompress],
+]);
+
+function unpack(response: IncomingMessage): Readable {
+  const packing = response.headers['content-encoding']?.trim().toLowerCase();
+  const createUnpacker = UNPACKERS.get(packing ?? '');
+  // Whoever reads the end of the pipe sees its errors.
+  return createUnpacker ? pipeline(response, createUnpacker(), () => {}) : response;
+}

@@ -1,0 +1,230 @@
+import { once } from 'node:events';
+import { setTimeout as pause } from 'node:timers/promises';
+import { AppError } from '#shared/errors/app-error.ts';
+import { exchange, readBody } from './exchange.ts';
+import { type FindRoute, findPublicRoute, type Route } from './find-route.ts';
+import { HttpFailure, toHttpFailure } from './http-failure.ts';
+import { type ServedCertificate, servedCertificate } from './served-certificate.ts';
+
+export interface HttpRequest {
+  url: string | URL;
+  /** GET when left out. Only GET and HEAD follow redirects: nothing that was sent goes on to anybody else. */
+  method?: 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  headers?: Readonly<Record<string, string>>;
+  body?: string | Uint8Array;
+  /** For one try with all its redirects, to the end of the answer. 30 seconds when left out. */
+  timeoutMs?: number;
+  /** Of the unpacked answer. 10 MB when left out. */
+  maxBytes?: number;
+  /** A longer answer is refused when left out, and with "cut" ends there. */
+  tooLong?: 'refuse' | 'cut';
+  /** 5 when left out. With 0 the redirect itself is the answer. */
+  maxRedirects?: number;
+  /** 1 when left out. More only for what may safely arrive twice: an answer can get lost after the work was done. */
+  tries?: number;
+  /** Which answers are worth another try. 502, 503 and 504 when left out. */
+  isTrouble?: (answer: HttpAnswer) => boolean;
+  signal?: AbortSignal | undefined;
+}
+
+export interface HttpAnswer {
+  status: number;
+  headers: Headers;
+  /** Unpacked. */
+  body: Buffer;
+  /** The body goes on after what was asked for. */
+  isCut: boolean;
+  /** Where the answer came from, after all redirects. */
+  url: string;
+  redirects: Redirect[];
+}
+
+type Answered = Omit<HttpAnswer, 'url' | 'redirects'>;
+
+export interface Redirect {
+  url: string;
+  status: number;
+}
+
+export interface HttpClientOptions {
+  /** Finds hosts on the public internet when left out. Tests have theirs on this computer. */
+  findRoute?: FindRoute;
+  /** The pause before the second try. It doubles with each. */
+  firstPauseMs?: number;
+}
+
+const TIMEOUT_MS = 30_000;
+const MAX_BYTES = 10_000_000;
+const MAX_REDIRECTS = 5;
+const REDIRECTS = [301, 302, 303, 307, 308];
+/** All that a redirect passes on of what came with the request. */
+const HARMLESS_HEADERS = ['accept', 'accept-language', 'user-agent'];
+/** Whoever asks for more than this is better served by a job that comes back later. */
+const LONGEST_PAUSE_MS = 10_000;
+
+/**
+ * The one way out to the internet. It reaches public addresses only, however they are written and wherever a
+ * redirect leads, and no answer can hold it up or fill the memory.
+ */
+export class HttpClient {
+  readonly #findRoute: FindRoute;
+  readonly #firstPauseMs: number;
+
+  constructor({ findRoute = findPublicRoute, firstPauseMs = 500 }: HttpClientOptions = {}) {
+    this.#findRoute = findRoute;
+    this.#firstPauseMs = firstPauseMs;
+  }
+
+  /** Answers what the other end says, whatever its status. Throws an `HttpFailure` when it says nothing. */
+  async request(request: HttpRequest): Promise<HttpAnswer> {
+    const { tries = 1, isTrouble = isPassingTrouble, signal } = request;
+    for (let left = tries - 1, backOffMs = this.#firstPauseMs; ; left -= 1, backOffMs *= 2) {
+      let askedMs = 0;
+      try {
+        const answer = await this.#follow(request);
+        askedMs = askedPause(answer);
+        if (left <= 0 || !isTrouble(answer) || askedMs > LONGEST_PAUSE_MS) return answer;
+      } catch (error) {
+        if (left <= 0 || !mayPass(error)) throw error;
+      }
+      // Programs that failed together shouldn't all come back together.
+      const waitMs = Math.max(askedMs, backOffMs * (0.5 + Math.random() / 2));
+      await pause(waitMs, null, { signal }).catch(() => signal?.throwIfAborted());
+    }
+  }
+
+  /** The certificate that a host shows, whether it is valid or not. Nothing else is asked of the host. */
+  certificate(address: string | URL, signal?: AbortSignal): Promise<ServedCertificate> {
+    const url = webAddress(address);
+    const ending = within(TIMEOUT_MS, signal);
+    return askingFor(url, ending, async () => servedCertificate(url, await this.#route(url, ending), ending));
+  }
+
+  async #follow(request: HttpRequest): Promise<HttpAnswer> {
+    const { method = 'GET', maxRedirects = MAX_REDIRECTS, timeoutMs = TIMEOUT_MS, signal } = request;
+    const ending = within(timeoutMs, signal);
+    const canFollow = maxRedirects > 0 && (method === 'GET' || method === 'HEAD');
+    const redirects: Redirect[] = [];
+    let url = webAddress(request.url);
+    let headers = request.headers ?? {};
+    while (true) {
+      const answer = await this.#ask(url, { ...request, method, headers }, ending);
+      const next = canFollow && REDIRECTS.includes(answer.status) ? answer.headers.get('location') : null;
+      if (next === null) return { ...answer, url: url.href, redirects };
+      if (redirects.length === maxRedirects) throw new HttpFailure('too_many_redirects', url.host);
+      redirects.push({ url: url.href, status: answer.status });
+      url = redirectTarget(next, url);
+      headers = harmless(headers);
+    }
+  }
+
+  async #ask(url: URL, request: HttpRequest, ending: AbortSignal): Promise<Answered> {
+    const { method = 'GET', headers = {}, body, maxBytes = MAX_BYTES, tooLong, tries = 1 } = request;
+    return askingFor(url, ending, async () => {
+      const route = await this.#route(url, ending);
+      const message = { url, method, headers, body, isRepeatable: tries > 1 };
+      const response = await exchange(message, route, ending);
+      const read = await readBody(response, maxBytes);
+      if (read.isCut && tooLong !== 'cut') {
+        throw new HttpFailure('network_error', url.host, 'answered with more than can be read.');
+      }
+      return { status: response.statusCode!, headers: headersOf(response.rawHeaders), ...read };
+    });
+  }
+
+  /** No system ends a look-up early, so it is left to itself when nobody waits any longer. */
+  async #route(url: URL, ending: AbortSignal): Promise<Route> {
+    const tooLate = once(ending, 'abort').then(() => Promise.reject(ending.reason));
+    return Promise.race([this.#findRoute(url), tooLate]);
+  }
+}
+
+/** The text of an answer, in the character set that it names. */
+export function answerText({ headers, body }: HttpAnswer): string {
+  const charset = /charset\s*=\s*["']?([\w-]+)/i.exec(headers.get('content-type') ?? '')?.[1];
+  try {
+    return new TextDecoder(charset).decode(body);
+  } catch {
+    return new TextDecoder().decode(body);
+  }
+}
+
+function within(milliseconds: number, signal: AbortSignal | undefined): AbortSignal {
+  const deadline = AbortSignal.timeout(milliseconds);
+  return signal ? AbortSignal.any([signal, deadline]) : deadline;
+}
+
+/** Does what concerns one host, and tells its failures as the host's. */
+async function askingFor<Result>(
+  { host }: URL,
+  ending: AbortSignal,
+  ask: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    ending.throwIfAborted();
+    return await ask();
+  } catch (error) {
+    if (!ending.aborted) throw toHttpFailure(error, host);
+    throw ending.reason.name === 'TimeoutError' ? new HttpFailure('timeout', host) : ending.reason;
+  }
+}
+
+function webAddress(address: string | URL): URL {
+  const url = URL.parse(address);
+  if (url && isWebAddress(url)) return withoutLogin(url);
+  throw new AppError(
+    'invalid_input',
+    'This is not a web address.',
+    {},
+    'It begins with https:// or http://.',
+  );
+}
+
+function redirectTarget(location: string, from: URL): URL {
+  const url = URL.parse(location, from);
+  if (url && isWebAddress(url)) return withoutLogin(url);
+  throw new HttpFailure('network_error', from.host, 'redirects to something that is no web address.');
+}
+
+function isWebAddress({ protocol }: URL): boolean {
+  return protocol === 'https:' || protocol === 'http:';
+}
+
+/** Addresses are logged and stored, which is no place for a password. */
+function withoutLogin(url: URL): URL {
+  url.username = '';
+  url.password = '';
+  return url;
+}
+
+function headersOf(rawHeaders: string[]): Headers {
+  const headers = new Headers();
+  for (let index = 0; index < rawHeaders.length; index += 2) {
+    headers.append(rawHeaders[index]!, rawHeaders[index + 1]!);
+  }
+  return headers;
+}
+
+function harmless(headers: Readonly<Record<string, string>>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(headers).filter(([name]) => HARMLESS_HEADERS.includes(name.toLowerCase())),
+  );
+}
+
+function isPassingTrouble({ status }: HttpAnswer): boolean {
+  return status === 502 || status === 503 || status === 504;
+}
+
+function mayPass(error: unknown): boolean {
+  return (
+    error instanceof HttpFailure &&
+    ['dns_failure', 'connection_failure', 'network_error'].includes(error.reason)
+  );
+}
+
+/** How long the other end wants to be left alone, told in seconds or as a date. */
+function askedPause({ headers }: HttpAnswer): number {
+  const asked = headers.get('retry-after') ?? '0';
+  const milliseconds = /^\d+$/.test(asked) ? Number(asked) * 1000 : Date.parse(asked) - Date.now();
+  return Math.max(milliseconds || 0, 0);
+}

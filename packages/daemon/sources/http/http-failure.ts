@@ -1,0 +1,65 @@
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+
+const CONNECTION = 'Check the internet connection and try again.';
+
+const FAILURES = {
+  timeout: { code: 'timeout', what: 'did not answer in time.', next: 'Try again in a moment.' },
+  dns_failure: {
+    code: 'provider_unavailable',
+    what: 'could not be found on the internet.',
+    next: 'Check the internet connection and the spelling of the address.',
+  },
+  tls_failure: {
+    code: 'provider_unavailable',
+    what: 'offers no secure connection that can be trusted.',
+    next: 'Check its security certificate, and the date and time of this computer.',
+  },
+  connection_failure: { code: 'provider_unavailable', what: 'refused the connection.', next: CONNECTION },
+  too_many_redirects: {
+    code: 'provider_unavailable',
+    what: 'redirects too many times.',
+    next: 'Open the address in a browser to see where it leads.',
+  },
+  network_error: { code: 'provider_unavailable', what: 'gave no complete answer.', next: CONNECTION },
+  blocked_by_guard: {
+    code: 'ssrf_blocked',
+    what: `is on a private network, where ${PRODUCT_NAME} fetches nothing.`,
+    next: 'Use an address that anybody on the internet can open.',
+  },
+} as const;
+
+/** Why there is no answer, in the words in which a site's checks are stored. */
+export type HttpFailureReason = keyof typeof FAILURES;
+
+/** Thrown when a host gave no answer. One of any status is an answer. */
+export class HttpFailure extends AppError {
+  override readonly name: string = 'HttpFailure';
+  readonly reason: HttpFailureReason;
+
+  constructor(reason: HttpFailureReason, host: string, what: string = FAILURES[reason].what) {
+    const { code, next } = FAILURES[reason];
+    super(code, `${host} ${what}`, { reason, host }, next);
+    this.reason = reason;
+  }
+}
+
+/** What Node.js threw while a host was asked. */
+export function toHttpFailure(error: unknown, host: string): unknown {
+  // Anything without a code is a fault of ours.
+  if (error instanceof HttpFailure || error instanceof TypeError) return error;
+  const { code } = (error ?? {}) as { code?: unknown };
+  return typeof code === 'string' ? new HttpFailure(reasonOf(code), host) : error;
+}
+
+const REASONS: readonly (readonly [codes: RegExp, HttpFailureReason])[] = [
+  [/^(ENOTFOUND|EAI_)/, 'dns_failure'],
+  [/^ETIMEDOUT$/, 'timeout'],
+  [/^(ECONNREFUSED|EHOSTUNREACH|ENETUNREACH|EADDRNOTAVAIL)$/, 'connection_failure'],
+  // What OpenSSL says of certificates has no common form.
+  [/^(ERR_TLS|ERR_SSL|EPROTO$)|CERT|SIGNATURE|CRL|HOSTNAME|INVALID_(CA|PURPOSE)/, 'tls_failure'],
+];
+
+function reasonOf(code: string): HttpFailureReason {
+  return REASONS.find(([codes]) => codes.test(code))?.[1] ?? 'network_error';
+}

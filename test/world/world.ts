@@ -7,12 +7,15 @@ import { type RunningService, type ServiceOptions, startService } from '#daemon/
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { Internet } from './internet/internet.ts';
 import { SetClock } from './set-clock.ts';
 
 export interface World {
   readonly dataDir: string;
   readonly clock: SetClock;
   readonly secrets: SecretStore;
+  /** Empty until the test puts hosts on it. */
+  readonly internet: Internet;
   /** What the service logged. */
   readonly logged: string[];
   /** Every event that the client was told, oldest first. */
@@ -33,10 +36,12 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
   const dataDir = temporaryFolder();
   const clock = new SetClock(START);
   const secrets = memorySecrets();
+  const internet = new Internet();
+  const http = { findRoute: internet.findRoute, firstPauseMs: 1 };
   const logged: string[] = [];
   const events: DaemonEvent[] = [];
   const start = () =>
-    startService({ dataDir, clock, secrets, log: logInto(logged), checkAnswer, ...options });
+    startService({ dataDir, clock, secrets, http, log: logInto(logged), checkAnswer, ...options });
   const connect = () => {
     const client = new DaemonClient({ socketPath: service.socketPath });
     client.onEvent((event) => events.push(event));
@@ -49,11 +54,13 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
     client.close();
     await service.stop();
   };
+  onTestFinished(() => internet.stop());
   onTestFinished(stop);
   return {
     dataDir,
     clock,
     secrets,
+    internet,
     logged,
     events,
     get service() {

@@ -26,23 +26,22 @@ const JOB_WORDS: Readonly<Record<string, string>> = {
   work_order_submit: 'The Work Order submission',
 };
 
-const PROBLEMS: Readonly<Partial<Record<AppJob['state'], string>>> = {
+const ENDS: Readonly<Partial<Record<AppJob['state'], string>>> = {
   cancelled: 'It was cancelled.',
-  interrupted: 'It was interrupted before it finished.',
+  interrupted: 'It was interrupted.',
   failed: 'It failed.',
 };
 
 /** One line on why a job brought nothing: null when it succeeded. */
 export function jobProblem({ state, error }: EndedJob): string | null {
   if (state === 'succeeded') return null;
-  const problem = PROBLEMS[state] ?? `It is still ${state}.`;
-  return [problem, error?.message, error?.next].filter(Boolean).join(' ');
+  const end = state === 'interrupted' ? 'It was interrupted before it finished.' : ENDS[state];
+  return [end ?? `It is still ${state}.`, error?.message, error?.next].filter(Boolean).join(' ');
 }
 
 export function jobAnnouncement({ kind, state, error }: EndedJob): { text: string; politeness: Politeness } {
   const subject = ownEntry(JOB_WORDS, kind) ?? `The ${kind.replaceAll('_', ' ')} job`;
   if (state === 'succeeded') return { text: `${subject} finished.`, politeness: 'polite' };
-  const how = { cancelled: 'was cancelled', interrupted: 'was interrupted' }[state as string] ?? 'failed';
-  const text = `${subject} did not finish. It ${how}.${error?.message ? ` ${error.message}` : ''}`;
-  return { text, politeness: 'assertive' };
+  const words = [`${subject} did not finish.`, ENDS[state] ?? 'It failed.', error?.message];
+  return { text: words.filter(Boolean).join(' '), politeness: 'assertive' };
 }

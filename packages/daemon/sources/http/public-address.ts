@@ -49,12 +49,14 @@ export function isPublicAddress(address: string): boolean {
   return !special.check(address, family) && !ownNetworks().check(address, family);
 }
 
-/** Every device of a home has a public IPv6 address, and whoever is asked for a page sees ours. */
+/** Every device of a home has a public IPv6 address, and whoever is asked for a page learns ours. */
 function ownNetworks(): BlockList {
   const own = new BlockList();
-  for (const { address, family } of Object.values(networkInterfaces()).flatMap((found) => found ?? [])) {
+  for (const { address, family, internal } of Object.values(networkInterfaces()).flatMap(
+    (all) => all ?? [],
+  )) {
     if (family === 'IPv4') own.addAddress(address, 'ipv4');
-    else own.addSubnet(address, 64, 'ipv6');
+    else if (!internal) own.addSubnet(address, 64, 'ipv6');
   }
   return own;
 }

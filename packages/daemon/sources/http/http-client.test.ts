@@ -1,0 +1,144 @@
+import { gzipSync } from 'node:zlib';
+import { expect, onTestFinished, test } from 'vitest';
+import { Internet } from '#test/world/internet/internet.ts';
+import { answerText, HttpClient, type HttpRequest } from './http-client.ts';
+
+const PAGE = 'https://northside.com.au/';
+
+function online() {
+  const internet = new Internet();
+  onTestFinished(() => internet.stop());
+  return { internet, http: new HttpClient({ findRoute: internet.findRoute, firstPauseMs: 1 }) };
+}
+
+test.each([
+  'http://127.0.0.1/',
+  'http://0x7f.1/',
+  'http://2130706433/',
+  'http://[::ffff:7f00:1]:8080/',
+  'http://169.254.169.254/latest/meta-data/',
+  'https://router.example/',
+  'https://half.example/',
+])('%s is not reached, not even by a redirect', async (url) => {
+  const { internet, http } = online();
+  internet.leads('router.example', '192.168.1.1');
+  internet.leads('half.example', '1.1.1.1', '::1');
+  internet.host('northside.com.au', () => new Response(null, { status: 302, headers: { location: url } }));
+  const blocked = { code: 'ssrf_blocked', reason: 'blocked_by_guard' };
+  await expect(http.request({ url })).rejects.toMatchObject(blocked);
+  await expect(http.request({ url: PAGE })).rejects.toMatchObject(blocked);
+});
+
+test('a redirect is followed without what was meant for the first host', async () => {
+  const { internet, http } = online();
+  internet.host('northside.com.au', () => Response.redirect('http://user:word@www.northside.com.au/home'));
+  internet.host(
+    'www.northside.com.au',
+    () =>
+      new Response(Buffer.from('\x93Northside\x94', 'latin1'), {
+        headers: { 'content-type': 'text/html; charset=windows-1252' },
+      }),
+  );
+  const headers = {
+    Authorization: 'Bearer secret',
+    'x-api-key': 'secret',
+    cookie: 'secret',
+    Accept: 'text/html',
+  };
+  const answer = await http.request({ url: PAGE, headers });
+  expect(answerText(answer)).toBe('“Northside”');
+  expect(answer).toMatchObject({
+    status: 200,
+    url: 'http://www.northside.com.au/home',
+    redirects: [{ url: PAGE, status: 302 }],
+  });
+  const [first, second] = internet.asked;
+  expect(first!.headers.get('authorization')).toBe('Bearer secret');
+  expect(second!.headers.get('accept')).toBe('text/html');
+  expect(JSON.stringify([...second!.headers])).not.toMatch(/secret|word/);
+});
+
+test('what was sent goes to nobody else', async () => {
+  const { internet, http } = online();
+  internet.host(
+    'northside.com.au',
+    () => new Response(null, { status: 307, headers: { location: 'https://other.example/' } }),
+  );
+  const answer = await http.request({ url: PAGE, method: 'POST', body: 'token=secret' });
+  expect(answer).toMatchObject({ status: 307, redirects: [] });
+  expect(internet.asked).toHaveLength(1);
+});
+
+test('no answer is read beyond its limit, however small it was packed', async () => {
+  const { internet, http } = online();
+  const bomb = gzipSync(Buffer.alloc(50_000_000));
+  internet.host('northside.com.au', () => new Response(bomb, { headers: { 'content-encoding': 'gzip' } }));
+  await expect(http.request({ url: PAGE })).rejects.toMatchObject({ reason: 'network_error' });
+  const answer = await http.request({ url: PAGE, maxBytes: 1000, tooLong: 'cut' });
+  expect(answer.isCut).toBe(true);
+  expect(answer.body).toHaveLength(1000);
+  expect(await http.request({ url: PAGE, method: 'HEAD' })).toMatchObject({ status: 200, isCut: false });
+});
+
+test.each<[string, Partial<HttpRequest>, reason: string, asked: number]>([
+  ['https://nowhere.example/', {}, 'dns_failure', 0],
+  ['https://closed.example/', {}, 'connection_failure', 0],
+  ['https://expired.example/', {}, 'tls_failure', 0],
+  ['https://untrusted.example/', {}, 'tls_failure', 0],
+  ['https://silent.example/', { timeoutMs: 50 }, 'timeout', 1],
+  ['https://circle.example/', { maxRedirects: 3 }, 'too_many_redirects', 4],
+  ['https://mail.example/', {}, 'network_error', 1],
+  ['https://broken.example/', { tries: 3 }, 'network_error', 3],
+  ['https://broken.example/', { method: 'POST' }, 'network_error', 1],
+])('%s %o: %s', async (url, request, reason, asked) => {
+  const { internet, http } = online();
+  const answer = () => new Response();
+  internet.leads('closed.example', '1.1.1.1');
+  internet.host('expired.example', answer, { notAfter: new Date('2021-01-01') });
+  internet.host('untrusted.example', answer, { isTrusted: false });
+  internet.host('silent.example', () => new Promise(() => {}));
+  internet.host('circle.example', () => Response.redirect('https://circle.example/'));
+  internet.host(
+    'mail.example',
+    () => new Response(null, { status: 301, headers: { location: 'mailto:us@mail.example' } }),
+  );
+  internet.host('broken.example', () => Response.error());
+  await expect(http.request({ url, ...request })).rejects.toMatchObject({ reason });
+  expect(internet.asked).toHaveLength(asked);
+});
+
+test('an answer that says to come back is tried again, where that does no harm', async () => {
+  const { internet, http } = online();
+  let left = 2;
+  internet.host('northside.com.au', () => new Response(null, { status: left-- > 0 ? 503 : 200 }));
+  expect(await http.request({ url: PAGE, tries: 3 })).toMatchObject({ status: 200 });
+  left = 1;
+  expect(await http.request({ url: PAGE })).toMatchObject({ status: 503 });
+  internet.host(
+    'northside.com.au',
+    () => new Response(null, { status: 503, headers: { 'retry-after': '3600' } }),
+  );
+  expect(await http.request({ url: PAGE, tries: 3 })).toMatchObject({ status: 503 });
+});
+
+test('whoever asked can end it at any moment', async () => {
+  const { internet, http } = online();
+  const ending = new AbortController();
+  internet.host('northside.com.au', () => {
+    ending.abort(new Error('Enough.'));
+    return new Response(null, { status: 503, headers: { 'retry-after': '5' } });
+  });
+  await expect(http.request({ url: PAGE, tries: 3, signal: ending.signal })).rejects.toThrow('Enough.');
+  expect(internet.asked).toHaveLength(1);
+});
+
+test('a certificate is read even when nothing else would be', async () => {
+  const { internet, http } = online();
+  const notAfter = new Date('2021-01-01');
+  internet.host('expired.example', () => new Response(), { notAfter });
+  expect(await http.certificate('https://expired.example/')).toMatchObject({
+    notAfter: '2021-01-01T00:00:00Z',
+    issuer: 'expired.example',
+  });
+  expect(internet.asked).toEqual([]);
+});

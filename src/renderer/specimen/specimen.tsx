@@ -23,16 +23,15 @@ const THEMES = [
 
 /** Every piece of the window on one page, for those who build with them. */
 function Specimen() {
-  const [theme, setTheme] = useState(document.documentElement.dataset.theme ?? 'dark');
-  function showTheme(next: string) {
-    document.documentElement.dataset.theme = next;
-    setTheme(next);
-  }
+  const [theme, setTheme] = useState<(typeof THEMES)[number]['value']>(() =>
+    matchMedia('(prefers-color-scheme: light)').matches ? 'light' : 'dark',
+  );
+  document.documentElement.dataset.theme = theme;
   return (
     <main className={styles.specimen}>
       <header className={styles.mast}>
         <h1 className="title">Pieces</h1>
-        <Choice label="Appearance" options={THEMES} value={theme} onChange={showTheme} />
+        <Choice label="Appearance" options={THEMES} value={theme} onChange={setTheme} />
       </header>
       <DoubleRule />
       <Columns className={styles.four}>

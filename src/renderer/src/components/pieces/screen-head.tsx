@@ -12,7 +12,11 @@ export function ScreenHead({ title, note, actions }: ScreenHeadProps) {
   return (
     <header className={styles.head}>
       <h1 className="title">{title}</h1>
-      {note && <div className="muted">{note}</div>}
+      {note && (
+        <div className={styles.note}>
+          <div className="clip">{note}</div>
+        </div>
+      )}
       {actions && <div className={styles.actions}>{actions}</div>}
     </header>
   );

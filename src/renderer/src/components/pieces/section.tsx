@@ -23,7 +23,7 @@ export function Section({ title, note, actions, className, children, ...props }:
   );
 }
 
-/** Sections side by side, as the columns of a page. The screen's own sheet says how wide they are. */
+/** Sections side by side, as the columns of a page. How wide they are is for the screen's own sheet to say. */
 export function Columns({ className, ...props }: ComponentProps<'div'>) {
   return <div className={`${styles.columns} ${className ?? ''}`} {...props} />;
 }

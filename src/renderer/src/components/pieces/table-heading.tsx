@@ -8,11 +8,16 @@ interface TableHeadingProps<Row> extends Pick<TableProps<Row>, 'sort' | 'onSort'
 }
 
 export function TableHeading<Row>({ column, sort, onSort }: TableHeadingProps<Row>) {
-  const { id, heading, beside, figure, sortable } = column;
+  const { id, heading, beside, figure, sortable, ruledOff } = column;
   const direction = sort?.column === id ? sort.direction : undefined;
   const Icon = direction ? { ascending: ArrowUp, descending: ArrowDown }[direction] : ArrowUpDown;
   return (
-    <th scope="col" aria-sort={direction} className={figure ? styles.figure : undefined}>
+    <th
+      scope="col"
+      aria-sort={direction}
+      className={figure ? styles.figure : undefined}
+      data-ruled-off={ruledOff ? '' : undefined}
+    >
       <span className={styles.heading}>
         {sortable ? (
           // Sorting only changes what is shown, so it works without the service too.
@@ -23,7 +28,7 @@ export function TableHeading<Row>({ column, sort, onSort }: TableHeadingProps<Ro
         ) : (
           <span {...tip(column.tip)}>{heading}</span>
         )}
-        {beside}
+        {beside && <span className={styles.beside}>{beside}</span>}
       </span>
     </th>
   );

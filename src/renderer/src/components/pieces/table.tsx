@@ -7,7 +7,7 @@ import { TableRows } from './table-rows.tsx';
 export interface Column<Row> {
   id: string;
   heading: string;
-  /** Right of the heading, and no part of its button. */
+  /** At the right end of the heading, and no part of its button. */
   beside?: ReactNode;
   tip?: string;
   cell(row: Row): ReactNode;

@@ -3,7 +3,7 @@ import './reveal-focus.css';
 
 /** A wish to see one record. The number tells a repeated wish from the same one. */
 export interface RevealRequest {
-  focus: string;
+  focus: string | null;
   nonce: number;
 }
 

@@ -1,19 +1,23 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import styles from './banner.module.css';
 import { type StatusTone, toneIcon } from './status-badge.tsx';
 
-interface BannerProps {
+interface BannerProps extends ComponentProps<'div'> {
   tone: StatusTone;
-  children: ReactNode;
   /** What can be done about it: "Undo", "Try again". */
   actions?: ReactNode;
 }
 
 /** How an action went, or what stands in the way of one. A failure is read out at once. */
-export function Banner({ tone, children, actions }: BannerProps) {
+export function Banner({ tone, actions, className, children, ...props }: BannerProps) {
   const Icon = toneIcon(tone);
   return (
-    <div className={styles.banner} data-tone={tone} role={tone === 'fail' ? 'alert' : 'status'}>
+    <div
+      className={`${styles.banner} ${className ?? ''}`}
+      data-tone={tone}
+      role={tone === 'fail' ? 'alert' : 'status'}
+      {...props}
+    >
       <Icon />
       <div className={styles.text}>{children}</div>
       {actions}

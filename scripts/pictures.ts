@@ -4,7 +4,8 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
-import { PRODUCT_SLUG } from '#shared/brand.ts';
+import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
+import { findBrowser } from '#shell/browser/find-browser.ts';
 
 const [page = 'pieces.html', folder = 'pictures'] = process.argv.slice(2);
 const SIZES = [
@@ -15,7 +16,7 @@ const SIZES = [
 const server = await createServer({ server: { port: 0 }, logLevel: 'warn' });
 await server.listen();
 const address = new URL(page, server.resolvedUrls!.local[0]).href;
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: findBrowser({ name: PRODUCT_NAME }) });
 mkdirSync(folder, { recursive: true });
 
 for (const viewport of SIZES) {

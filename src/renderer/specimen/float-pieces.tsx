@@ -15,6 +15,7 @@ export function FloatPieces() {
   const trigger = useRef<HTMLButtonElement>(null);
 
   async function remove() {
+    setRemoved('Asking…');
     const confirmed = await confirm({
       title: 'Remove “Saltpan Lane Catering”?',
       body: 'Its 16 months of search data, 4 releases and 2 reports are deleted from this computer.',
@@ -45,6 +46,9 @@ export function FloatPieces() {
             <Term name="Observed">6 Dec 2026</Term>
             <Term name="Cost / Cache">US$0.0000 (free)</Term>
           </TermList>
+          <Button size="small" onClick={remove}>
+            Remove its site…
+          </Button>
         </Popover>
       )}
 

@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build, type Rolldown } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import { findBrowser } from '#shell/browser/find-browser.ts';
 import { unreadableTexts } from './unreadable-texts.ts';
 
 /** What the application allows its window. */
@@ -25,7 +27,7 @@ beforeAll(async () => {
   for (const file of (built as Rolldown.RolldownOutput).output) {
     files.set(`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source);
   }
-  browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+  browser = await chromium.launch({ executablePath: findBrowser({ name: PRODUCT_NAME }) });
 });
 afterAll(() => browser.close());
 
@@ -87,7 +89,9 @@ test('a confirmation backs out unless the phrase was typed', async () => {
   await page.mouse.click(10, 10);
   expect(await dialog.count()).toBe(0);
 
-  await opener.click();
+  // The second question answers the first one.
+  await opener.evaluate((element: HTMLElement) => [element.click(), element.click()]);
+  await page.getByText('The site was kept.').waitFor();
   expect(await phrase.inputValue()).toBe('');
   await phrase.fill('  saltpanlane.com.au ');
   await press('Enter');
@@ -106,7 +110,10 @@ test('the keyboard stays in an open dialog, and Escape closes the innermost', as
   expect(await focused()).toBe('Remove site…');
 
   await button('Where from?').click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).waitFor();
+  await press('Tab', 'Enter');
+  expect(await focused()).toBe('Keep the site');
+  await press('Escape');
+  expect(await focused()).toBe('Remove its site…');
   await press('Escape');
   expect(await focused()).toBe('Where from?');
 });

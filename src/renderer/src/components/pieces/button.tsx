@@ -1,6 +1,7 @@
 import { ArrowRight, type LucideIcon } from 'lucide-react';
 import type { ComponentProps, MouseEvent } from 'react';
 import styles from './button.module.css';
+import { tip } from './tip.ts';
 
 export interface ButtonProps extends Omit<ComponentProps<'button'>, 'disabled' | 'title'> {
   /** One primary on a screen. "danger" destroys; "quiet" is for what matters less. */
@@ -15,16 +16,16 @@ export interface ButtonProps extends Omit<ComponentProps<'button'>, 'disabled' |
   tip?: string;
 }
 
-export function Button({ look, size, icon: Icon, arrow, tip, disabled, ...props }: ButtonProps) {
+export function Button({ look, size, icon: Icon, arrow, tip: hint, disabled, ...props }: ButtonProps) {
   return (
     <button
       type="button"
       className={styles.button}
       data-look={look}
       data-size={size}
-      data-tip={tip}
+      {...tip(hint, props['aria-label'])}
       {...props}
-      {...(typeof disabled === 'string' ? refusal(disabled) : { disabled })}
+      {...(typeof disabled === 'string' && disabled ? refusal(disabled) : { disabled: Boolean(disabled) })}
     >
       {Icon && <Icon />}
       {props.children}
@@ -39,8 +40,8 @@ interface IconButtonProps extends Omit<ButtonProps, 'children' | 'arrow' | 'aria
   label: string;
 }
 
-export function IconButton({ label, tip = label, look = 'quiet', ...props }: IconButtonProps) {
-  return <Button aria-label={label} tip={tip} look={look} data-only="" {...props} />;
+export function IconButton({ label, tip: hint = label, look = 'quiet', ...props }: IconButtonProps) {
+  return <Button aria-label={label} tip={hint} look={look} data-only="" {...props} />;
 }
 
 interface LinkButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
@@ -49,9 +50,9 @@ interface LinkButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
 }
 
 /** A step to somewhere else, where a framed button would be too loud. */
-export function LinkButton({ arrow = false, tip, children, ...props }: LinkButtonProps) {
+export function LinkButton({ arrow = false, tip: hint, children, ...props }: LinkButtonProps) {
   return (
-    <button type="button" className={styles.link} data-tip={tip} {...props}>
+    <button type="button" className={styles.link} {...tip(hint)} {...props}>
       {children}
       {arrow && <ArrowRight />}
     </button>
@@ -62,8 +63,7 @@ export function LinkButton({ arrow = false, tip, children, ...props }: LinkButto
 function refusal(reason: string) {
   return {
     'aria-disabled': true,
-    'aria-description': reason,
-    'data-tip': reason,
+    ...tip(reason),
     // Also keeps a submit button from sending its form.
     onClick: (event: MouseEvent) => event.preventDefault(),
   };

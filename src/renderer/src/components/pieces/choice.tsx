@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import styles from './choice.module.css';
+import { tip } from './tip.ts';
 
 export interface ChoiceOption<Value> {
   value: Value;
@@ -39,7 +40,7 @@ export function Choice<Value extends string | number>({
           type="button"
           aria-label={option.name}
           aria-pressed={option.value === value}
-          data-tip={option.tip}
+          {...tip(option.tip)}
           disabled={option.disabled}
           onClick={() => onChange(option.value)}
         >

@@ -1,0 +1,36 @@
+// Builds the files of the window when its sources have changed.
+import { globSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+const root = dirname(import.meta.dirname);
+const folder = join(root, 'dist', 'renderer');
+const SOURCES = ['src/renderer', 'src/shared', 'packages/shared', 'vite.config.ts', 'package-lock.json'];
+
+/** The folder of the built files, whose page is index.html. */
+export async function buildWindow(): Promise<string> {
+  const page = statSync(join(folder, 'index.html'), { throwIfNoEntry: false });
+  // Folders count too: removing a file changes nothing else.
+  const changed = SOURCES.flatMap((source) => [source, ...globSync(`${source}/**`, { cwd: root })]).some(
+    (path) => !page || statSync(join(root, path)).mtimeMs >= page.mtimeMs,
+  );
+  if (changed) await bundle();
+  return folder;
+}
+
+async function bundle(): Promise<void> {
+  const started = new Date();
+  const { build } = await import('vite');
+  // A window may be opening at this very moment: it finds the old files or the new ones.
+  const unfinished = `${folder}.${process.pid}.partial`;
+  const old = `${folder}.${process.pid}.old`;
+  await build({
+    configFile: join(root, 'vite.config.ts'),
+    logLevel: 'warn',
+    build: { outDir: unfinished },
+  });
+  // What changed while it was being read is built again the next time.
+  utimesSync(join(unfinished, 'index.html'), started, started);
+  if (statSync(folder, { throwIfNoEntry: false })) renameSync(folder, old);
+  renameSync(unfinished, folder);
+  rmSync(old, { recursive: true, force: true });
+}

@@ -7,14 +7,17 @@ interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
   note?: ReactNode;
   /** At the right end of the head. */
   actions?: ReactNode;
+  /** Of its heading: 3 within a part of the screen that has a heading itself. */
+  level?: 2 | 3;
 }
 
 /** Hangs from a rule. Within `Columns` the rule is theirs. */
-export function Section({ title, note, actions, className, children, ...props }: SectionProps) {
+export function Section({ title, note, actions, level = 2, className, children, ...props }: SectionProps) {
+  const Heading = `h${level}` as const;
   return (
     <section className={`${styles.section} ${className ?? ''}`} {...props}>
       <header className={styles.head}>
-        <h2 className="head">{title}</h2>
+        <Heading className="head">{title}</Heading>
         {note && <div className="muted">{note}</div>}
         {actions && <div className={styles.actions}>{actions}</div>}
       </header>

@@ -11,6 +11,7 @@ import { PortfolioScreen } from './screens/portfolio/portfolio-screen.tsx';
 import { LeftRail } from './shell/left-rail.tsx';
 import { OfflineGate } from './shell/offline/offline-gate.tsx';
 import { OfflineState } from './shell/offline/offline-state.tsx';
+import { ScreenBoundary } from './shell/screen-boundary.tsx';
 import { useWhereabouts } from './shell/use-whereabouts.ts';
 
 /** The window's root: its frame, and the one screen that is open. */
@@ -45,11 +46,13 @@ export function App() {
         <main ref={main} id="main-content" className={styles.sheet}>
           <OfflineState onRetry={reloadFrame} />
           <OfflineGate>
-            {destination === 'portfolio' ? (
-              <PortfolioScreen onSelectSite={openSite} />
-            ) : (
-              <NotBuilt destination={destination} />
-            )}
+            <ScreenBoundary key={destination}>
+              {destination === 'portfolio' ? (
+                <PortfolioScreen onSelectSite={openSite} />
+              ) : (
+                <NotBuilt destination={destination} />
+              )}
+            </ScreenBoundary>
           </OfflineGate>
         </main>
         <LiveAnnouncer />

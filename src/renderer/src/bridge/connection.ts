@@ -1,4 +1,5 @@
 import type { ConnectionState } from '#bridge/records/app-status.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { ErrorDetails } from '#shared/errors/app-error.ts';
 import { Listeners } from './listeners.ts';
 
@@ -14,11 +15,9 @@ export interface ConnectionSnapshot {
 }
 
 /** Why an action can't be pressed while the service is away. */
-export const OFFLINE_ACTION_REASON =
-  'Paused: the Drumel daemon is not answering. This works again once it is back.';
+export const OFFLINE_ACTION_REASON = `Paused: the ${PRODUCT_NAME} daemon is not answering. This works again once it is back.`;
 /** What became of an action when the service went away under it. */
-export const OFFLINE_ACTION_FAILED =
-  'The Drumel daemon stopped answering, so this may not have run. Check again once it is back.';
+export const OFFLINE_ACTION_FAILED = `The ${PRODUCT_NAME} daemon stopped answering, so this may not have run. Check again once it is back.`;
 
 const ONLINE: ConnectionSnapshot = { phase: 'online', message: null, since: null };
 

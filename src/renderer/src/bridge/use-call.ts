@@ -41,7 +41,8 @@ export function useCall<Name extends BridgeCall>(
     if (mayChange(event, changes)) query.refresh();
   });
   useEvent('daemon.connection', ({ connected }) => {
-    if (connected && changes.invalidateDomains) query.refresh();
+    // What is stale is read again by itself.
+    if (connected && changes.invalidateDomains && !state.stale) query.refresh();
   });
   return { ...state, reload: query.reload };
 }

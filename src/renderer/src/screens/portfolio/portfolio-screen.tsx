@@ -90,25 +90,27 @@ export function PortfolioScreen({ onSelectSite }: PortfolioScreenProps) {
         {error && <Banner tone="fail">{error}</Banner>}
         {showAdd && <AddSiteForm onCreated={welcome} onError={setError} onClose={closeForm} />}
       </div>
-      <Answer query={list} unread="The site list could not be read">
-        {({ rows }) =>
-          rows.length === 0 ? (
-            <EmptyState title="Track your first site">
-              Select <b>Add Site</b> to track a domain, or import an existing portfolio in Settings.
-            </EmptyState>
-          ) : (
-            <Table
-              label="Sites in the portfolio"
-              regionLabel="Portfolio metrics"
-              columns={columns}
-              rows={rows}
-              rowKey={({ site_uid }) => site_uid}
-              rowProps={({ site_uid }) => ({ onClick: () => onSelectSite(site_uid) })}
-              density="tight"
-            />
-          )
-        }
-      </Answer>
+      <div className={styles.list}>
+        <Answer query={list} unread="The site list could not be read">
+          {({ rows }) =>
+            rows.length === 0 ? (
+              <EmptyState title="Track your first site">
+                Select <b>Add Site</b> to track a domain, or import an existing portfolio in Settings.
+              </EmptyState>
+            ) : (
+              <Table
+                label="Sites in the portfolio"
+                regionLabel="Portfolio metrics"
+                columns={columns}
+                rows={rows}
+                rowKey={({ site_uid }) => site_uid}
+                rowProps={({ site_uid }) => ({ onClick: () => onSelectSite(site_uid) })}
+                density="tight"
+              />
+            )
+          }
+        </Answer>
+      </div>
     </section>
   );
 }

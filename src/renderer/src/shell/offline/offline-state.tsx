@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { CLI_NAME } from '#shared/brand.ts';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { type ConnectionSnapshot, OFFLINE_ACTION_REASON, reportConnection } from '../../bridge/connection.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useConnection } from '../../bridge/use-connection.ts';
@@ -18,8 +18,8 @@ interface OfflineStateProps {
 
 const TITLES = {
   online: '',
-  offline: 'The Drumel daemon is not answering.',
-  starting: 'The Drumel daemon is starting.',
+  offline: `The ${PRODUCT_NAME} daemon is not answering.`,
+  starting: `The ${PRODUCT_NAME} daemon is starting.`,
   restoring: 'A restored backup is being switched in.',
 };
 
@@ -38,7 +38,7 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
   const minutesAway = since === null ? 0 : Math.floor((now - since) / 60_000);
 
   function whatIsTried() {
-    if (phase === 'restoring') return 'Drumel reconnects once the restored folder is in place.';
+    if (phase === 'restoring') return `${PRODUCT_NAME} reconnects once the restored folder is in place.`;
     if (isTrying) return 'Trying to reach it now…';
     if (nextTryAt === null) return 'Trying to reach it again.';
     const wait = seconds(nextTryAt - now);

@@ -8,9 +8,15 @@ interface Check {
 }
 
 const quick: Check[] = [
-  { name: 'types', command: ['tsc', '--pretty'] },
-  { name: 'types of the window', command: ['tsc', '--pretty', '--project', 'src/renderer'] },
-  { name: 'format and lint', command: ['biome', 'ci', '--error-on-warnings', '--colors=force'] },
+  { name: 'types', command: ['tsc', '--pretty', String(Boolean(process.stdout.isTTY))] },
+  {
+    name: 'types of the window',
+    command: ['tsc', '--pretty', String(Boolean(process.stdout.isTTY)), '--project', 'src/renderer'],
+  },
+  {
+    name: 'format and lint',
+    command: ['biome', 'ci', '--error-on-warnings', `--colors=${process.stdout.isTTY ? 'force' : 'off'}`],
+  },
   { name: 'allowed imports', command: ['node', 'scripts/check-imports.ts'] },
 ];
 const tests: Check = { name: 'tests', command: ['vitest', 'run', ...process.argv.slice(2)] };

@@ -1,4 +1,6 @@
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import type { GoogleAccess } from './auth/google-access.ts';
+import type { GoogleSignIn } from './auth/google-sign-in.ts';
 import type { Clock } from './clock.ts';
 import type { EventHub } from './events/event-hub.ts';
 import type { JobRunner } from './jobs/job-runner.ts';
@@ -28,6 +30,9 @@ export interface ServiceContext {
   readonly secrets: SecretStore;
   /** For everything fetched from the internet. */
   readonly http: HttpClient;
+  /** The connected account, in whose name Google is asked. */
+  readonly googleAccess: GoogleAccess;
+  readonly googleSignIn: GoogleSignIn;
   readonly events: EventHub;
   readonly jobs: JobRunner;
   readonly scheduler: Scheduler;

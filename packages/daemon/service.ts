@@ -5,6 +5,8 @@ import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import packageJson from '../../package.json' with { type: 'json' };
+import { GoogleAccess } from './auth/google-access.ts';
+import { GoogleSignIn } from './auth/google-sign-in.ts';
 import { type Clock, systemClock } from './clock.ts';
 import { EventHub } from './events/event-hub.ts';
 import type { DueTask } from './jobs/due-task.ts';
@@ -74,6 +76,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     clock,
     secrets: options.secrets ?? new SystemKeyring(stores.authority.workspace_id),
     http: new HttpClient(options.http),
+    googleAccess: new GoogleAccess(() => context),
+    googleSignIn: new GoogleSignIn(() => context),
     events,
     storeWork,
     log,
@@ -102,6 +106,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => server.close());
   started.defer(events.listen((event) => server.tell(event)));
   await server.listen();
+  started.defer(async () => void (await context.googleSignIn.cancel()));
   context.jobs.begin();
   started.defer(() => context.jobs.stop());
   context.scheduler.begin();

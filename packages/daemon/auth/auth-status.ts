@@ -3,8 +3,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
+import { googleError } from '../sources/google/google-problems.ts';
 import { readDataForSeoLogin } from './dataforseo-login.ts';
 import { readServiceAccount } from './google-service-account.ts';
+import { clientOf, readSignIn } from './saved-sign-in.ts';
 
 const CLOSED_KEYRING = ['secret_store_locked', 'secret_store_unavailable'];
 
@@ -23,8 +25,10 @@ export async function authStatus(service: ServiceContext): Promise<AuthStatus> {
 
 type Client = Omit<AuthStatus['googleClient'], 'clientSecret'>;
 
-async function openStatus({ secrets }: ServiceContext, client: Client): Promise<AuthStatus> {
-  const [account, clientSecret, dataForSeo, bing, abnLookup, pagespeed] = await Promise.all([
+async function openStatus(service: ServiceContext, client: Client): Promise<AuthStatus> {
+  const { secrets } = service;
+  const [signIn, account, clientSecret, dataForSeo, bing, abnLookup, pagespeed] = await Promise.all([
+    readSignIn(secrets),
     readServiceAccount(secrets),
     secrets.read(SECRETS.googleOAuthClient),
     readDataForSeoLogin(secrets),
@@ -32,10 +36,12 @@ async function openStatus({ secrets }: ServiceContext, client: Client): Promise<
     secrets.read(SECRETS.abnLookup),
     secrets.read(SECRETS.pagespeed),
   ]);
+  const mode = signIn ? 'oauth' : account ? 'service_account' : 'none';
+  const hasExpired = signIn !== null && (await clientOf(service, signIn)) === null;
   return {
-    googleMode: account ? 'service_account' : 'none',
-    googleConfigured: account !== null,
-    googleAccountHint: account?.client_email ?? null,
+    googleMode: mode,
+    googleConfigured: mode !== 'none',
+    googleAccountHint: mode === 'service_account' ? account!.client_email : null,
     dfsConfigured: dataForSeo !== null,
     bingConfigured: bing !== null,
     abrGuidConfigured: abnLookup !== null,
@@ -45,13 +51,18 @@ async function openStatus({ secrets }: ServiceContext, client: Client): Promise<
     keyringLocked: false,
     keyringError: null,
     googleClient: { ...client, clientSecret: clientSecret === null ? 'not_set' : 'set' },
-    googleAccess: account ? 'connected' : 'not_connected',
-    googleAccountEmail: null,
-    googleScopes: [],
-    googleNextStep: account
-      ? null
-      : 'Sign in to Google, or save a service account key, in Settings under Sign-ins and keys.',
+    googleAccess: mode === 'none' ? 'not_connected' : hasExpired ? 'expired' : 'connected',
+    googleAccountEmail: signIn?.email ?? null,
+    googleScopes: signIn?.scopes ?? [],
+    googleNextStep: nextStep(mode, hasExpired),
   };
+}
+
+function nextStep(mode: AuthStatus['googleMode'], hasExpired: boolean): string | null {
+  if (hasExpired) return googleError('access_expired').next!;
+  return mode === 'none'
+    ? 'Sign in to Google, or save a service account key, in Settings under Sign-ins and keys.'
+    : null;
 }
 
 /** What can be said while nobody can see what is saved. Left out is what may be left out, since it isn't known. */

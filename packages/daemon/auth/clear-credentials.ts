@@ -1,19 +1,34 @@
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { forgetSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { revokeToken } from '../sources/google/google-tokens.ts';
 import { forgetGoogleClient } from './google-client.ts';
+import { readSignIn } from './saved-sign-in.ts';
 
 type Provider = DaemonInput<'auth.clearCredentials'>['provider'];
 
 /** Answers whether Google confirmed that it withdrew the access, or null where there was none to withdraw. */
 export async function clearCredentials(service: ServiceContext, provider: Provider): Promise<boolean | null> {
-  if (provider === 'google_oauth_client') await forgetGoogleClient(service);
-  else await forgetSecret(service, ENTRIES[provider]);
-  return null;
+  switch (provider) {
+    case 'google_oauth':
+      return signOut(service);
+    case 'google_oauth_client':
+      await forgetGoogleClient(service);
+      return null;
+    case 'google_sa':
+      await forgetSecret(service, SECRETS.googleServiceAccount);
+      service.googleAccess.forget();
+      return null;
+    case 'dfs':
+      await forgetSecret(service, SECRETS.dataforseo);
+      return null;
+  }
 }
 
-const ENTRIES = {
-  google_oauth: SECRETS.googleOAuth,
-  google_sa: SECRETS.googleServiceAccount,
-  dfs: SECRETS.dataforseo,
-} as const;
+async function signOut(service: ServiceContext): Promise<boolean | null> {
+  const signIn = await readSignIn(service.secrets);
+  // First here, where it has to end whether or not Google can be reached.
+  await forgetSecret(service, SECRETS.googleOAuth);
+  service.googleAccess.forget();
+  return signIn && revokeToken(service, signIn.refreshToken);
+}

@@ -7,6 +7,7 @@ import {
 import { forgetSecret, keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, saveSetting } from '../settings/workspace-settings.ts';
+import type { GoogleClient } from '../sources/google/google-tokens.ts';
 
 /** Saves the owner's own OAuth client. Without a secret, the one saved with the same id stays. */
 export async function saveGoogleClient(
@@ -14,7 +15,7 @@ export async function saveGoogleClient(
   id: string,
   secret: string,
 ): Promise<{ clientId: string; clientSecret: 'set' | 'not_set' }> {
-  const { secrets, stores } = service;
+  const { secrets, stores, googleAccess } = service;
   const clientId = id.trim();
   const clientSecret = secret.trim();
   if (!GOOGLE_CLIENT_ID_PATTERN.test(clientId)) {
@@ -35,11 +36,20 @@ export async function saveGoogleClient(
     await forgetSecret(service, SECRETS.googleOAuthClient);
   }
   saveSetting(stores.control, 'google.client_id', clientId);
+  googleAccess.forget();
   const saved = await secrets.read(SECRETS.googleOAuthClient);
   return { clientId, clientSecret: saved === null ? 'not_set' : 'set' };
+}
+
+/** The client to sign in with, or null while its id or its secret is missing. */
+export async function readGoogleClient({ secrets, stores }: ServiceContext): Promise<GoogleClient | null> {
+  const clientId = readSetting(stores.control, 'google.client_id');
+  const clientSecret = await secrets.read(SECRETS.googleOAuthClient);
+  return clientId !== null && clientSecret !== null ? { clientId, clientSecret } : null;
 }
 
 export async function forgetGoogleClient(service: ServiceContext): Promise<void> {
   await forgetSecret(service, SECRETS.googleOAuthClient);
   saveSetting(service.stores.control, 'google.client_id', null);
+  service.googleAccess.forget();
 }

@@ -29,6 +29,7 @@ export async function saveServiceAccount(
     );
   }
   await keepSecret(service, SECRETS.googleServiceAccount, JSON.stringify(account));
+  service.googleAccess.forget();
   return account;
 }
 

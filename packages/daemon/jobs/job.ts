@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { jobKindSchema, jobStateSchema } from '#shared/daemon-registry/primitives.ts';
-import { AppError } from '#shared/errors/app-error.ts';
+import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 export type JobKind = z.infer<typeof jobKindSchema>;
@@ -41,8 +41,14 @@ export class JobPause extends AppError {
   readonly reason: 'daily_quota' | 'rate';
   readonly resumeAfter: Date;
 
-  constructor(reason: JobPause['reason'], resumeAfter: Date, message: string) {
-    super('rate_limited', message);
+  constructor(
+    reason: JobPause['reason'],
+    resumeAfter: Date,
+    message: string,
+    details?: ErrorDetails,
+    next?: string,
+  ) {
+    super('rate_limited', message, details, next);
     this.reason = reason;
     this.resumeAfter = resumeAfter;
   }

@@ -1,7 +1,9 @@
 import { authStatus } from '../auth/auth-status.ts';
 import { clearCredentials } from '../auth/clear-credentials.ts';
 import { saveDataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { checkGoogle } from '../auth/google-check.ts';
 import { saveGoogleClient } from '../auth/google-client.ts';
+import { googleProperties } from '../auth/google-properties.ts';
 import { saveServiceAccount } from '../auth/google-service-account.ts';
 import type { Handlers } from '../server/handler.ts';
 
@@ -15,6 +17,11 @@ export const authHandlers = {
     ok: true,
     ...(await saveGoogleClient(service, clientId, clientSecret)),
   }),
+  'auth.googleSignIn.begin': (input = {}, { googleSignIn }) => googleSignIn.begin(input),
+  'auth.googleSignIn.status': (_input, { googleSignIn }) => googleSignIn.status,
+  'auth.googleSignIn.cancel': (_input, { googleSignIn }) => googleSignIn.cancel(),
+  'auth.googleProperties': (_input, service) => googleProperties(service),
+  'auth.googleCheck': (_input, service) => checkGoogle(service),
   'auth.saveDfsCredentials': async (login, service) => {
     await saveDataForSeoLogin(service, login);
     return { ok: true };

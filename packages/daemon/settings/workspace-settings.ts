@@ -22,6 +22,8 @@ const SETTINGS = {
   ),
   /** Of the owner's own OAuth client. Its secret is in the keyring. */
   'google.client_id': setting(z.string().nullable(), null),
+  /** Which sign-in Google has ended, by its id in the keyring. */
+  'google.ended_sign_in': setting(z.string().nullable(), null),
 };
 
 type Settings = typeof SETTINGS;

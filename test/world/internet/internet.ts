@@ -4,9 +4,9 @@ import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import { createSecureContext, type SecureContext } from 'node:tls';
+import { createSecureContext } from 'node:tls';
 import { type FindRoute, findPublicRoute } from '#daemon/sources/http/find-route.ts';
-import { certificateFor } from './certificate.ts';
+import { type Certificate, certificateFor } from './certificate.ts';
 
 /** What a host answers. `Response.error()` breaks the connection off. */
 export type Answer = (request: Request) => Response | Promise<Response>;
@@ -20,9 +20,9 @@ export interface HostOptions {
 
 interface Host {
   answer: Answer;
-  cert: string;
-  context: SecureContext;
   isTrusted: boolean;
+  /** Made when first needed, since most tests never ask most hosts. */
+  certificate: () => Certificate;
 }
 
 /**
@@ -43,8 +43,12 @@ export class Internet {
       notAfter = new Date('2099-01-01'),
       isTrusted = true,
     } = options;
-    const { cert, key } = certificateFor(name, notBefore, notAfter);
-    this.#hosts.set(name, { answer, cert, context: createSecureContext({ cert, key }), isTrusted });
+    let made: Certificate | undefined;
+    const certificate = () => {
+      made ??= certificateFor(name, notBefore, notAfter);
+      return made;
+    };
+    this.#hosts.set(name, { answer, isTrusted, certificate });
   }
 
   /** Gives a name addresses of its own. Nobody answers there. */
@@ -63,7 +67,7 @@ export class Internet {
     return {
       addresses: [{ address: '127.0.0.1', family: 4 }],
       port: (server.address() as AddressInfo).port,
-      ...(host.isTrusted && { ca: host.cert }),
+      ...(host.isTrusted && { ca: host.certificate().cert }),
     };
   };
 
@@ -87,14 +91,16 @@ export class Internet {
     };
     const server =
       protocol === 'https:'
-        ? https.createServer(
-            { SNICallback: (name, use) => use(null, this.#hosts.get(name)?.context) },
-            answer,
-          )
+        ? https.createServer({ SNICallback: (name, use) => use(null, this.#secure(name)) }, answer)
         : http.createServer(answer);
     server.listen(0, '127.0.0.1');
     await once(server, 'listening');
     return server;
+  }
+
+  #secure(name: string) {
+    const host = this.#hosts.get(name);
+    return host && createSecureContext(host.certificate());
   }
 
   async #answer(incoming: IncomingMessage, outgoing: ServerResponse, protocol: string): Promise<void> {

@@ -1,0 +1,83 @@
+import { GOOGLE_SCOPES } from '#shared/google-client.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { googleError, googleProblem } from '../sources/google/google-problems.ts';
+import {
+  type GoogleTokens,
+  tokensForServiceAccount,
+  tokensForSignIn,
+} from '../sources/google/google-tokens.ts';
+import { connectedAccount } from './connected-account.ts';
+import { clientOf, markEnded } from './saved-sign-in.ts';
+
+interface Token {
+  value: string;
+  endsAt: number;
+}
+
+/** A token that ends while a request is on its way is of no use. */
+const MARGIN_MS = 60_000;
+
+/**
+ * The token with which everything is asked of Google: the sign-in's, or else the service account's. It is renewed
+ * once for everybody who waits for it.
+ */
+export class GoogleAccess {
+  readonly #context: () => ServiceContext;
+  #token: Token | null = null;
+  #renewal: Promise<Token> | null = null;
+
+  constructor(context: () => ServiceContext) {
+    this.#context = context;
+  }
+
+  async token(): Promise<string> {
+    const service = this.#context();
+    if (this.#token && this.#token.endsAt - MARGIN_MS > service.clock.now().getTime())
+      return this.#token.value;
+    this.#renewal ??= newToken(service);
+    const renewal = this.#renewal;
+    try {
+      const token = await renewal;
+      // It is another's by now where the sign-in has changed meanwhile.
+      if (this.#renewal === renewal) this.#token = token;
+      return token.value;
+    } finally {
+      if (this.#renewal === renewal) this.#renewal = null;
+    }
+  }
+
+  /** Another token, in place of one that Google refused. */
+  tokenAfter(refused: string): Promise<string> {
+    if (this.#token?.value === refused) this.#token = null;
+    return this.token();
+  }
+
+  /** Has to be called whenever a sign-in, a key or the client was changed. */
+  forget(): void {
+    this.#token = null;
+    this.#renewal = null;
+  }
+}
+
+async function newToken(service: ServiceContext): Promise<Token> {
+  const { access_token, expires_in } = await requestTokens(service);
+  return { value: access_token, endsAt: service.clock.now().getTime() + expires_in * 1000 };
+}
+
+async function requestTokens(service: ServiceContext): Promise<GoogleTokens> {
+  const account = await connectedAccount(service.secrets);
+  if (!account) throw googleError('not_connected');
+  if (account.mode === 'service_account') {
+    const scopes = [GOOGLE_SCOPES.searchConsole, GOOGLE_SCOPES.analytics];
+    return tokensForServiceAccount(service, account.account, scopes);
+  }
+  const { signIn } = account;
+  const client = await clientOf(service, signIn);
+  if (!client) throw googleError('access_expired');
+  try {
+    return await tokensForSignIn(service, client, signIn.refreshToken);
+  } catch (error) {
+    if (googleProblem(error) === 'access_expired') markEnded(service, signIn);
+    throw error;
+  }
+}

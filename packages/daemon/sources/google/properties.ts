@@ -1,0 +1,68 @@
+import { z } from 'zod';
+import type { ServiceContext } from '../../service-context.ts';
+import { askGoogle } from './ask-google.ts';
+
+export interface SearchProperty {
+  /** Its name in every request: "sc-domain:northside.com.au" or "https://www.northside.com.au/". */
+  siteUrl: string;
+  permissionLevel: string | null;
+}
+
+export interface AnalyticsProperty {
+  propertyId: string;
+  displayName: string;
+  accountName: string | null;
+}
+
+/** The Search Console properties that the connected account can see. */
+export async function listSearchProperties(service: ServiceContext): Promise<SearchProperty[]> {
+  const { siteEntry } = await askGoogle(service, 'searchConsole', {
+    path: '/webmasters/v3/sites',
+    form: z.object({
+      siteEntry: z
+        .array(z.object({ siteUrl: z.string(), permissionLevel: z.string().optional() }))
+        .default([]),
+    }),
+  });
+  return siteEntry.map(({ siteUrl, permissionLevel = null }) => ({ siteUrl, permissionLevel }));
+}
+
+/** The Google Analytics 4 properties that the connected account can read. */
+export async function listAnalyticsProperties(service: ServiceContext): Promise<AnalyticsProperty[]> {
+  const properties: AnalyticsProperty[] = [];
+  let pageToken: string | undefined;
+  do {
+    const page = await askGoogle(service, 'analyticsAdmin', {
+      path: '/v1beta/accountSummaries',
+      query: { pageSize: 200, pageToken },
+      form: accountPageForm,
+    });
+    for (const { displayName: accountName = null, propertySummaries } of page.accountSummaries) {
+      for (const { property, displayName } of propertySummaries) {
+        const propertyId = property.replace('properties/', '');
+        properties.push({ propertyId, displayName: displayName ?? propertyId, accountName });
+      }
+    }
+    pageToken = page.nextPageToken;
+  } while (pageToken);
+  return properties;
+}
+
+/** Reads which figures there are, which needs no property and costs nothing of its quota. */
+export async function tryAnalyticsData(service: ServiceContext): Promise<void> {
+  await askGoogle(service, 'analyticsData', { path: '/v1beta/properties/0/metadata', form: z.object({}) });
+}
+
+const accountPageForm = z.object({
+  accountSummaries: z
+    .array(
+      z.object({
+        displayName: z.string().optional(),
+        propertySummaries: z
+          .array(z.object({ property: z.string(), displayName: z.string().optional() }))
+          .default([]),
+      }),
+    )
+    .default([]),
+  nextPageToken: z.string().optional(),
+});

@@ -34,7 +34,7 @@ export function OfflineState({ onRetry }: OfflineStateProps) {
 
 function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & OfflineStateProps) {
   const { isTrying, nextTryAt, retry } = useReconnecting(phase, onRetry);
-  const now = useClock();
+  const now = useClock(nextTryAt);
   const minutesAway = since === null ? 0 : Math.floor((now - since) / 60_000);
 
   function whatIsTried() {
@@ -86,13 +86,15 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
   );
 }
 
-/** The time, every second */
-function useClock(): number {
+/** The time, every second from when the wait began: so its countdown skips none. */
+function useClock(wait: number | null): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
+    const tick = () => setNow(Date.now());
+    tick();
+    const timer = setInterval(tick, 1000);
     return () => clearInterval(timer);
-  }, []);
+  }, [wait]);
   return now;
 }
 

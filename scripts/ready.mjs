@@ -14,6 +14,9 @@ installWhenLockChanged();
 const [script, ...args] = process.argv.slice(2);
 const child = spawn(ownNode, [join(root, script), ...args], { cwd: root, stdio: 'inherit' });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
+// The shell that npm puts in between dies of a signal without passing it on, and the script would run on unseen.
+const starter = process.ppid;
+setInterval(() => process.ppid === starter || child.kill('SIGTERM'), 500).unref();
 child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
 
 function installWhenLockChanged() {

@@ -7,6 +7,7 @@ import { type RunningService, type ServiceOptions, startService } from '#daemon/
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { StandInGoogle } from './google/google.ts';
 import { Internet } from './internet/internet.ts';
 import { SetClock } from './set-clock.ts';
 
@@ -14,8 +15,9 @@ export interface World {
   readonly dataDir: string;
   readonly clock: SetClock;
   readonly secrets: SecretStore;
-  /** Empty until the test puts hosts on it. */
+  /** Nobody is on it but Google, until the test puts hosts there. */
   readonly internet: Internet;
+  readonly google: StandInGoogle;
   /** What the service logged. */
   readonly logged: string[];
   /** Every event that the client was told, oldest first. */
@@ -37,6 +39,7 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
   const clock = new SetClock(START);
   const secrets = memorySecrets();
   const internet = new Internet();
+  const google = new StandInGoogle(internet);
   const http = { findRoute: internet.findRoute, firstPauseMs: 1 };
   const logged: string[] = [];
   const events: DaemonEvent[] = [];
@@ -61,6 +64,7 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
     clock,
     secrets,
     internet,
+    google,
     logged,
     events,
     get service() {

@@ -1,0 +1,10 @@
+import type { World } from '../world.ts';
+import type { Choice } from './accounts.ts';
+
+/** Signs the owner in to Google, the way a person does it. */
+export async function signInToGoogle({ call, google }: World, choice: Choice = {}): Promise<void> {
+  const { accounts } = google;
+  await call('auth.saveGoogleOAuthClient', accounts.client);
+  const { authUrl } = await call('auth.googleSignIn.begin');
+  await accounts.visit(authUrl!, choice);
+}

@@ -4,6 +4,7 @@ import { findBrowser } from '../browser/find-browser.ts';
 import { firstPage } from '../browser/first-page.ts';
 import { lastingProfile, passingProfile } from '../browser/profile.ts';
 import type { ShellSettings } from '../settings.ts';
+import { escapeHtml } from './escape-html.ts';
 import { ShellWindow, type WindowOptions } from './shell-window.ts';
 
 /**
@@ -34,8 +35,4 @@ export async function openWindow(settings: ShellSettings, options: WindowOptions
 function startPage({ title, background }: WindowOptions): string {
   const html = `<title>${escapeHtml(title)}</title><body style="background:${escapeHtml(background)}">`;
   return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
 }

@@ -4,6 +4,7 @@ import type { Browser } from '../browser/browser.ts';
 import type { Session } from '../browser/connection.ts';
 import type { Page } from '../browser/first-page.ts';
 import { type GuestClient, guestClient } from '../browser/guest-client.ts';
+import type { CommandResult } from '../browser/protocol.ts';
 import { Bridge, type BridgeOptions, type Sender } from './bridge.ts';
 import { handDownloads, type TakeDownload } from './downloads.ts';
 import { filterRequests, type LocalServer } from './filter-requests.ts';
@@ -32,6 +33,9 @@ export interface WindowOptions {
   /** Forgets what the page stored once the window has closed. */
   passing?: boolean;
 }
+
+/** A value in the page. Objects stay there and are named by an id. */
+export type RemoteObject = CommandResult<'Runtime.callFunctionOn'>['result'];
 
 interface WindowEvents {
   /** The page has loaded, for the first time or again. */
@@ -62,6 +66,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   readonly #options: WindowOptions;
   readonly #scheme: Scheme | undefined;
   readonly #bridge: Bridge | undefined;
+  #world = 0;
   readonly #firstLoad: Promise<unknown> = once(this, 'loaded');
   /** The address of each frame, as the browser tells it. */
   readonly #addresses = new Map<string, string>();
@@ -117,6 +122,28 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     await this.#browser.close();
   }
 
+  /**
+   * Runs a function in the page as if a person had just pressed a key there, out of reach of the page's own
+   * scripts. The function may use nothing from outside itself.
+   */
+  async run<A extends string, T>(task: (argument: A) => T, argument: A): Promise<RemoteObject> {
+    const { result, exceptionDetails } = await this.#page.send('Runtime.callFunctionOn', {
+      executionContextId: this.#world,
+      functionDeclaration: `${task}`,
+      arguments: [{ value: argument }],
+      awaitPromise: true,
+      userGesture: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result;
+  }
+
+  /** The path of a file that a person picked in the page. */
+  async pathOf(file: RemoteObject): Promise<string> {
+    const { path } = await this.#page.send('DOM.getFileInfo', { objectId: file.objectId! });
+    return path;
+  }
+
   /** For tests: lets playwright-core's `connectOverCDP` drive the window, once its page has loaded. */
   async guestClient(): Promise<GuestClient> {
     await this.#firstLoad;
@@ -135,6 +162,10 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
       if (this.#addresses.get(this.mainFrame)?.startsWith('data:')) return;
       this.#page.tell('Page.resetNavigationHistory');
       this.emit('loaded');
+    });
+    this.#page.on('Runtime.executionContextCreated', ({ context }) => {
+      const { frameId } = context.auxData as { frameId?: string };
+      if (context.name === WORLD && frameId === this.mainFrame) this.#world = context.id;
     });
     this.#page.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === REPORT) this.#hear(payload as PageNews);

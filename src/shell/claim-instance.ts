@@ -1,0 +1,102 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, openSync, realpathSync, rmSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { text } from 'node:stream/consumers';
+import { setTimeout as delay } from 'node:timers/promises';
+
+/** How long a launch waits for the first instance to take its arguments, or to make room for it. */
+const PATIENCE = 5000;
+const LONGEST_SOCKET_PATH = 100;
+const SQLITE_BUSY = 5;
+
+/**
+ * Makes this process the only instance over the folder, until it ends. Where another one already is, hands it
+ * this launch's arguments and answers false.
+ */
+export async function claimInstance(
+  folder: string,
+  args: string[],
+  onLaterLaunch: (args: string[]) => void,
+): Promise<boolean> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const socket = socketPath(folder);
+  const deadline = Date.now() + PATIENCE;
+  while (Date.now() < deadline) {
+    if (lock(join(folder, 'instance.lock'))) {
+      await listen(socket, onLaterLaunch);
+      return true;
+    }
+    // The first instance may not listen yet, or may be on its way out.
+    if (await handOver(socket, args)) return false;
+    await delay(20);
+  }
+  return false;
+}
+
+/** The system itself drops the lock when the process ends, however it ends. */
+function lock(file: string): boolean {
+  const database = new DatabaseSync(file);
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+    held.push(database);
+    return true;
+  } catch (error) {
+    database.close();
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
+    throw error;
+  }
+}
+
+const held: DatabaseSync[] = [];
+
+function socketPath(folder: string): string {
+  if (process.platform === 'win32') {
+    const name = createHash('sha256').update(realpathSync(folder).toLowerCase()).digest('hex');
+    return `\\\\.\\pipe\\instance-${name}`;
+  }
+  const path = join(folder, 'instance.sock');
+  if (path.length <= LONGEST_SOCKET_PATH || process.platform !== 'linux') return path;
+  return `/proc/self/fd/${openSync(folder, 'r')}/instance.sock`;
+}
+
+async function listen(socket: string, onLaterLaunch: (args: string[]) => void): Promise<void> {
+  if (process.platform !== 'win32') rmSync(socket, { force: true });
+  const server = createServer({ allowHalfOpen: true }, (connection) => {
+    let sent = '';
+    connection.on('error', () => {});
+    connection.setEncoding('utf8').on('data', (chunk) => {
+      sent += chunk;
+    });
+    connection.on('end', () => {
+      connection.end('taken');
+      const args = parseArguments(sent);
+      if (args) onLaterLaunch(args);
+    });
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.on('error', reject);
+    server.listen(socket, resolve);
+  });
+  server.unref();
+}
+
+function parseArguments(sent: string): string[] | null {
+  try {
+    const args: unknown = JSON.parse(sent);
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : null;
+  } catch {
+    return null;
+  }
+}
+
+async function handOver(socket: string, args: string[]): Promise<boolean> {
+  const connection = connect(socket);
+  connection.setTimeout(PATIENCE, () => connection.destroy(new Error('No answer.')));
+  connection.end(JSON.stringify(args));
+  return text(connection).then(
+    (answer) => answer === 'taken',
+    () => false,
+  );
+}

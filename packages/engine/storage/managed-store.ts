@@ -1,5 +1,7 @@
 import { statSync } from 'node:fs';
 import type { DatabaseSync } from 'node:sqlite';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { assertSchemaOpenable, inspectSchema, type SchemaInspection } from './inspect-schema.ts';
 import { type MigrationHooks, type MigrationResult, migrateInPlace } from './migrate.ts';
 import { all } from './query.ts';
@@ -52,6 +54,9 @@ export interface OpenedStore {
   migration: MigrationResult | null;
 }
 
+/** Why a sound database is not the store it should be. */
+const FOREIGN_REASONS: ReadonlySet<unknown> = new Set(['foreign_database', 'application_id_mismatch']);
+
 export function resolveStoreOptions(options: StoreOpenOptions | boolean = {}): ResolvedStoreOptions {
   const given = typeof options === 'boolean' ? { readOnly: options } : options;
   const readOnly = given.readOnly ?? false;
@@ -70,12 +75,12 @@ export function openManagedStore(filePath: string, options: ManagedStoreOptions)
   const { def, file, applicationId, cacheKib, readOnly, migrateExisting, hooks } = options;
   const create = options.create && !readOnly;
   if (!create) assertHasContent(filePath, def, file);
-  const db = refusingCorruption(def, file, 'open', () =>
+  const db = refusingUnreadable(def, file, 'open', () =>
     openDatabase(filePath, { applicationId, create, readOnly, cacheKib }),
   );
   try {
     if (options.quickCheck) assertQuickCheck(db, def, file);
-    const inspection = refusingCorruption(def, file, 'open', () => inspectSchema(db, def));
+    const inspection = refusingUnreadable(def, file, 'open', () => inspectSchema(db, def));
     assertSchemaOpenable(inspection, def, file);
     if (readOnly) return { db, inspection, migration: null };
     if (inspection.isEmpty && !create)
@@ -120,12 +125,12 @@ function assertHasContent(filePath: string, def: SchemaDefinition, file: string)
 }
 
 function assertQuickCheck(db: DatabaseSync, def: SchemaDefinition, file: string): void {
-  const problems = refusingCorruption(def, file, 'quick_check', () => quickCheckProblems(db));
+  const problems = refusingUnreadable(def, file, 'quick_check', () => quickCheckProblems(db));
   if (problems.length > 0) throw new StoreCorruptError(def.store, file, problems, 'quick_check');
 }
 
-/** Turns the failure of reading a damaged file into its refusal. */
-export function refusingCorruption<Result>(
+/** Turns the failure of reading a file that is damaged, or not this store's, into a refusal that names it. */
+export function refusingUnreadable<Result>(
   def: SchemaDefinition,
   file: string,
   check: 'open' | 'quick_check',
@@ -134,7 +139,15 @@ export function refusingCorruption<Result>(
   try {
     return fn();
   } catch (error) {
-    if (!isSqliteCorruptionError(error)) throw error;
-    throw new StoreCorruptError(def.store, file, [(error as Error).message], check);
+    if (isSqliteCorruptionError(error)) {
+      throw new StoreCorruptError(def.store, file, [(error as Error).message], check);
+    }
+    if (!(error instanceof AppError) || !FOREIGN_REASONS.has(error.details.reason)) throw error;
+    throw new AppError(
+      error.code,
+      error.message,
+      { ...error.details, store: def.store, file },
+      `Restore ${file} from a ${PRODUCT_NAME} backup. Keep the file that is in its place: it may be another program's.`,
+    );
   }
 }

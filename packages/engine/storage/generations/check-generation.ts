@@ -3,7 +3,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
 import { inspectSchema, readSchemaVersion, type SchemaInspection } from '../inspect-schema.ts';
-import { isSqliteCorruptionError, refusingCorruption } from '../managed-store.ts';
+import { isSqliteCorruptionError, refusingUnreadable } from '../managed-store.ts';
 import { all, get } from '../query.ts';
 import type { StoreKey } from '../refusals.ts';
 import type { SchemaDefinition } from '../schema-definition.ts';
@@ -37,7 +37,7 @@ export function inspectGenerationFile(
   def: SchemaDefinition,
   relPath: string,
 ): SchemaInspection {
-  return refusingCorruption(def, relPath, 'open', () => {
+  return refusingUnreadable(def, relPath, 'open', () => {
     using db = openToRead(file);
     return inspectSchema(db, def);
   });

@@ -6,7 +6,7 @@ import { ControlStore } from '../control/control-store.ts';
 import { getConfig, setConfig } from '../control/service-config.ts';
 import { type DataDirLayout, generationDbPath, layoutFor } from '../data-dir.ts';
 import { inspectSchema } from '../inspect-schema.ts';
-import { fileState, refusingCorruption } from '../managed-store.ts';
+import { fileState, refusingUnreadable } from '../managed-store.ts';
 import { type SchemaDefinition, schemaTargetVersion } from '../schema-definition.ts';
 import { DfsStore } from '../spend/dfs-store.ts';
 import { GscStore } from '../warehouse/gsc-store.ts';
@@ -95,7 +95,7 @@ function locate(
 }
 
 function holdsData(path: string, schema: SchemaDefinition, file: string): boolean {
-  return refusingCorruption(schema, file, 'open', () => {
+  return refusingUnreadable(schema, file, 'open', () => {
     using db = openToRead(path, schema.store);
     return !inspectSchema(db, schema).isEmpty;
   });

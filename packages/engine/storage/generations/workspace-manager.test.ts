@@ -99,7 +99,10 @@ test.each(['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'])(
       cpSync(manager.layout.root, dataDir, { recursive: true });
       damage(join(dataDir, file));
       const { 'service-lock.db': _, ...before } = filesOf(dataDir);
-      await expect(openWorkspace({ dataDir })).rejects.toMatchObject({ details: { reason } });
+      await expect(openWorkspace({ dataDir })).rejects.toMatchObject({
+        details: { reason },
+        next: expect.stringContaining(`Restore ${file} from a Drumel backup.`),
+      });
       const { 'service-lock.db': __, ...after } = filesOf(dataDir);
       expect(after).toEqual(before);
     }

@@ -1,6 +1,7 @@
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { GOOGLE_SCOPES } from '#shared/google-client.ts';
+import { filesOf } from '#test/support/files-of.ts';
 import type { Choice } from '#test/world/google/accounts.ts';
 import { tokenRefusal } from '#test/world/google/refusals.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -47,6 +48,8 @@ test('a sign-in ends with an account whose access renews itself, and signing out
   expect(await call('auth.status')).toMatchObject(connected);
 
   await world.restart();
+  const left = JSON.stringify([filesOf(world.dataDir), world.logged, world.events]);
+  expect(left).not.toMatch(/ya29\.|1\/\/0g|GOCSPX|code_challenge/);
   expect(await call('auth.googleProperties')).toMatchObject({ gsc: [], ga4: [] });
   expect(await call('auth.clearCredentials', { provider: 'google_oauth' })).toEqual({
     ok: true,

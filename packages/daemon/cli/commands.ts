@@ -48,4 +48,14 @@ export const commands: readonly CommandEntry[] = [
     summary: 'Show which sign-ins and keys are saved',
     load: () => import('./auth-status.ts'),
   },
+  {
+    name: 'auth google',
+    summary: 'Sign in to Google',
+    load: () => import('./auth-google.ts'),
+  },
+  {
+    name: 'auth pagespeed-key set',
+    summary: 'Save a PageSpeed Insights API key',
+    load: () => import('./auth-pagespeed-key-set.ts'),
+  },
 ];

@@ -1,5 +1,4 @@
-// Bundles the command-line program, which is also the service, when its sources have changed: a bundle starts in a
-// third of the time.
+// Bundles the programs when their sources have changed: a bundle starts in a third of the time.
 import { createHash } from 'node:crypto';
 import {
   existsSync,
@@ -11,41 +10,62 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { basename, dirname, join, relative } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { readTextIfPresent } from '#engine/storage/read-text.ts';
 
 const root = dirname(import.meta.dirname);
-const dist = join(root, 'cli', 'dist');
-const entry = join(dist, 'cli.js');
-const record = join(dist, 'sources.json');
 
-/** A service that runs on from an earlier build still loads its threads from that build's folder. */
+interface Program {
+  /** The folder of its builds. */
+  dist: string;
+  source: string;
+  /** What it starts threads of. */
+  workers: string[];
+}
+
+/** It is also the service. */
+const CLI: Program = {
+  dist: join(root, 'cli', 'dist'),
+  source: 'packages/daemon/cli/cli.ts',
+  workers: ['packages/daemon/**/*-worker.ts'],
+};
+const APPLICATION: Program = { dist: join(root, 'dist', 'main'), source: 'src/main/index.ts', workers: [] };
+
+/** A program that runs on from an earlier build still loads parts of itself from that build's folder. */
 const BUILDS_KEPT = 20;
 
 /** What a build was made of: each source's path and state. */
 type Sources = Record<string, string>;
 
-/** The entry script of the program as the sources have it now. */
-export async function buildCli(): Promise<string> {
-  if (!isCurrent()) await bundle();
+/** The entry script of the command-line program as the sources have it now. */
+export function buildCli(): Promise<string> {
+  return build(CLI);
+}
+
+export function buildApplication(): Promise<string> {
+  return build(APPLICATION);
+}
+
+async function build({ dist, source, workers }: Program): Promise<string> {
+  const entry = join(dist, `${basename(source, '.ts')}.js`);
+  const record = join(dist, 'sources.json');
+  if (!existsSync(entry) || !isCurrent(record)) {
+    await bundle([source, ...globSync(workers, { cwd: root })], entry, record);
+  }
   return entry;
 }
 
-function isCurrent(): boolean {
+function isCurrent(record: string): boolean {
   const sources: Sources | null = JSON.parse(readTextIfPresent(record) ?? 'null');
-  if (!sources || !existsSync(entry)) return false;
-  return Object.entries(sources).every(([path, state]) => stateOf(path) === state);
+  return sources !== null && Object.entries(sources).every(([path, state]) => stateOf(path) === state);
 }
 
-async function bundle(): Promise<void> {
+async function bundle(scripts: string[], entry: string, record: string): Promise<void> {
   const started = Date.now();
   const { rolldown } = await import('rolldown');
-  const workers = globSync('packages/daemon/**/*-worker.ts', { cwd: root });
   const bundler = await rolldown({
     cwd: root,
-    input: Object.fromEntries(
-      ['packages/daemon/cli/cli.ts', ...workers].map((file) => [basename(file, '.ts'), file]),
-    ),
+    input: Object.fromEntries(scripts.map((file) => [basename(file, '.ts'), file])),
     platform: 'node',
     external: ['@napi-rs/keyring'],
     // Schemas that nobody asks for are left out. Without this, making one counts as doing something.
@@ -58,32 +78,33 @@ async function bundle(): Promise<void> {
   const hash = createHash('sha256');
   for (const { fileName, code } of chunks) hash.update(fileName).update(code);
   const build = hash.digest('hex').slice(0, 12);
+  const folder = join(dirname(entry), build);
   // Somebody else may be building, or starting the program, at this very moment: everything appears whole.
-  const unfinished = join(dist, `${build}.${process.pid}.partial`);
+  const unfinished = `${folder}.${process.pid}.partial`;
   mkdirSync(unfinished, { recursive: true });
   for (const { fileName, code } of chunks) writeFileSync(join(unfinished, fileName), code);
-  if (existsSync(join(dist, build))) rmSync(unfinished, { recursive: true });
-  else renameSync(unfinished, join(dist, build));
-  replaceFile(entry, entryScript(build));
+  if (existsSync(folder)) rmSync(unfinished, { recursive: true });
+  else renameSync(unfinished, folder);
+  replaceFile(entry, entryScript(build, basename(entry)));
 
   const paths = chunks.flatMap(({ moduleIds }) => moduleIds).filter((path) => existsSync(path));
   const own = [import.meta.filename, join(root, 'package-lock.json')];
   const sources = [...own, ...paths].map((path) => [relative(root, path), stateOf(path, started)]);
   replaceFile(record, JSON.stringify(Object.fromEntries(sources), null, 1));
-  removeOldBuilds();
+  removeOldBuilds(dirname(entry));
 }
 
 /** Node.js keeps what it compiled, for the next start. The folder is not one that other users can write to. */
-function entryScript(build: string): string {
+function entryScript(build: string, script: string): string {
   return `import { enableCompileCache } from 'node:module';
 enableCompileCache(import.meta.dirname + '/${build}/compiled');
-await import('./${build}/cli.js');
+await import('./${build}/${script}');
 `;
 }
 
 /** One that changed while it was being bundled is in no state that it will ever have again. */
 function stateOf(path: string, started = Number.POSITIVE_INFINITY): string {
-  const stats = statSync(join(root, relative(root, path)), { throwIfNoEntry: false });
+  const stats = statSync(resolve(root, path), { throwIfNoEntry: false });
   if (!stats) return 'missing';
   return stats.mtimeMs >= started ? 'changing' : `${stats.mtimeMs} ${stats.size}`;
 }
@@ -94,7 +115,7 @@ function replaceFile(path: string, text: string): void {
   renameSync(unfinished, path);
 }
 
-function removeOldBuilds(): void {
+function removeOldBuilds(dist: string): void {
   const builds = readdirSync(dist, { withFileTypes: true })
     .filter((item) => item.isDirectory())
     .map(({ name }) => join(dist, name))

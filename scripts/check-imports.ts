@@ -12,7 +12,11 @@ const FLOORS: Record<string, { folder: string; mayImport: string[] }> = {
   daemon: { folder: 'packages/daemon', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine'] },
   bridge: { folder: 'src/shared/bridge', mayImport: ['shared'] },
   shell: { folder: 'src/shell', mayImport: [] },
-  main: { folder: 'src/main', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'bridge', 'shell'] },
+  'bridge-script': { folder: 'src/bridge-script', mayImport: ['bridge', 'shell'] },
+  main: {
+    folder: 'src/main',
+    mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'bridge', 'shell', 'bridge-script'],
+  },
   window: { folder: 'src/renderer', mayImport: ['shared', 'bridge'] },
 };
 

@@ -1,6 +1,9 @@
 // Everything that has to hold before a change lands: types, format and lint, the import table, the tests.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { buildCli } from './build.ts';
+import { buildWindow } from './build-window.ts';
+import { installBrowser } from './install-browser.ts';
 
 interface Check {
   name: string;
@@ -21,7 +24,10 @@ const quick: Check[] = [
 ];
 const tests: Check = { name: 'tests', command: ['vitest', 'run', ...process.argv.slice(2)] };
 
+installBrowser();
 const results = await Promise.all(quick.map(runQuietly));
+// Once for all tests, which would otherwise each begin to build what is out of date.
+await Promise.all([buildCli(), buildWindow()]);
 const testsPassed = await run(tests);
 process.exit(results.every(Boolean) && testsPassed ? 0 : 1);
 

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import type { ServiceLog } from '#daemon/log/service-log.ts';
 import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
@@ -28,6 +29,8 @@ export interface World {
   readonly call: DaemonClient['call'];
   /** Stops the service and starts another on the same folder. */
   restart(): Promise<void>;
+  /** The application's real page, on this service. Each call opens one more window. */
+  window(): Promise<Page>;
 }
 
 /** Tuesday, 8 December 2026, 9 am in Sydney. */
@@ -78,6 +81,13 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
       await stop();
       service = await start();
       client = connect();
+    },
+    async window() {
+      // Loaded here, since few tests need it and all would wait for it.
+      const { openPage } = await import('./open-page.ts');
+      const { page, close } = await openPage({ dataDir, autoSpawn: false });
+      onTestFinished(close);
+      return page;
     },
   };
 }

@@ -17,8 +17,8 @@ export type BridgeAnswer<Name extends BridgeCall> = z.input<Calls[Name]['output'
 export type BridgeResult<Name extends BridgeCall> = z.output<Calls[Name]['output']>;
 
 /** One handler for each call: a table in which one is missing, misspelt or misshapen does not compile. */
-export type BridgeHandlers<Context> = {
-  [Name in BridgeCall]: (input: BridgeRequest<Name>, context: Context) => Promise<BridgeAnswer<Name>>;
+export type BridgeHandlers = {
+  [Name in BridgeCall]: (input: BridgeRequest<Name>) => Promise<BridgeAnswer<Name>>;
 };
 
 export type BridgeEvent = keyof Events;

@@ -185,12 +185,11 @@ test('the types tell what each side writes and reads', () => {
   expectTypeOf<BridgeRequest<'jobs.wait'>>().toEqualTypeOf<{ jobId: string; timeoutMs: number }>();
   expectTypeOf<BridgeResult<'preview.close'>>().toEqualTypeOf<{ closed: boolean }>();
 
-  type Handlers = BridgeHandlers<null>;
-  expectTypeOf<Omit<Handlers, 'sites.create'>>().not.toExtend<Handlers>();
+  expectTypeOf<Omit<BridgeHandlers, 'sites.create'>>().not.toExtend<BridgeHandlers>();
   expectTypeOf<
-    Omit<Handlers, 'jobs.get'> & { 'jobs.get': () => Promise<{ id: number }> }
-  >().not.toExtend<Handlers>();
-  const handlers = {} as Handlers;
+    Omit<BridgeHandlers, 'jobs.get'> & { 'jobs.get': () => Promise<{ id: number }> }
+  >().not.toExtend<BridgeHandlers>();
+  const handlers = {} as BridgeHandlers;
   // @ts-expect-error No call has this name.
-  ({ ...handlers, 'sites.creat': handlers['sites.create'] }) satisfies Handlers;
+  ({ ...handlers, 'sites.creat': handlers['sites.create'] }) satisfies BridgeHandlers;
 });

@@ -4,8 +4,8 @@ import type { BridgeCall, BridgeEventMessage, BridgeInput, BridgeResult } from '
 
 /** The name of the window's one bridge object. */
 export const BRIDGE_GLOBAL = PRODUCT_SLUG;
-export const INVOKE_CHANNEL = `${PRODUCT_SLUG}:invoke`;
-export const EVENT_CHANNEL = `${PRODUCT_SLUG}:event`;
+export const INVOKE_CHANNEL = `${PRODUCT_SLUG}:invoke` as const;
+export const EVENT_CHANNEL = `${PRODUCT_SLUG}:event` as const;
 
 export type ResultEnvelope<Data> = { ok: true; data: Data } | FailureEnvelope;
 

@@ -1,0 +1,153 @@
+import { join } from 'node:path';
+import { isAppTarget } from '#bridge/app-target.ts';
+import { EVENT_CHANNEL, type ResultEnvelope } from '#bridge/transport.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import type { ShellSettings } from '#shell/settings.ts';
+import type { Sender } from '#shell/window/bridge.ts';
+import { openWindow } from '#shell/window/open-window.ts';
+import type { ShellWindow } from '#shell/window/shell-window.ts';
+import { AppLinkRouter } from './app-links/app-link-router.ts';
+import { APP_ROOT } from './app-root.ts';
+import { type Bridge, openBridge } from './bridge/open-bridge.ts';
+import { isTrustedSender } from './bridge/sender-trust.ts';
+import type { DaemonConnectorOptions } from './connector-settings.ts';
+import { DaemonConnector } from './daemon-connector.ts';
+import { desktopHost } from './desktop-host.ts';
+import { PlaybookRepository } from './playbooks/playbook-repository.ts';
+import { mainWindowOptions } from './window/main-window.ts';
+
+export interface ApplicationOptions {
+  shell: ShellSettings;
+  connector: DaemonConnectorOptions;
+  playbooksDir?: string | null | undefined;
+  devServerUrl?: string | undefined;
+}
+
+const RENDERER_ROOT = join(APP_ROOT, 'dist/renderer');
+
+/** The running application: its windows, and the one link to the background service. */
+export class Application {
+  readonly connector: DaemonConnector;
+  readonly #options: ApplicationOptions;
+  readonly #links = new AppLinkRouter(() => void this.#announceLink());
+  readonly #windows = new Set<ShellWindow>();
+  readonly #ended = Promise.withResolvers<void>();
+  #mainWindow: ShellWindow | null = null;
+  #opening: Promise<ShellWindow> | null = null;
+  #bridge: Promise<Bridge> | null = null;
+
+  constructor(options: ApplicationOptions) {
+    this.#options = options;
+    this.connector = new DaemonConnector(options.connector);
+    this.connector.onConnectionChange((connected) => this.#links.setDaemonReady(connected));
+    this.connector.onEvent(({ type, target }) => {
+      if (type === 'open' && isAppTarget(target)) void this.comeForward();
+    });
+  }
+
+  /** Settles once every window has closed. The service goes on running. */
+  get ended(): Promise<void> {
+    return this.#ended.promise;
+  }
+
+  /** Opens the window, which doesn't wait for the service. */
+  start(args: readonly string[]): Promise<ShellWindow> {
+    this.#links.accept(args);
+    void this.connector.ensureConnected();
+    return this.openMainWindow();
+  }
+
+  /** What a later launch asks of the one that runs. */
+  launchedAgain(args: readonly string[]): void {
+    this.#links.accept(args);
+    void this.comeForward();
+  }
+
+  /** The main window, opened where there is none: it may have closed before the application's other windows. */
+  openMainWindow(): Promise<ShellWindow> {
+    if (this.#mainWindow) return Promise.resolve(this.#mainWindow);
+    this.#opening ??= this.#openMainWindow().finally(() => {
+      this.#opening = null;
+    });
+    return this.#opening;
+  }
+
+  async comeForward(): Promise<void> {
+    try {
+      const window = await this.openMainWindow();
+      await window.bringToFront();
+    } catch (error) {
+      console.error('[drumel] The window could not be shown:', plainErrorMessage(error));
+    }
+  }
+
+  /** The application lasts as long as any of its windows. */
+  keepOpenFor(window: ShellWindow): void {
+    this.#windows.add(window);
+    window.once('closed', () => {
+      this.#windows.delete(window);
+      if (this.#windows.size === 0 && !this.#opening) this.#end();
+    });
+  }
+
+  async #openMainWindow(): Promise<ShellWindow> {
+    const { shell, devServerUrl } = this.#options;
+    const opening = openWindow(
+      shell,
+      mainWindowOptions({
+        rendererRoot: RENDERER_ROOT,
+        devServerUrl,
+        fetchFavicon: (siteUid) => this.connector.fetchFavicon(siteUid),
+        onCall: (_channel, message, sender) => this.#answer(message, sender),
+      }),
+    );
+    this.#bridge ??= this.#openBridge();
+    const window = await opening;
+    this.#mainWindow = window;
+    this.keepOpenFor(window);
+    window.on('loaded', () => this.#links.setWindowReady(true));
+    window.once('closed', () => {
+      this.#mainWindow = null;
+      this.#links.setWindowReady(false);
+    });
+    return window;
+  }
+
+  #openBridge(): Promise<Bridge> {
+    const { playbooksDir } = this.#options;
+    const host = desktopHost(
+      () => this.#mainWindow,
+      () => this.#links.take(),
+    );
+    return openBridge(
+      this.connector,
+      new PlaybookRepository(playbooksDir ?? join(APP_ROOT, 'playbooks')),
+      host,
+      (message) => this.#mainWindow?.send(EVENT_CHANNEL, message),
+    );
+  }
+
+  async #answer(message: unknown, sender: Sender): Promise<ResultEnvelope<unknown>> {
+    if (!isTrustedSender(sender, this.#mainWindow?.id, this.#options.devServerUrl)) {
+      return new AppError(
+        'forbidden',
+        'IPC calls are only accepted from the primary application window.',
+      ).toEnvelope();
+    }
+    const { name, input } = (message ?? {}) as { name?: unknown; input?: unknown };
+    const { dispatch } = await this.#bridge!;
+    return dispatch(name, input);
+  }
+
+  async #announceLink(): Promise<void> {
+    const { emit } = await this.#bridge!;
+    emit('app.openLink', {});
+    await this.comeForward();
+  }
+
+  #end(): void {
+    this.connector.dispose();
+    this.#ended.resolve();
+  }
+}

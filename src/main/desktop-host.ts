@@ -1,0 +1,34 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { chooseFile, chooseFolder } from '#shell/system/dialogs.ts';
+import { openAddress, openPath } from '#shell/system/open-with-system.ts';
+import type { ShellWindow } from '#shell/window/shell-window.ts';
+import packageJson from '../../package.json' with { type: 'json' };
+import type { AppHandlerHost } from './handlers/app-handlers.ts';
+
+/** What the handlers ask of the desktop, done by the shell. */
+export function desktopHost(
+  mainWindow: () => ShellWindow | null,
+  takeOpenLink: () => string | null,
+): AppHandlerHost {
+  return {
+    appVersion: packageJson.version,
+    openExternal: async (url) => {
+      const problem = await openAddress(url);
+      if (problem) throw new AppError('provider_unavailable', problem);
+    },
+    openPath,
+    takeOpenLink,
+    chooseDirectory: (title = 'Choose folder', folder) => shown(chooseFolder({ title, folder })),
+    chooseFile: (title = 'Choose file', extensions) =>
+      shown(chooseFile({ title, extensions }, mainWindow() ?? undefined)),
+  };
+}
+
+/** A dialog that can't be shown says why in words for people. */
+async function shown<Choice>(dialog: Promise<Choice>): Promise<Choice> {
+  try {
+    return await dialog;
+  } catch (error) {
+    throw new AppError('provider_unavailable', (error as Error).message);
+  }
+}

@@ -1,0 +1,143 @@
+import type { BridgeCall, BridgeHandlers } from '#bridge/bridge-types.ts';
+import { notBuilt } from '#shared/errors/not-built.ts';
+import type { DaemonConnector } from '../daemon-connector.ts';
+import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
+import { agentTokenHandlers } from './agent-tokens.ts';
+import { appHandlers } from './app.ts';
+import { evidenceHandlers } from './evidence.ts';
+import { factHandlers } from './facts.ts';
+import { forwardedHandlers } from './forwarded-handlers.ts';
+import { jobHandlers } from './jobs.ts';
+import { leadHandlers } from './leads.ts';
+import { locationHandlers } from './locations.ts';
+import { playbookHandlers } from './playbooks.ts';
+import { portfolioHandlers } from './portfolio.ts';
+import { recoveryHandlers } from './recovery.ts';
+import { secretHandlers } from './secrets.ts';
+import { settingsHandlers } from './settings.ts';
+import { siteHandlers } from './sites.ts';
+
+export type AppHandlers = BridgeHandlers;
+export type Daemon = Pick<DaemonConnector, 'call' | 'getConnectionInfo'>;
+
+/** What the handlers ask of the desktop. */
+export interface AppHandlerHost {
+  appVersion: string;
+  openExternal(url: string): Promise<void>;
+  /** Answers what went wrong, or an empty text. */
+  openPath(path: string): Promise<string>;
+  /** Hands over, once, the place that a link from outside asked for. */
+  takeOpenLink(): string | null;
+  chooseDirectory(title?: string, defaultPath?: string): Promise<string | null>;
+  chooseFile(title?: string, extensions?: string[]): Promise<string | null>;
+}
+
+/** What works. A call that stands neither here nor below doesn't compile. */
+function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppHandlerHost) {
+  return {
+    ...forwardedHandlers(daemon),
+    ...appHandlers(daemon, host),
+    ...jobHandlers(daemon),
+    ...portfolioHandlers(daemon),
+    ...siteHandlers(daemon),
+    ...factHandlers(daemon),
+    ...locationHandlers(daemon),
+    ...leadHandlers(daemon),
+    ...evidenceHandlers(daemon),
+    ...settingsHandlers(daemon),
+    ...secretHandlers(daemon),
+    ...agentTokenHandlers(daemon),
+    ...playbookHandlers(daemon, playbooks),
+    ...recoveryHandlers(daemon, host),
+  } satisfies Partial<AppHandlers>;
+}
+
+/** What doesn't yet, in the words of its refusal. */
+const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
+  'site.timeline': "a site's timeline",
+  'site.opportunities': 'opportunities',
+  'site.aiVisibility': 'AI visibility',
+  'site.localMaps': 'local and map results',
+  'site.revealWeeklyDigest': 'showing the weekly report',
+  'releases.list': 'releases',
+  'releases.create': 'logging releases',
+  'releases.acceptProposal': 'logging releases',
+  'releases.toggleFreeze': 'route freezes',
+  'releases.signOff': 'signing off releases',
+  'crawl.run': 'crawling a site',
+  'appStore.check': 'App Store checks',
+  'workOrders.list': 'Work Orders',
+  'workOrders.create': 'Work Orders',
+  'workOrders.submission': 'Work Orders',
+  'workOrders.answer': 'Work Orders',
+  'workOrders.attachPr': 'Work Orders',
+  'workOrders.bundlePr': 'Work Orders',
+  'workOrders.markMerged': 'Work Orders',
+  'workOrders.cancel': 'Work Orders',
+  'workOrders.releaseLease': 'Work Orders',
+  'workOrders.setScope': 'Work Orders',
+  'canary.verify': 'checking a live page',
+  'urlInspection.list': 'inspecting addresses',
+  'urlInspection.run': 'inspecting addresses',
+  'runs.snapshot': 'collecting a snapshot',
+  'runs.gscBackfill': 'collecting Search Console history',
+  'runs.dfs': 'paid checks',
+  'paid.confirm': 'paid checks',
+  'prospect.list': 'prospects',
+  'prospect.audit': 'auditing a prospect',
+  'prospect.promote': 'making a prospect a client',
+  'geoGrid.snapshot': 'map grids',
+  'geoGrid.run': 'map grids',
+  'gbp.sync': 'Google Business Profile figures',
+  'directories.list': 'directory listings',
+  'directories.check': 'directory listings',
+  'visibility.runBatch': 'asking AI assistants',
+  'reports.list': 'reports',
+  'reports.preview': 'report previews',
+  'reports.export': 'exporting reports',
+  'reports.exportMonth': 'monthly reports',
+  'reports.savePdf': 'printing reports',
+  'reports.openExport': 'opening reports',
+  'reports.publications': 'publishing reports',
+  'publishTargets.save': 'publishing reports',
+  'backup.export': 'backups',
+  'backup.verify': 'backups',
+  'backup.restore': 'backups',
+  'maintenance.compact': 'compacting the databases',
+  'settings.googleSignInBegin': 'signing in to Google',
+  'settings.googleSignInStatus': 'signing in to Google',
+  'settings.googleSignInCancel': 'signing in to Google',
+  'settings.googleProperties': 'listing Google properties',
+  'settings.googleCheck': 'checking the Google connection',
+  'settings.importLegacy': 'importing an earlier setup',
+  'mcp.testConnection': 'checking the address for agents',
+  'mcp.snippets': 'connection snippets for agents',
+  'preview.open': 'previews',
+  'preview.close': 'previews',
+  'preview.list': 'previews',
+  'setup.state': 'the setup guide',
+  'setup.save': 'the setup guide',
+  'service.status': 'the login service',
+  'service.enable': 'the login service',
+  'service.decline': 'the login service',
+  'service.disable': 'the login service',
+  'recovery.status': 'recovering a workspace',
+  'recovery.restoreToNewDir': 'recovering a workspace',
+  'recovery.activate': 'recovering a workspace',
+  'recovery.reinitialiseStore': 'recovering a workspace',
+  'recovery.copyDiagnostics': 'recovering a workspace',
+  'recovery.retry': 'recovering a workspace',
+};
+
+const refusing = Object.fromEntries(
+  Object.entries(LATER).map(([call, what]) => [call, () => Promise.reject(notBuilt(what))]),
+) as unknown as Pick<AppHandlers, keyof typeof LATER>;
+
+/** One handler for each call of the contract. */
+export function createAppHandlers(
+  daemon: Daemon,
+  playbooks: PlaybookRepository,
+  host: AppHandlerHost,
+): AppHandlers {
+  return { ...builtHandlers(daemon, playbooks, host), ...refusing };
+}

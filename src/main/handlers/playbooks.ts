@@ -1,0 +1,31 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import type { Playbook, PlaybookRepository } from '../playbooks/playbook-repository.ts';
+import type { AppHandlers, Daemon } from './app-handlers.ts';
+
+/** The playbooks themselves are files of ours. What the owner added to them is with the service. */
+export function playbookHandlers(daemon: Daemon, playbooks: PlaybookRepository) {
+  return {
+    'playbooks.list': async () => ({ playbooks: playbooks.list() }),
+    'playbooks.get': async ({ slug, siteUid = null }) => ({
+      ...requirePlaybook(playbooks, slug),
+      addendumMarkdown: await addendum(daemon, slug, siteUid),
+    }),
+    'playbooks.saveAddendum': async ({ slug, siteUid, addendumMarkdown }) => {
+      requirePlaybook(playbooks, slug);
+      await daemon.call('playbooks.saveAddendum', { slug, siteUid, content: addendumMarkdown });
+      return { saved: true };
+    },
+  } satisfies Partial<AppHandlers>;
+}
+
+function requirePlaybook(playbooks: PlaybookRepository, slug: string): Playbook {
+  const playbook = playbooks.get(slug);
+  if (playbook) return playbook;
+  throw new AppError('not_found', `Playbook "${slug}" was not found.`);
+}
+
+/** Empty also while the service is away: the playbook can still be read. */
+async function addendum(daemon: Daemon, slug: string, siteUid: string | null): Promise<string> {
+  const answer = await daemon.call('playbooks.list', { siteUid }).catch(() => null);
+  return answer?.playbooks.find((playbook) => playbook.slug === slug)?.addendum ?? '';
+}

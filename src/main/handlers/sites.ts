@@ -1,0 +1,58 @@
+import type { BridgeRequest } from '#bridge/bridge-types.ts';
+import { slugify } from '#shared/slugify.ts';
+import type { AppHandlers, Daemon } from './app-handlers.ts';
+import { given } from './given.ts';
+import { toSiteRecord } from './site-record.ts';
+
+export function siteHandlers(daemon: Daemon) {
+  return {
+    'sites.get': async ({ siteUid }) => {
+      const { site, segmentation } = await daemon.call('sites.get', { siteUid });
+      return { ...toSiteRecord(site), segmentation };
+    },
+    'sites.create': async (input) => {
+      const { name, domain, url, country_code, repo_path } = input;
+      const { site } = await daemon.call('sites.create', {
+        ...siteSettings(input),
+        slug: input.slug ?? slugify(domain),
+        name,
+        domain,
+        url,
+        countryCode: country_code,
+        hasRepo: Boolean(repo_path),
+      });
+      return toSiteRecord(site);
+    },
+    'sites.update': async ({ siteUid, ...changes }) => {
+      const { site } = await daemon.call('sites.update', { siteUid, ...siteSettings(changes) });
+      return toSiteRecord(site);
+    },
+    'sites.matchRepos': async ({ scanDirs }) => {
+      const { matches } = await daemon.call('sites.matchRepos', { searchDirs: scanDirs, apply: true });
+      return { matched: matches.map((match) => ({ ...match, siteName: match.siteSlug })) };
+    },
+  } satisfies Partial<AppHandlers>;
+}
+
+/** What both forms of a site may hold, under the names that the service takes. */
+function siteSettings(input: Omit<BridgeRequest<'sites.update'>, 'siteUid'>) {
+  return given({
+    name: input.name,
+    clientGroup: input.client_group,
+    tags: input.tags,
+    hasGbp: input.has_gbp,
+    hasLocalGrid: input.has_local_grid,
+    hasRepo: input.has_repo,
+    repoPath: input.repo_path,
+    gscProperty: input.gsc_property,
+    ga4PropertyId: input.ga4_property_id,
+    bingSiteUrl: input.bing_site_url,
+    brandExcludeRegex: input.brand_exclude_regex,
+    serviceAreaTerms: input.service_area_terms,
+    serviceTerms: input.service_terms,
+    publishPolicy: input.publish_policy,
+    cadenceMode: input.cadence_mode,
+    monthlyBudgetMicros: input.monthly_budget_micros,
+    timeZone: input.time_zone,
+  });
+}

@@ -1,0 +1,70 @@
+// The application. The first launch opens its window and stays; a later one hands its arguments over and ends.
+import { url as debuggerAddress } from 'node:inspector';
+import { tmpdir } from 'node:os';
+import { markInstalledBuild } from '#engine/install/install-manifest.ts';
+import { defaultDataDir } from '#engine/storage/data-dir.ts';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import { DisplayMissingError } from '#shell/browser/browser.ts';
+import { claimInstance } from '#shell/claim-instance.ts';
+import { showNotice } from '#shell/system/dialogs.ts';
+import { APP_ROOT } from './app-root.ts';
+import { Application } from './application.ts';
+import { connectorOptions } from './start-up/connector-options.ts';
+import { readDevOverrides } from './start-up/dev-overrides.ts';
+import { resolveInstalledBuild } from './start-up/installed-build.ts';
+import { applyProcessDefaults } from './start-up/process-defaults.ts';
+import { chooseUserData, systemAppData } from './start-up/user-data.ts';
+
+try {
+  await run(process.argv.slice(2));
+  process.exit(0);
+} catch (error) {
+  const message = plainErrorMessage(error);
+  console.error(message);
+  await showNotice({ name: PRODUCT_NAME, folder: tmpdir() }, { title: PRODUCT_NAME, message }).catch(
+    () => {},
+  );
+  process.exit(1);
+}
+
+async function run(args: string[]): Promise<void> {
+  applyProcessDefaults(process.platform, process.env);
+  const installed = resolveInstalledBuild(APP_ROOT);
+  // Before anything asks for the data directory, since an installed build has only one.
+  markInstalledBuild(installed);
+  if (installed && debuggerAddress()) throw new Error(`${PRODUCT_NAME} does not run under a debugger.`);
+
+  const overrides = readDevOverrides(process.env, installed !== null);
+  const folder = chooseUserData({
+    platform: process.platform,
+    appData: systemAppData(),
+    dataDir: defaultDataDir(),
+    override: overrides.userData,
+  });
+  const application = new Application({
+    shell: { name: PRODUCT_NAME, folder },
+    connector: connectorOptions(installed, overrides),
+    playbooksDir: installed?.playbooksDir,
+    devServerUrl: overrides.devServerUrl,
+  });
+  const isFirst = await claimInstance(folder, args, (laterArgs) => application.launchedAgain(laterArgs));
+  if (!isFirst) return;
+  try {
+    await application.start(args);
+  } catch (error) {
+    if (error instanceof DisplayMissingError) throw await withoutScreen(application, installed !== null);
+    throw error;
+  }
+  await application.ended;
+}
+
+/** Over a remote login there may be no screen, and still much to do. */
+async function withoutScreen({ connector }: Application, isInstalled: boolean): Promise<Error> {
+  const command = isInstalled ? CLI_NAME : `npm run --silent ${CLI_NAME} --`;
+  const isRunning = await connector.ensureConnected();
+  const rest = isRunning
+    ? `but its background service is running, and \`${command} --help\` lists what you can ask of it here`
+    : `and its background service did not start: \`${command} doctor\` says why`;
+  return new Error(`${PRODUCT_NAME} found no screen for its window, ${rest}.`);
+}

@@ -1,0 +1,21 @@
+import type { InstalledBuild } from '#engine/install/install-manifest.ts';
+import type { DaemonConnectorOptions } from '../connector-settings.ts';
+import type { DevOverrides } from './dev-overrides.ts';
+
+/** How this build finds its service, and starts it. */
+export function connectorOptions(
+  installed: InstalledBuild | null,
+  { dataDir, socketPath, mcpPort }: DevOverrides,
+): DaemonConnectorOptions {
+  const options = { dataDir, socketPath, mcpPort, installed };
+  if (installed) {
+    return {
+      ...options,
+      cliEntryPath: installed.cliEntry,
+      runtimeExecutable: installed.nodeExecutable ?? undefined,
+      unitCliCommand: installed.cliCommand,
+    };
+  }
+  // There, a login service can only belong to an installed build.
+  return process.platform === 'linux' ? options : { ...options, serviceManager: null };
+}

@@ -1,0 +1,40 @@
+import { BRIDGE_GLOBAL } from '#bridge/transport.ts';
+import { APP_ORIGIN } from '#shared/app-origin.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import type { BridgeOptions } from '#shell/window/bridge.ts';
+import type { WindowOptions } from '#shell/window/shell-window.ts';
+import { bridgeScript } from '../../bridge-script/bridge-script.ts';
+import { type AppProtocolSources, serveAppProtocol } from './app-protocol.ts';
+
+export type MainWindowSources = AppProtocolSources & {
+  /** Takes the page from here instead of from its built files. */
+  devServerUrl?: string | undefined;
+  onCall: BridgeOptions['onCall'];
+};
+
+/** The window that shows the application. It reaches nothing but its own files and the bridge. */
+export function mainWindowOptions({ devServerUrl, onCall, ...sources }: MainWindowSources): WindowOptions {
+  return {
+    title: PRODUCT_NAME,
+    background: '#07080a',
+    size: { width: 1440, height: 900 },
+    minSize: { width: 960, height: 640 },
+    bridge: { global: BRIDGE_GLOBAL, script: bridgeScript, onCall },
+    ...(devServerUrl ? fromDevServer(devServerUrl) : fromBuiltFiles(sources)),
+  };
+}
+
+function fromBuiltFiles(sources: AppProtocolSources) {
+  const address = `${APP_ORIGIN}/`;
+  return { address, scheme: { address, serve: (url: string) => serveAppProtocol(url, sources) } };
+}
+
+/** Its own port and no other: pages, and the socket through which it tells of changes. */
+function fromDevServer(address: string) {
+  const { host, origin } = new URL(address);
+  const allowed = [origin, origin.replace(/^http/, 'ws')];
+  return {
+    address,
+    server: { host, allows: (url: string) => allowed.includes(URL.parse(url)?.origin ?? '') },
+  };
+}

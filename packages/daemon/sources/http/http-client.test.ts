@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { Internet } from '#test/world/internet/internet.ts';
@@ -86,6 +87,8 @@ test.each<[string, Partial<HttpRequest>, reason: string, asked: number]>([
   ['https://expired.example/', {}, 'tls_failure', 0],
   ['https://untrusted.example/', {}, 'tls_failure', 0],
   ['https://silent.example/', { timeoutMs: 50 }, 'timeout', 1],
+  ['https://stalling.example/', { timeoutMs: 100, signal: new AbortController().signal }, 'timeout', 1],
+  ['https://cut.example/', {}, 'network_error', 1],
   ['https://circle.example/', { maxRedirects: 3 }, 'too_many_redirects', 4],
   ['https://mail.example/', {}, 'network_error', 1],
   ['https://broken.example/', { tries: 3 }, 'network_error', 3],
@@ -97,6 +100,8 @@ test.each<[string, Partial<HttpRequest>, reason: string, asked: number]>([
   internet.host('expired.example', answer, { notAfter: new Date('2021-01-01') });
   internet.host('untrusted.example', answer, { isTrusted: false });
   internet.host('silent.example', () => new Promise(() => {}));
+  internet.host('stalling.example', () => new Response(partOf('<h1>')));
+  internet.host('cut.example', () => new Response(partOf('<h1>', new Error('The host fails.'))));
   internet.host('circle.example', () => Response.redirect('https://circle.example/'));
   internet.host(
     'mail.example',
@@ -106,6 +111,17 @@ test.each<[string, Partial<HttpRequest>, reason: string, asked: number]>([
   await expect(http.request({ url, ...request })).rejects.toMatchObject({ reason });
   expect(internet.asked).toHaveLength(asked);
 });
+
+/** A body that goes no further, or breaks off. */
+function partOf(text: string, failure?: Error): ReadableStream {
+  return new ReadableStream({
+    async start(body) {
+      body.enqueue(Buffer.from(text));
+      await pause(20);
+      if (failure) body.error(failure);
+    },
+  });
+}
 
 test('an answer that says to come back is tried again, where that does no harm', async () => {
   const { internet, http } = online();

@@ -5,10 +5,16 @@ export function parseCsv(text: string): string[][] {
   const rows: string[][] = [];
   let row: string[] = [];
   let field = '';
+  let isBlank = true;
   let isQuoted = false;
+  const add = (char: string) => {
+    field += char;
+    isBlank &&= char.trim() === '';
+  };
   const endField = () => {
     row.push(field.trim());
     field = '';
+    isBlank = true;
   };
   const endRow = () => {
     endField();
@@ -21,12 +27,12 @@ export function parseCsv(text: string): string[][] {
       const isDoubled = isQuoted && source[at + 1] === '"';
       if (isDoubled) at += 1;
       // A mark inside an unquoted field, such as an inch, belongs to it.
-      if (isDoubled || (!isQuoted && field.trim() !== '')) field += char;
+      if (isDoubled || (!isQuoted && !isBlank)) add(char);
       else isQuoted = !isQuoted;
-    } else if (isQuoted) field += char;
+    } else if (isQuoted) add(char);
     else if (char === delimiter) endField();
     else if (char === '\n') endRow();
-    else field += char;
+    else add(char);
   }
   endRow();
   return rows;

@@ -1,7 +1,9 @@
+import { validateAbn } from '../facts/business-number.ts';
 import { keepSecret, pastedKey, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const auHandlers = {
+  'au.validateAbn': ({ abn }) => validateAbn(abn),
   'au.saveAbrGuid': async ({ guid }, service) => {
     await keepSecret(service, SECRETS.abnLookup, pastedKey(guid, 'guid'));
     return { ok: true };

@@ -7,12 +7,14 @@ import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
 import { daemonHandlers } from './daemon.ts';
 import { evidenceHandlers } from './evidence.ts';
+import { factHandlers } from './facts.ts';
 import { holidayHandlers } from './holidays.ts';
 import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { notBuilt } from './not-built.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
+import { proofHandlers } from './proof.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
 import { siteHandlers } from './sites.ts';
@@ -21,6 +23,8 @@ import { trackedQueryHandlers } from './tracked-queries.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
+  ...proofHandlers,
+  ...factHandlers,
   ...spendHandlers,
   ...evidenceHandlers,
   ...annotationHandlers,
@@ -79,9 +83,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.localMaps': 'local and map results',
   'releases.list': 'releases',
   'releases.manage': 'logging releases',
-  'facts.list': 'not yet',
-  'facts.upsert': 'not yet',
-  'proof.add': 'not yet',
   'runs.snapshot': 'collecting a snapshot',
   'runs.gscBackfill': 'collecting Search Console history',
   'runs.dfs': 'paid checks',
@@ -119,12 +120,7 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'appStore.check': 'App Store checks',
   'directories.list': 'directory listings',
   'directories.check': 'directory listings',
-  'au.validateAbn': 'not yet',
   'au.lookupAbn': 'looking up the Australian Business Register',
-  'proof.importCsv': 'not yet',
-  'facts.syncFile': 'not yet',
-  'facts.saveDecision': 'not yet',
-  'facts.listDecisions': 'not yet',
   'leads.list': 'enquiries',
   'leads.sync': 'enquiries',
   'leads.updateVerdict': 'enquiries',
@@ -155,7 +151,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'workOrders.submission': 'Work Orders',
   'verification.get': 'build verification',
   'verification.set': 'build verification',
-  'facts.save': 'not yet',
   'alerts.list': 'alerts',
   'alerts.settings': 'alerts',
   'alerts.saveSettings': 'alerts',
@@ -169,9 +164,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'backup.saveSchedule': 'backups',
   'workOrders.setScope': 'Work Orders',
   'reports.recordPdf': 'printing reports',
-  'facts.delete': 'not yet',
-  'proof.delete': 'not yet',
-  'facts.deleteDecision': 'not yet',
 };
 
 const refusing = Object.fromEntries(

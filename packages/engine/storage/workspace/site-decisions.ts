@@ -1,7 +1,7 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -70,4 +70,8 @@ export function listSiteDecisions({ db }: WorkspaceStore, siteUid: string): Site
   return all(db, 'SELECT * FROM site_decisions WHERE site_uid = :siteUid ORDER BY decided_at DESC', {
     siteUid,
   });
+}
+
+export function deleteSiteDecision({ db }: WorkspaceStore, id: string): boolean {
+  return writeTx(db, () => run(db, 'DELETE FROM site_decisions WHERE id = :id', { id })) > 0;
 }

@@ -1,0 +1,49 @@
+import {
+  listSiteDecisions,
+  type SiteDecisionRow,
+  upsertSiteDecision,
+} from '#engine/storage/workspace/site-decisions.ts';
+import { safeJsonObject } from '#engine/storage/workspace/workspace-store.ts';
+import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import { actorOf, type Caller } from '../server/caller.ts';
+import { ownerActNeeded } from '../server/refusals.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { required } from './required.ts';
+
+/**
+ * Records a decision, or changes the one recorded before under the same category and title. The owner's decisions bind
+ * the agents, so an agent can't change those.
+ */
+export function saveDecision(
+  { stores: { workspace } }: ServiceContext,
+  { siteUid, status, ...given }: DaemonInput<'facts.saveDecision'>,
+  caller: Caller,
+  method: DaemonMethod,
+): SiteDecisionRow {
+  requireSite(workspace, { siteUid });
+  const category = required(given.category, 'category');
+  const title = required(given.title, 'title');
+  const rationale = required(given.rationale, 'rationale');
+  const earlier = listSiteDecisions(workspace, siteUid).find((decision) => {
+    return isSame(decision.category, category) && isSame(decision.title, title);
+  });
+  const metadata = safeJsonObject(earlier?.metadata_json);
+  const isOwners = earlier !== undefined && (metadata.recordedBy ?? 'owner') === 'owner';
+  if (isOwners && caller.role !== 'owner') {
+    throw ownerActNeeded(method, "change the decision in the site's settings");
+  }
+  return upsertSiteDecision(workspace, {
+    id: earlier?.id,
+    siteUid,
+    category,
+    title,
+    rationale,
+    status,
+    metadata: { ...metadata, recordedBy: actorOf(caller) },
+  });
+}
+
+function isSame(a: string, b: string): boolean {
+  return a.toLowerCase() === b.toLowerCase();
+}

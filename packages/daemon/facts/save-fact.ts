@@ -1,0 +1,60 @@
+import {
+  listVerifiedFacts,
+  upsertVerifiedFact,
+  type VerifiedFactRow,
+} from '#engine/storage/workspace/verified-facts.ts';
+import { isCalendarDay } from '#shared/calendar-day.ts';
+import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { Caller } from '../server/caller.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { assertMaySay, FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
+import { required } from './required.ts';
+
+/** Saves a fact in place of the one with its key. Only the owner may replace a fact from a more trusted source. */
+export function saveFact(
+  { stores: { workspace } }: ServiceContext,
+  { siteUid, value, sourceKind, sourceRef, expiresAt, ...fact }: DaemonInput<'facts.upsert'>,
+  caller: Caller,
+  method: DaemonMethod,
+): VerifiedFactRow {
+  requireSite(workspace, { siteUid });
+  const factKey = required(fact.factKey, 'factKey');
+  if (value === undefined) throw new AppError('invalid_input', 'The fact needs a value.', { field: 'value' });
+  assertMaySay(sourceKind, caller, method);
+  const standing = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
+  if (standing && caller.role !== 'owner') assertNotMoreTrusted(standing, sourceKind);
+  return upsertVerifiedFact(workspace, {
+    siteUid,
+    factKey,
+    value,
+    sourceKind,
+    sourceRef: sourceRef?.trim() || null,
+    expiresAt: expiresAt ? instant(expiresAt) : null,
+  });
+}
+
+function assertNotMoreTrusted(
+  { fact_key: factKey, source_kind }: VerifiedFactRow,
+  sourceKind: VerifiedFactRow['source_kind'],
+): void {
+  if (FACT_SOURCE_TRUST_RANK[source_kind] <= FACT_SOURCE_TRUST_RANK[sourceKind]) return;
+  throw new AppError(
+    'conflict',
+    'The fact that stands is from a more trusted source, so it was kept.',
+    { reason: 'more_trusted_fact', factKey, sourceKind: source_kind },
+    "Use the fact that stands, or ask the owner to change it in the site's settings.",
+  );
+}
+
+/** A day counts from its beginning. */
+function instant(text: string): string {
+  const isInstant = /^\d{4}-\d\d-\d\dT.*(?:Z|[+-]\d\d:\d\d)$/.test(text);
+  const time = isInstant || isCalendarDay(text) ? Date.parse(text) : Number.NaN;
+  if (!Number.isNaN(time)) return isoUtcNow(new Date(time));
+  throw new AppError('invalid_input', 'Give the day until which the fact holds, such as 2027-06-30.', {
+    field: 'expiresAt',
+  });
+}

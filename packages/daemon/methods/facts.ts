@@ -1,0 +1,32 @@
+import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
+import { listSiteDecisions } from '#engine/storage/workspace/site-decisions.ts';
+import { listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
+import { deleteOwnerRecord } from '../facts/delete-record.ts';
+import { saveDecision } from '../facts/save-decision.ts';
+import { saveFact } from '../facts/save-fact.ts';
+import { saveRecord } from '../facts/save-record.ts';
+import { syncFactsFile } from '../facts/sync-facts-file.ts';
+import type { Handlers } from '../server/handler.ts';
+import { requireSite } from '../sites/require-site.ts';
+
+export const factHandlers = {
+  'facts.list': ({ siteUid }, { stores: { workspace } }) => {
+    requireSite(workspace, { siteUid });
+    return {
+      facts: listVerifiedFacts(workspace, siteUid),
+      localProof: listLocalProofItems(workspace, siteUid),
+    };
+  },
+  'facts.upsert': (fact, service, caller) => ({ fact: saveFact(service, fact, caller, 'facts.upsert') }),
+  'facts.save': (record, service, caller) => saveRecord(service, record, caller),
+  'facts.syncFile': (input, service) => syncFactsFile(service, input),
+  'facts.saveDecision': (decision, service, caller) => ({
+    decision: saveDecision(service, decision, caller, 'facts.saveDecision'),
+  }),
+  'facts.listDecisions': ({ siteUid }, { stores: { workspace } }) => {
+    requireSite(workspace, { siteUid });
+    return { decisions: listSiteDecisions(workspace, siteUid) };
+  },
+  'facts.delete': (record, service) => deleteOwnerRecord(service, 'fact', record),
+  'facts.deleteDecision': (record, service) => deleteOwnerRecord(service, 'decision', record),
+} satisfies Partial<Handlers>;

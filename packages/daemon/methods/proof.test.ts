@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import { filesOf } from '#test/support/files-of.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const EXPORTS = {
+  generic: `Suburb,Postcode,Job Date,Description,Customer Name
+Fremantle,6160,8/11/2026,"Switchboard upgrade, heritage terrace",Wilma Flint
+Fremantle,6160,12/12/2026,Booked for next week,Barney Rubb`,
+  servicem8: `Job Number,Status,Job Address,Billing Address,Job Contact First,Job Contact Last,Mobile,Job Description,Work Completed,Completion Date,Category
+101,Completed,"12 Quarry Rd
+Fremantle WA 6160","PO Box 9, Perth",Wilma,Flint,0412 345 678,No power,"Wilma had no power at 12 Quarry Rd. New switchboard. Call (08) 9335 1234 or wilma@flint.example",2026-11-08 14:05:00,Switchboards
+102,Quote,"1 Bay St, Cottesloe WA 6011",,Barney,Rubb,,Quote for lights,,,Lighting
+103,Completed,"5 Cave Way Palm Beach NSW 2108",,Barney,Rubb,,Lights,Replaced 6 downlights,2026-11-09 09:00:00,Lighting
+104,Completed,Somewhere up north,,,,,Lights,Replaced lights,2026-11-09 09:00:00,Lighting`,
+  tradify: `Job Reference;Job Name;Customer;Site Address;Status;Completed On;Job Type
+J1;Flint hot water;Wilma Flint;3/12 Quarry Road, St Kilda, VIC 3182;Invoiced;9 Nov 2026;Hot water`,
+  simpro: `Job No.,Customer,Site Suburb,Site Postcode,Stage,Date Completed,Description,Cost Centre
+7,Flint Plumbing Pty Ltd,Hobart,7000,Archived,09/11/26,Plumbing for Flint Plumbing Pty Ltd,Gas`,
+};
+
+test.each([
+  ['generic', 2, 2, [['Fremantle', '6160', '2026-11-08', 'Switchboard upgrade, heritage terrace', '']]],
+  [
+    'servicem8',
+    4,
+    16,
+    [
+      ['Palm Beach', '2108', '2026-11-09', 'Replaced 6 downlights', 'lighting'],
+      [
+        'Fremantle',
+        '6160',
+        '2026-11-08',
+        '[removed] had no power at [removed] New switchboard. Call [removed] or [removed]',
+        'switchboards',
+      ],
+    ],
+  ],
+  ['tradify', 1, 3, [['St Kilda', '3182', '2026-11-09', '[removed] hot water', 'hot-water']]],
+  ['simpro', 1, 2, [['Hobart', '7000', '2026-11-09', 'Plumbing for [removed]', 'gas']]],
+] as const)('an export of %s becomes proof without personal details', async (format, rows, details, jobs) => {
+  const world = await startWorld();
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace, { time_zone: 'Australia/Perth' });
+  const imported = await world.call('proof.importCsv', { siteUid, csvText: EXPORTS[format] });
+  expect(imported).toMatchObject({
+    detectedFormat: format,
+    rowsParsed: rows,
+    itemsImported: jobs.length,
+    piiFieldsStripped: details,
+  });
+  const { localProof } = await world.call('facts.list', { siteUid });
+  expect(
+    localProof.map((item) => [item.locality, item.postcode, item.job_date, item.summary, item.service_slug]),
+  ).toEqual(jobs);
+  expect(localProof.every(({ source }) => source === `${format}_csv`)).toBe(true);
+
+  const again = await world.call('proof.importCsv', { siteUid, csvText: EXPORTS[format] });
+  expect(again.itemsImported).toBe(0);
+  expect(again.warnings).toContain(
+    `${jobs.length} ${jobs.length === 1 ? 'job was' : 'jobs were'} left out: already imported.`,
+  );
+
+  const kept = JSON.stringify(filesOf(world.dataDir));
+  for (const detail of ['Wilma', 'Flint', 'Barney', 'Quarry', '0412 345 678', '9335 1234', 'flint.example']) {
+    expect(kept.includes(detail), detail).toBe(false);
+  }
+});
+
+test('what is no list of jobs is refused', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  for (const csvText of [' ', 'Fremantle,6160,2026-11-08,Lights', 'Name,Phone\nWilma,0412345678']) {
+    await expect(call('proof.importCsv', { siteUid, csvText })).rejects.toMatchObject({
+      code: 'invalid_input',
+    });
+  }
+});
+
+test('a job is added with its day and place', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const job = { siteUid, locality: ' Fremantle ', jobDate: '2026-11-08', summary: 'Switchboard' };
+  expect(await call('proof.add', job)).toMatchObject({
+    item: { locality: 'Fremantle', postcode: '', job_date: '2026-11-08', source: 'manual' },
+  });
+  for (const wrong of [
+    { locality: ' ' },
+    { summary: '' },
+    { jobDate: '2026-02-30' },
+    { jobDate: 'last May' },
+  ]) {
+    await expect(call('proof.add', { ...job, ...wrong })).rejects.toMatchObject({ code: 'invalid_input' });
+  }
+});

@@ -1,0 +1,55 @@
+import { jobDay } from './job-date.ts';
+import { isSummary, partOf } from './job-history-columns.ts';
+import { suburbOf, withoutPersonalDetails } from './personal-details.ts';
+
+/** A job as it may be kept: nothing in it tells whose it was. */
+export interface AnonymousJob {
+  locality: string;
+  postcode: string;
+  serviceSlug: string;
+  jobDate: string;
+  summary: string;
+}
+
+const PERSONAL =
+  /\b(?:customer|client|contact|name|phone|mobile|fax|e ?mail|address|street|billing|company)\b/;
+const CUSTOMER = /\b(?:customer|client|contact|name|company)\b/;
+const FINISHED = /\b(?:complete|completed|invoiced|paid|closed|archived|finished|done)\b/i;
+const MAX_SUMMARY_LENGTH = 1_000;
+
+/** One row of an export as a job, or why it is none; either way how many personal details stood in it. */
+export function anonymousJob(
+  headings: readonly string[],
+  values: readonly string[],
+): { job: AnonymousJob | string; removed: number } {
+  const row = new Map(headings.map((heading, column) => [heading, values[column] ?? '']));
+  const personal = [...row].filter(
+    ([heading, value]) => value !== '' && PERSONAL.test(heading) && !isSummary(heading),
+  );
+  const customers = personal.filter(([heading]) => CUSTOMER.test(heading)).map(([, value]) => value);
+  const description = withoutPersonalDetails(partOf(row, 'summary'), customers);
+  return {
+    job: jobOf(row, description.text.replaceAll(/\s+/g, ' ').trim().slice(0, MAX_SUMMARY_LENGTH)),
+    removed: personal.length + description.removed,
+  };
+}
+
+function jobOf(row: ReadonlyMap<string, string>, summary: string): AnonymousJob | string {
+  const status = partOf(row, 'status');
+  if (status !== '' && !FINISHED.test(status)) return 'not finished';
+  const named = partOf(row, 'locality');
+  const place = named ? { locality: named, postcode: '' } : suburbOf(partOf(row, 'address'));
+  if (!place) return 'no suburb';
+  const jobDate = jobDay(partOf(row, 'date'));
+  if (!jobDate) return 'no date';
+  if (summary === '') return 'no description';
+  const postcode = partOf(row, 'postcode') || place.postcode;
+  return { locality: place.locality, postcode, serviceSlug: slug(partOf(row, 'service')), jobDate, summary };
+}
+
+function slug(service: string): string {
+  return service
+    .toLowerCase()
+    .replaceAll(/[^a-z\d]+/g, '-')
+    .replaceAll(/^-|-$/g, '');
+}

@@ -106,7 +106,9 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => server.close());
   started.defer(events.listen((event) => server.tell(event)));
   await server.listen();
-  started.defer(async () => void (await context.googleSignIn.cancel()));
+  started.defer(async () => {
+    await context.googleSignIn.cancel();
+  });
   context.jobs.begin();
   started.defer(() => context.jobs.stop());
   context.scheduler.begin();

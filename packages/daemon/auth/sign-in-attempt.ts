@@ -181,8 +181,10 @@ export class SignInAttempt {
       await keepSecret(this.#service, SECRETS.googleOAuth, JSON.stringify(signIn));
     } catch (error) {
       return this.#fail({ reason: 'keyring_unavailable', message: plainErrorMessage(error) });
+    } finally {
+      // Even a keyring that gave no answer in time may have saved it.
+      this.#service.googleAccess.forget();
     }
-    this.#service.googleAccess.forget();
     this.#end({ state: 'complete', email: signIn.email });
   }
 

@@ -85,7 +85,7 @@ export function sortRefusal(
   return googleError(problem, {
     service,
     said: refusal.message.slice(0, 500),
-    link: service && OF_THE_PROJECT.includes(problem) ? consolePage(service, refusal) : undefined,
+    link: service && OF_THE_PROJECT.includes(problem) ? pageOfProject(service, refusal) : undefined,
     pause: problem === 'quota' ? pauseOf(refusal, now) : undefined,
   });
 }
@@ -128,7 +128,7 @@ function nextQuotaDay(now: Date): Date {
   return new Date(there.add({ days: 1 }).startOfDay().epochMilliseconds);
 }
 
-function consolePage({ consolePage }: GoogleService, { project }: Refusal): string {
+function pageOfProject({ consolePage }: GoogleService, { project }: Refusal): string {
   return project ? `${consolePage}?project=${project}` : consolePage;
 }
 

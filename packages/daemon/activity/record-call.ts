@@ -10,6 +10,7 @@ import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { scrubbed } from './scrubbed.ts';
+import { subjectOf } from './subject-of-call.ts';
 import { WHAT_WAS_DONE } from './what-was-done.ts';
 
 export interface Call {
@@ -36,47 +37,6 @@ const TELL_OF_THEMSELVES: ReadonlySet<DaemonMethod> = new Set([
   'facts.deleteDecision',
 ]);
 
-/** What a call was about. Nothing else of its input is kept, since that can hold secrets and customers' words. */
-const SUBJECT_FIELDS = [
-  'id',
-  'ledgerId',
-  'jobId',
-  'profileId',
-  'releaseId',
-  'proposalKey',
-  'reportId',
-  'targetId',
-  'exportId',
-  'workOrderId',
-  'workOrderIds',
-  'playbookSlug',
-  'action',
-  'mode',
-  'direction',
-  'kind',
-  'category',
-  'title',
-  'label',
-  'name',
-  'status',
-  'verdict',
-  'factKey',
-  'sourceKind',
-  'locality',
-  'region',
-  'year',
-  'month',
-  'provider',
-  'theme',
-  'path',
-  'sha256',
-  'metricKey',
-  'queryText',
-  'queries',
-  'sql',
-  'dryRun',
-] as const;
-
 /**
  * Puts a call into the activity log: everything that agents ask for, refused or not, and what the owner does.
  * The call itself never fails over it.
@@ -97,10 +57,11 @@ export function recordCall(service: ServiceContext, call: Call, outcome: Outcome
       payload: scrubbed({
         status: failed ? 'error' : 'ok',
         method,
-        ...(caller.role === 'profile' && caller.clientName && { clientName: short(caller.clientName) }),
+        ...(caller.role === 'profile' &&
+          caller.clientName && { clientName: caller.clientName.slice(0, 200) }),
         ...(failed && problem(outcome.error)),
         durationMs: Math.round(milliseconds),
-        ...subject(input),
+        about: subjectOf(input),
       }),
     });
     if (event.id % CLEAN_UP_EVERY === 0) forgetOldAgentActivity(workspace, EVENTS_KEPT, READ_TOOLS);
@@ -137,18 +98,4 @@ function problem(error: unknown): Fields {
   if (!(error instanceof AppError)) return { code: 'internal' };
   const { code, details } = error;
   return { code, ...(details.reason === 'grant_missing' && { requiredGrant: details.grant }) };
-}
-
-function subject(input: unknown): Fields {
-  const fields = (input ?? {}) as Fields;
-  const told = SUBJECT_FIELDS.filter((name) => fields[name] !== undefined);
-  return told.length === 0
-    ? {}
-    : { about: Object.fromEntries(told.map((name) => [name, short(fields[name])])) };
-}
-
-function short(value: unknown): unknown {
-  if (Array.isArray(value)) return value.slice(0, 10).map(short);
-  if (typeof value === 'string') return value.slice(0, 500);
-  return value !== null && typeof value === 'object' ? '…' : value;
 }

@@ -65,7 +65,7 @@ export class FactsFile {
 function isFact(key: string, value: unknown): boolean {
   const isBlank = value === null || (typeof value === 'string' && value.trim() === '');
   const isEmpty = typeof value === 'object' && value !== null && Object.keys(value).length === 0;
-  return !key.startsWith('$') && !isBlank && !isEmpty && value !== TEMPLATE[key];
+  return /^[^$\s]/.test(key) && !isBlank && !isEmpty && value !== TEMPLATE[key];
 }
 
 /** The site's own folder, where several sites share a repository. */

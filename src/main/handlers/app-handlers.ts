@@ -7,6 +7,7 @@ import { appHandlers } from './app.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
 import { forwardedHandlers } from './forwarded-handlers.ts';
+import { googleHandlers } from './google.ts';
 import { jobHandlers } from './jobs.ts';
 import { leadHandlers } from './leads.ts';
 import { locationHandlers } from './locations.ts';
@@ -46,6 +47,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...evidenceHandlers(daemon),
     ...settingsHandlers(daemon),
     ...secretHandlers(daemon),
+    ...googleHandlers(daemon, host),
     ...agentTokenHandlers(daemon),
     ...playbookHandlers(daemon, playbooks),
     ...recoveryHandlers(daemon, host),
@@ -104,11 +106,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'backup.verify': 'backups',
   'backup.restore': 'backups',
   'maintenance.compact': 'compacting the databases',
-  'settings.googleSignInBegin': 'signing in to Google',
-  'settings.googleSignInStatus': 'signing in to Google',
-  'settings.googleSignInCancel': 'signing in to Google',
-  'settings.googleProperties': 'listing Google properties',
-  'settings.googleCheck': 'checking the Google connection',
   'settings.importLegacy': 'importing an earlier setup',
   'mcp.testConnection': 'checking the address for agents',
   'mcp.snippets': 'connection snippets for agents',

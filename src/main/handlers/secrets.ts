@@ -1,5 +1,4 @@
 import type { BridgeRequest } from '#bridge/bridge-types.ts';
-import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
@@ -18,18 +17,6 @@ export function secretHandlers(daemon: Daemon) {
     'au.saveAbrGuid': async ({ guid }) => {
       await daemon.call('au.saveAbrGuid', { guid });
       return { saved: true };
-    },
-    'settings.googleSignOut': async () => {
-      const { revoked = null } = await daemon.call('auth.clearCredentials', { provider: 'google_oauth' });
-      return { signedOut: true, revoked, message: signOutMessage(revoked) };
-    },
-    'settings.googleClientRemove': async () => {
-      await daemon.call('auth.clearCredentials', { provider: 'google_oauth_client' });
-      return {
-        removed: true,
-        message:
-          'Removed your own Google client. Sign-in now uses the client built into this app, if it has one.',
-      };
     },
   } satisfies Partial<AppHandlers>;
 }
@@ -66,10 +53,4 @@ async function saveSignIn(
       return `Google OAuth client saved (${client.clientId}); client secret ${where}.`;
     }
   }
-}
-
-function signOutMessage(revoked: boolean | null): string {
-  if (revoked === null) return 'Not signed in to Google; nothing to revoke.';
-  if (revoked) return 'Signed out. Google confirmed the access is revoked.';
-  return `Signed out on this computer. Google did not confirm the revoke; remove ${PRODUCT_NAME} under your Google Account, Security, Third-party access if it is still listed.`;
 }

@@ -38,10 +38,8 @@ test('settings are kept, and only what is given changes', async () => {
   });
 });
 
-test('a spend cap of 0, which the window cannot show, is refused', async () => {
+test('a spend cap of 0, which allows no paid checks, can be set and read back', async () => {
   const { call } = await startWorld();
-  await expect(
-    call('settings.updateSpendCaps', { runCapMicros: 0, dailyCapMicros: 5 }),
-  ).rejects.toMatchObject({ code: 'invalid_input', details: { field: 'runCapMicros' } });
-  expect(await call('settings.get')).toMatchObject({ spend: { dailyCapMicros: 1_000_000 } });
+  await call('settings.updateSpendCaps', { dailyCapMicros: 0 });
+  expect(await call('settings.get')).toMatchObject({ spend: { dailyCapMicros: 0, dailyRemainingMicros: 0 } });
 });

@@ -1,5 +1,4 @@
 import type { AppSettings } from '#shared/daemon-registry/outputs/daemon-status.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { authStatus } from '../auth/auth-status.ts';
 import { spendHeadroom } from '../paid/spend-headroom.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -23,15 +22,5 @@ export async function appSettings(service: ServiceContext): Promise<AppSettings>
 
 /** Caps that aren't given stay as they are. */
 export function changeSpendCaps({ stores }: ServiceContext, changes: Partial<SpendCaps>): void {
-  const caps = { ...readSetting(stores.control, 'spend.caps'), ...changes };
-  const zero = Object.entries(caps).find(([, micros]) => micros === 0);
-  if (zero) {
-    throw new AppError(
-      'invalid_input',
-      'A spend cap must be more than US$0.',
-      { field: zero[0] },
-      'To stop all paid checks, set the cap to 1 micro-dollar.',
-    );
-  }
-  saveSetting(stores.control, 'spend.caps', caps);
+  saveSetting(stores.control, 'spend.caps', { ...readSetting(stores.control, 'spend.caps'), ...changes });
 }

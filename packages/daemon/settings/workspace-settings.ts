@@ -2,17 +2,18 @@ import { z } from 'zod';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { DEFAULT_DAILY_CAP_MICROS, DEFAULT_RUN_CAP_MICROS } from '#engine/storage/spend/reserve-spend.ts';
-import { positiveIntSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
+import { microsSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
 /** Every setting of the whole workspace: its key, its form, and what holds until something is chosen. */
 const SETTINGS = {
   'appearance.theme': setting(themeModeSchema, 'dark'),
+  /** A cap of 0 allows no paid checks. */
   'spend.caps': setting(
     z.object({
-      runCapMicros: positiveIntSchema,
-      dailyCapMicros: positiveIntSchema,
-      defaultMonthlySiteCapMicros: positiveIntSchema,
+      runCapMicros: microsSchema,
+      dailyCapMicros: microsSchema,
+      defaultMonthlySiteCapMicros: microsSchema,
     }),
     {
       runCapMicros: DEFAULT_RUN_CAP_MICROS,

@@ -6,12 +6,11 @@ import {
   googleClientSourceSchema,
   savedSecretSchema,
 } from '#shared/daemon-registry/outputs/sign-ins.ts';
-import { positiveIntSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
+import { microsSchema, positiveIntSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
 import { noInput, nonEmptyText, nullableBoolean, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
-const cap = positiveIntSchema;
-const optionalCap = cap.exactOptional();
+const optionalCap = positiveIntSchema.exactOptional();
 
 /** The settings of the workspace. Of a secret they tell only whether it is saved. */
 export const appSettingsSchema = z.object({
@@ -34,7 +33,12 @@ export const appSettingsSchema = z.object({
   pagespeedKeySaved: nullableBoolean.exactOptional(),
   /** Saved, though another sign-in may be in use. */
   serviceAccountSaved: optionalBoolean,
-  spendCaps: z.object({ runCapMicros: cap, dailyCapMicros: cap, monthlySiteCapMicros: cap }),
+  /** The window sets none to 0, but the service takes that from others: it allows no paid checks. */
+  spendCaps: z.object({
+    runCapMicros: microsSchema,
+    dailyCapMicros: microsSchema,
+    monthlySiteCapMicros: microsSchema,
+  }),
   /** How often the service looks for due work, in words. */
   schedulerCadence: nullableString,
   mcpPort: positiveIntSchema,

@@ -3,7 +3,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { notBuilt } from '../methods/not-built.ts';
+import { notBuilt } from '#shared/errors/not-built.ts';
 import { addProof } from '../proof/add-proof.ts';
 import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';

@@ -3,9 +3,9 @@ import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.
 import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { notBuilt } from '#shared/errors/not-built.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { notBuilt } from '../methods/not-built.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { attemptJob } from './attempt-job.ts';
 import type { JobKind } from './job.ts';

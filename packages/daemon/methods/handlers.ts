@@ -1,4 +1,5 @@
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import { notBuilt } from '#shared/errors/not-built.ts';
 import type { Handlers } from '../server/handler.ts';
 import { activityHandlers } from './activity.ts';
 import { annotationHandlers } from './annotations.ts';
@@ -12,7 +13,6 @@ import { holidayHandlers } from './holidays.ts';
 import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
-import { notBuilt } from './not-built.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
 import { proofHandlers } from './proof.ts';
 import { runHandlers } from './runs.ts';

@@ -17,11 +17,12 @@ export default command({
   options: { ...jsonOption, ...workspaceOptions },
   async run(values) {
     const target = targetOf(values);
+    const service = await checkService(target);
     const findings = [
       checkDataDir(target.dataDir),
-      await checkService(target),
+      service,
       checkStores(target.dataDir),
-      await checkKeyring(target),
+      await checkKeyring(service.state === 'ok' ? target : null),
       await checkLoginService(),
       checkBrowser(),
     ].filter((finding) => finding !== null);

@@ -1,4 +1,6 @@
 import { type DaemonTarget, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
+import { layoutFor } from '#engine/storage/data-dir.ts';
+import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { withServiceIfAny } from './workspace-options.ts';
@@ -9,25 +11,24 @@ const STOP_TIMEOUT_MS = 30_000;
 /** Ends the running service, and answers whether there was one. */
 export async function stopService(target: DaemonTarget): Promise<boolean> {
   const pid = await askToStop(target);
-  if (
-    pid === null ||
-    (await waitForDaemonExit(target, pid, { timeoutMs: STOP_TIMEOUT_MS, intervalMs: 50 }))
-  ) {
-    return pid !== null;
+  if (pid === null) {
+    const holder = serviceLockHolder(layoutFor(target.dataDir).lockDb);
+    if (holder) throw notStopped(`Process ${holder.pid} holds the workspace and does not answer.`);
+    return false;
   }
-  throw new AppError(
-    'timeout',
-    `The service (process ${pid}) was asked to stop and is still running.`,
-    {},
-    `\`${CLI_NAME} logs\` shows what it is doing.`,
-  );
+  if (await waitForDaemonExit(target, pid, { timeoutMs: STOP_TIMEOUT_MS, intervalMs: 50 })) return true;
+  throw notStopped(`The service (process ${pid}) was asked to stop and is still running.`);
 }
 
-/** The service's process, or null when none is running. */
+/** The service's process, or null when none answers. */
 function askToStop(target: DaemonTarget): Promise<number | null> {
   return withServiceIfAny(target, async (client) => {
     const { pid } = await client.ping();
     await client.call('daemon.shutdown');
     return pid;
   });
+}
+
+function notStopped(message: string): AppError {
+  return new AppError('busy', message, {}, `\`${CLI_NAME} doctor\` and \`${CLI_NAME} logs\` tell more.`);
 }

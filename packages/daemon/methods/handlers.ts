@@ -14,6 +14,7 @@ import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
+import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
@@ -41,6 +42,7 @@ const built = {
   ...pagespeedHandlers,
   ...settingsHandlers,
   ...siteHandlers,
+  ...portfolioHandlers,
   ...trackedQueryHandlers,
 } satisfies Partial<Handlers>;
 
@@ -52,7 +54,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'inbox.snooze': 'snoozing an Inbox entry',
   'inbox.restore': 'bringing back an Inbox entry',
   'sites.health': "checking the sites' health",
-  'portfolio.list': 'the portfolio',
   'sites.delete': 'removing a site',
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
@@ -84,7 +85,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'releases.list': 'releases',
   'releases.manage': 'logging releases',
   'runs.snapshot': 'collecting a snapshot',
-  'runs.gscBackfill': 'collecting Search Console history',
   'runs.dfs': 'paid checks',
   'reports.export': 'exporting reports',
   'reports.list': 'reports',

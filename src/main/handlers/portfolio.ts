@@ -1,8 +1,8 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
 import type { SiteRecord } from '#shared/daemon-registry/outputs/sites.ts';
+import { siteTags } from '#shared/site-tags.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
-import { siteTags } from './site-record.ts';
 
 const TRIAGE_NOTE = `Derived from live ${PRODUCT_NAME} workspace views`;
 

@@ -1,5 +1,5 @@
 import { utcDay, utcMonth } from '#shared/stored-time.ts';
-import { flag, get } from '../query.ts';
+import { all, flag, get } from '../query.ts';
 import type { DfsStore } from './dfs-store.ts';
 
 /**
@@ -44,6 +44,17 @@ export function siteMonthSpendMicros(
      WHERE site_uid = :siteUid AND month_utc = :month`,
     { siteUid, month, includeImported: flag(includeImported) },
   )!.micros;
+}
+
+/** As above for every site that spent anything. */
+export function monthSpendBySite(spend: DfsStore, month: string): Map<string, number> {
+  const rows = all<Sum & { site_uid: string }>(
+    spend.db,
+    `SELECT site_uid, sum(${COUNTED_MICROS}) AS micros FROM dfs_spend_ledger
+     WHERE month_utc = :month AND site_uid IS NOT NULL GROUP BY site_uid`,
+    { month, includeImported: 1 },
+  );
+  return new Map(rows.map(({ site_uid, micros }) => [site_uid, micros]));
 }
 
 /** What was spent in one UTC month in all, with and without a site. */

@@ -36,11 +36,12 @@ export type Ga4DayInput =
       reported: true;
       sessions: number;
       engagedSessions: number;
-      keyEventsRaw: number;
-      organicSessions: number;
-      aiAssistantSessions: number;
-      aiAssistantChannelSessions: number;
-      aiAssistantSourceSessions: number;
+      /** Null, as those below, where GA4 may have withheld the figure. */
+      keyEventsRaw: number | null;
+      organicSessions: number | null;
+      aiAssistantSessions: number | null;
+      aiAssistantChannelSessions: number | null;
+      aiAssistantSourceSessions: number | null;
       gbpSessions: number | null;
     };
 

@@ -1,0 +1,140 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import {
+  getNonBrandClicks,
+  getPropertyDays,
+  type PropertyDay,
+} from '#engine/storage/warehouse/property-days.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
+import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
+import type { TaskStores } from '../store-work/store-tasks.ts';
+import { searchCoverage } from './search-coverage.ts';
+
+type PeriodFigures = Pick<
+  PortfolioRow,
+  | 'gsc_clicks_28d'
+  | 'gsc_clicks_prev_28d'
+  | 'gsc_impressions_28d'
+  | 'gsc_avg_position_28d'
+  | 'gsc_daily_sparkline'
+>;
+type Trend = Pick<PortfolioRow, 'gsc_property_trend'>;
+export type SearchFigures = PeriodFigures & Trend & Pick<PortfolioRow, 'gsc_coverage'>;
+
+/** The collected days of one property by date. */
+type Days = ReadonlyMap<string, PropertyDay>;
+
+interface CollectedSite {
+  site: SiteRow;
+  property: SearchProperty;
+  days: Days;
+}
+
+const PERIOD = 28;
+const TREND = 2 * PERIOD;
+/** How far back to look for a day that enough sites have. */
+const MOST_DAYS_BACK = 35;
+/** A site that lags no further behind the others shows its own latest days. */
+const MOST_DAYS_BEHIND = 7;
+
+const UNKNOWN: PeriodFigures = {
+  gsc_clicks_28d: null,
+  gsc_clicks_prev_28d: null,
+  gsc_impressions_28d: null,
+  gsc_avg_position_28d: null,
+  gsc_daily_sparkline: [],
+};
+
+/** What the portfolio shows of every site's searches. `collecting` are the sites whose history is on its way. */
+export function searchFigures(
+  { gsc, workspace }: TaskStores,
+  collecting: ReadonlySet<string>,
+): Map<string, SearchFigures> {
+  const sites = listSites(workspace).map((site) => ({ site, property: searchPropertyOf(gsc, site) }));
+  const latest = latestFigures(gsc, sites);
+  return new Map(
+    sites.map(({ site, property }) => [
+      site.site_uid,
+      {
+        ...(latest.get(site.site_uid) ?? UNKNOWN),
+        gsc_coverage: searchCoverage(gsc, site, property, collecting.has(site.site_uid)),
+      },
+    ]),
+  );
+}
+
+function latestFigures(
+  gsc: GscStore,
+  sites: { site: SiteRow; property: SearchProperty | null }[],
+): Map<string, PeriodFigures & Trend> {
+  const lastDays = sites.flatMap(({ property }) => property?.dataThrough ?? []);
+  const newest = lastDays.sort().at(-1);
+  if (newest === undefined) return new Map();
+
+  const oldest = addDays(newest, -MOST_DAYS_BACK);
+  const collected = sites.flatMap(({ site, property }): CollectedSite[] => {
+    if (!property?.dataThrough) return [];
+    const days = getPropertyDays(gsc, property, addDays(oldest, 1 - TREND), newest);
+    return [{ site, property, days: new Map(days.map((day) => [day.date, day])) }];
+  });
+  // One last day for all, so that their trends can be compared and added up.
+  const linked = sites.filter(({ site }) => site.gsc_property?.trim()).length;
+  const through = datesBetween(oldest, newest).findLast(
+    (date) => 2 * collected.filter(({ days }) => days.has(date)).length >= linked,
+  );
+  return new Map(
+    collected.map((site) => [
+      site.site.site_uid,
+      { ...periodUpTo(gsc, site, through ?? newest), ...(through && trendUpTo(site.days, through)) },
+    ]),
+  );
+}
+
+function trendUpTo(days: Days, through: string): Trend {
+  const clicks = datesUpTo(through, TREND).map((date) => days.get(date)?.clicks ?? null);
+  return { gsc_property_trend: { through, clicks } };
+}
+
+function periodUpTo(gsc: GscStore, collected: CollectedSite, end: string): PeriodFigures {
+  const { days } = collected;
+  const last = datesBetween(addDays(end, -MOST_DAYS_BEHIND), end).findLast((date) => days.has(date)) ?? end;
+  const latest = wholePeriod(days, last);
+  const previous = wholePeriod(days, addDays(last, -PERIOD));
+  const impressions = latest && sum(latest, (day) => day.impressions);
+  return {
+    gsc_clicks_28d: latest && sum(latest, (day) => day.clicks),
+    gsc_clicks_prev_28d: previous && sum(previous, (day) => day.clicks),
+    gsc_impressions_28d: impressions,
+    gsc_avg_position_28d: impressions
+      ? sum(latest!, (day) => day.position * day.impressions) / impressions
+      : null,
+    gsc_daily_sparkline: dailyClicks(gsc, collected, datesUpTo(last, PERIOD)),
+  };
+}
+
+/** Without the searches for the brand itself, where these are told apart. */
+function dailyClicks(
+  gsc: GscStore,
+  { site, property, days }: CollectedSite,
+  dates: string[],
+): (number | null)[] {
+  const { gsc_ruleset_hash: ruleset, brand_exclude_regex: brand } = site;
+  if (!ruleset || !brand) return dates.map((date) => days.get(date)?.clicks ?? null);
+  const clicks = getNonBrandClicks(gsc, property, ruleset, dates[0]!, dates.at(-1)!);
+  return dates.map((date) => clicks.get(date) ?? null);
+}
+
+/** The days of a period, or null when one is missing: nobody knows the total then. */
+function wholePeriod(days: Days, last: string): PropertyDay[] | null {
+  const known = datesUpTo(last, PERIOD).flatMap((date) => days.get(date) ?? []);
+  return known.length === PERIOD ? known : null;
+}
+
+function datesUpTo(last: string, count: number): string[] {
+  return datesBetween(addDays(last, 1 - count), last);
+}
+
+function sum(days: PropertyDay[], figure: (day: PropertyDay) => number): number {
+  return days.reduce((total, day) => total + figure(day), 0);
+}

@@ -1,0 +1,61 @@
+import { all } from '../query.ts';
+import type { GscStore } from './gsc-store.ts';
+import type { MetricRow } from './partition-rules.ts';
+
+/** Whose figures to read: of which property, and under which country filter. */
+export interface PropertyScope {
+  siteUid: string;
+  sourceId: number;
+  filterScope: string;
+}
+
+export type PropertyDay = MetricRow & { date: string };
+
+const FINAL_DAYS = `
+  log.source_id = :sourceId AND log.date BETWEEN :startDate AND :endDate AND log.search_type = 'web'
+  AND log.filter_scope = :filterScope AND log.final_at_fetch = 1`;
+
+/** The days whose property total was final when fetched. One on which Search Console counted nothing has zeros. */
+export function getPropertyDays(
+  store: GscStore,
+  { siteUid, sourceId, filterScope }: PropertyScope,
+  startDate: string,
+  endDate: string,
+): PropertyDay[] {
+  return all(
+    store.db,
+    `SELECT log.date, coalesce(clicks, 0) AS clicks, coalesce(impressions, 0) AS impressions,
+       coalesce(position, 0) AS position
+     FROM gsc_partition_log AS log LEFT JOIN gsc_daily_site AS total
+       ON total.site_uid = :siteUid AND total.source_id = log.source_id AND total.date = log.date
+       AND total.filter_scope = log.filter_scope AND total.anchor_kind = 'property'
+     WHERE ${FINAL_DAYS} AND log.grain = 'property_anchor'
+     ORDER BY log.date`,
+    { siteUid, sourceId, filterScope, startDate, endDate },
+  );
+}
+
+/** By date, the clicks of the listed queries that the ruleset doesn't take for searches for the brand. */
+export function getNonBrandClicks(
+  store: GscStore,
+  { siteUid, sourceId, filterScope }: PropertyScope,
+  rulesetHash: string,
+  startDate: string,
+  endDate: string,
+): Map<string, number> {
+  const rows = all<{ date: string; clicks: number }>(
+    store.db,
+    // Most queries got no click, and passing over them first halves the time.
+    `SELECT log.date, coalesce(sum(query.clicks), 0) AS clicks
+     FROM gsc_partition_log AS log LEFT JOIN gsc_daily_query AS query
+       ON query.site_uid = :siteUid AND query.source_id = log.source_id AND query.date = log.date
+       AND query.filter_scope = log.filter_scope AND query.clicks > 0 AND query.query_id NOT IN (
+         SELECT query_id FROM gsc_query_classifications
+         WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash AND is_brand = 1
+       )
+     WHERE ${FINAL_DAYS} AND log.grain = 'query'
+     GROUP BY log.date`,
+    { siteUid, sourceId, filterScope, rulesetHash, startDate, endDate },
+  );
+  return new Map(rows.map(({ date, clicks }) => [date, clicks]));
+}

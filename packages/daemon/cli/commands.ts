@@ -27,6 +27,11 @@ export const commands: readonly CommandEntry[] = [
   },
   { name: 'logs', summary: "Show the end of the service's logs", load: () => import('./logs.ts') },
   {
+    name: 'store reinit',
+    summary: 'Start a database that was lost again, empty',
+    load: () => import('./store-reinit.ts'),
+  },
+  {
     name: 'service status',
     summary: 'Show whether the service starts when you log in',
     load: () => import('./service-status.ts'),

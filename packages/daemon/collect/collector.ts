@@ -1,5 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { JobHelpers } from '../jobs/job.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { type JobHelpers, JobPause } from '../jobs/job.ts';
 
 /** Reads the figures of a site that one outside service has had to offer since last time, and stores them. */
 export interface Collector {
@@ -10,8 +11,8 @@ export interface Collector {
 }
 
 export interface CollectHelpers extends Pick<JobHelpers, 'service' | 'signal' | 'safePoint'> {
-  /** The collection run on whose behalf it is done, which has to be one of this site. */
-  runId: number;
+  /** The collection run that it is part of, which has to be one of this site. Null when it belongs to none. */
+  runId: number | null;
 }
 
 /** When nothing was got and nothing is missing, the site doesn't use the service. */
@@ -20,4 +21,34 @@ export interface Collected {
   got: string | null;
   /** A sentence each, with the reason and, where a person can do something about it, what that is. */
   missing: string[];
+}
+
+/** A collector that tells its failures instead of throwing them. */
+export function collector(name: string, collect: Collector['collect']): Collector {
+  return {
+    name,
+    async collect(site, helpers) {
+      try {
+        return await collect(site, helpers);
+      } catch (error) {
+        if (helpers.signal.aborted) throw error;
+        // Its reason is told, but that says too little to find a fault of ours by.
+        if (toPlainAppError(error).code === 'internal') {
+          helpers.service.log.error(`Collecting from ${name} failed.`, error);
+        }
+        return { got: null, missing: [reasonOf(error)] };
+      }
+    },
+  };
+}
+
+/** Why something is missing, and what comes next. */
+export function reasonOf(error: unknown): string {
+  const { message, next } = toPlainAppError(error);
+  if (error instanceof JobPause) return `${message} The rest is collected later, by itself.`;
+  return next ? `${message} ${next}` : message;
+}
+
+export function days(count: number): string {
+  return `${count} ${count === 1 ? 'day' : 'days'}`;
 }

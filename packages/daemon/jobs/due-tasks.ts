@@ -1,6 +1,7 @@
+import { collectFigures } from '../collect/collect-figures.ts';
 import { catchUpWithSettings } from '../sites/follow-settings.ts';
 import type { DueTask } from './due-task.ts';
 import { forgetOldJobs } from './forget-old-jobs.ts';
 
 /** Everything the service does of its own accord. Each domain adds what it has to do, and when. */
-export const dueTasks: readonly DueTask[] = [forgetOldJobs, catchUpWithSettings];
+export const dueTasks: readonly DueTask[] = [forgetOldJobs, collectFigures, catchUpWithSettings];

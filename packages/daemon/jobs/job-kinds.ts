@@ -1,3 +1,4 @@
+import { backfillSearches } from '../collect/search-console/backfill.ts';
 import { doDueWork } from './do-due-work.ts';
 import type { JobFunction, JobKind } from './job.ts';
 
@@ -27,7 +28,7 @@ const PAID =
  */
 export const jobKinds = {
   snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
-  gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN },
+  gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN, run: backfillSearches },
   crawl: { paid: false, resumable: false, ifInterrupted: AGAIN },
   dfs_run: { paid: true, resumable: false, ifInterrupted: PAID },
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },

@@ -1,6 +1,9 @@
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
+import { MONTHS_KEPT } from '../collect/search-console/missing-days.ts';
+import { noProperty } from '../collect/search-console/search-target.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
+import { requireSite } from '../sites/require-site.ts';
 
 const MOST_RUNS = 500;
 
@@ -9,6 +12,19 @@ export const runHandlers = {
     runs: listCollectionRuns(stores.workspace, siteUid, Math.min(limit, MOST_RUNS)),
     active: jobs.active(siteUid),
   }),
+  'runs.gscBackfill': (input, service, caller) => {
+    const { site_uid: siteUid, gsc_property } = requireSite(service.stores.workspace, input);
+    if (!gsc_property?.trim()) throw noProperty();
+    const { months = MONTHS_KEPT, idempotencyKey, async } = input;
+    const payload = { siteUid, months: Math.min(months, MONTHS_KEPT) };
+    const started = service.jobs.start('gsc_backfill', {
+      payload,
+      actor: actorOf(caller),
+      siteUid,
+      idempotencyKey,
+    });
+    return async ? started : service.jobs.finished(started);
+  },
   'runs.runDue': (input, service, caller) => {
     const started = service.scheduler.runDue(actorOf(caller));
     return input?.async ? started : service.jobs.finished(started);

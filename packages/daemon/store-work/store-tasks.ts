@@ -1,5 +1,17 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import {
+  type CompleteHistory,
+  markHistoryComplete,
+  type SearchProperty,
+  useSearchProperty,
+} from '../collect/search-console/search-source.ts';
+import {
+  type DayFailure,
+  type FetchedDays,
+  storeSearchDays,
+} from '../collect/search-console/store-search-days.ts';
+import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
 
@@ -20,6 +32,13 @@ export interface StoreTask<Input, Output> {
 /** Everything that reads or writes too much for the service's main thread. Inputs and outputs are plain data. */
 export const storeTasks = {
   classifyQueries: { writes: true, run: classifyQueries } satisfies StoreTask<string, string | null>,
+  useSearchProperty: { writes: true, run: useSearchProperty } satisfies StoreTask<SearchProperty, number>,
+  storeSearchDays: { writes: true, run: storeSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
+  markHistoryComplete: { writes: true, run: markHistoryComplete } satisfies StoreTask<CompleteHistory, void>,
+  searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
+    ReadonlySet<string>,
+    Map<string, SearchFigures>
+  >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };
 

@@ -4,7 +4,7 @@ import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { HttpAnswer } from '../http/http-client.ts';
 import { GOOGLE_APIS, type GoogleApi, type GoogleService } from './google-apis.ts';
-import { googleError, googleProblem } from './google-problems.ts';
+import { answerOfOtherForm, googleError, googleProblem } from './google-problems.ts';
 import { sortRefusal } from './sort-refusal.ts';
 
 export interface GoogleRequest<Form extends z.ZodType> {
@@ -34,14 +34,24 @@ export async function askGoogle<Form extends z.ZodType>(
   api: GoogleApi,
   request: GoogleRequest<Form>,
 ): Promise<z.output<Form>> {
+  const answer = await askGoogleUnread(service, api, request);
+  const read = readForm(request.form, answer.toString());
+  if (read === null) throw answerOfOtherForm(GOOGLE_APIS[api]);
+  return read;
+}
+
+/** The same for an answer that is too long to be read while the service waits. */
+export async function askGoogleUnread(
+  service: ServiceContext,
+  api: GoogleApi,
+  request: Omit<GoogleRequest<z.ZodType>, 'form'>,
+): Promise<Buffer> {
   const google = GOOGLE_APIS[api];
   const send = (access: Record<string, string>) => sendRequest(service, google, request, access);
   const answer =
     google.access === 'account' ? await withToken(service, send) : await withKey(service, google, send);
   if (answer.status !== 200) throw sortRefusal(answer, google, service.clock.now());
-  const read = readForm(request.form, answer.body.toString());
-  if (read === null) throw googleError('trouble', { service: google, said: 'An answer of another form.' });
-  return read;
+  return answer.body;
 }
 
 type Send = (access: Record<string, string>) => Promise<HttpAnswer>;
@@ -64,7 +74,7 @@ async function withKey({ secrets }: ServiceContext, google: GoogleService, send:
 function sendRequest(
   { http, clock }: ServiceContext,
   google: GoogleService,
-  { path, query = {}, body, timeoutMs, tries = 3, signal }: GoogleRequest<z.ZodType>,
+  { path, query = {}, body, timeoutMs, tries = 3, signal }: Omit<GoogleRequest<z.ZodType>, 'form'>,
   access: Record<string, string>,
 ): Promise<HttpAnswer> {
   const url = new URL(path, google.origin);

@@ -141,6 +141,11 @@ export function googleError(
     : new AppError(words.code, message, details, words.next);
 }
 
+/** For an answer that isn't what was asked for, whatever it says of itself. */
+export function answerOfOtherForm(service: GoogleService): AppError {
+  return googleError('trouble', { service, said: 'An answer of another form.' });
+}
+
 /** What was wrong, or null for an error that isn't Google's. */
 export function googleProblem(error: unknown): GoogleProblem | null {
   return error instanceof AppError

@@ -1,0 +1,28 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import { collector } from '../collector.ts';
+import { analyticsProperty } from './analytics-property.ts';
+import { collectBreakdown } from './collect-breakdown.ts';
+import { collectDays } from './collect-days.ts';
+
+/** A site's visits by day, with where those from organic search came from and where they landed. */
+export const analytics = collector('Google Analytics', async (site, helpers) => {
+  const property = analyticsProperty(site);
+  if (property === null) return { got: null, missing: [] };
+  if (!/^properties\/\d+$/.test(property)) throw notAProperty();
+  const latest = await collectDays(site, property, helpers);
+  if (latest === null) return { got: 'Google Analytics has not reported any visits yet.', missing: [] };
+  await collectBreakdown(site.site_uid, property, 'sessionSource', helpers);
+  await collectBreakdown(site.site_uid, property, 'landingPage', helpers);
+  return { got: `Visits up to ${plainDate(latest)}.`, missing: [] };
+});
+
+/** Mostly a measurement ID, "G-" and letters, which stands where people look first. */
+function notAProperty(): AppError {
+  return new AppError(
+    'invalid_input',
+    "What the site's settings have as its Google Analytics property is not one: a property ID has digits only.",
+    { field: 'ga4_property_id' },
+    'Choose the property there, under Profile.',
+  );
+}

@@ -1,0 +1,79 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import {
+  type Ga4OrganicDayInput,
+  type Ga4OrganicDimension,
+  type Ga4OrganicItem,
+  latestGa4OrganicDate,
+  replaceGa4Organic,
+} from '#engine/storage/workspace/ga4-organic.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { analyticsReport } from '../../sources/google/analytics-report.ts';
+import type { CollectHelpers } from '../collector.ts';
+import { breakdownItems } from './breakdown-items.ts';
+import { CHANGING_DAYS } from './collect-days.ts';
+import { isoDay } from './sessions-by-day.ts';
+import { FROM_ORGANIC_SEARCH } from './sessions-filters.ts';
+
+/** So much is read at once. */
+const DAYS_AT_ONCE = 31;
+/** So much is written at once, which is done before anybody notices that the service is busy. */
+const ITEMS_AT_ONCE = 500;
+
+/** Reads where the organic sessions of the stored days came from, or where they landed. */
+export async function collectBreakdown(
+  siteUid: string,
+  property: string,
+  dimension: Ga4OrganicDimension,
+  { service, signal }: Pick<CollectHelpers, 'service' | 'signal'>,
+): Promise<void> {
+  const { workspace } = service.stores;
+  const latest = latestGa4OrganicDate(workspace, siteUid, property, dimension);
+  const startDate = latest ? addDays(latest, -CHANGING_DAYS) : undefined;
+  const stored = listGa4Daily(workspace, siteUid, { propertyId: property, startDate });
+  const dates = stored.filter(({ reported }) => reported === 1).map(({ date }) => date);
+  for (let start = 0; start < dates.length; start += DAYS_AT_ONCE) {
+    const batch = dates.slice(start, start + DAYS_AT_ONCE);
+    const { rows } = await analyticsReport(
+      service,
+      {
+        property,
+        startDate: batch[0]!,
+        endDate: batch.at(-1)!,
+        dimensions: ['date', dimension],
+        metrics: ['sessions', 'engagedSessions'],
+        filter: FROM_ORGANIC_SEARCH,
+      },
+      signal,
+    );
+    const byDay = Map.groupBy(rows, ({ keys: [date = ''] }) => isoDay(date));
+    const days = batch.map((date) => {
+      const items = (byDay.get(date) ?? []).map(
+        ({ keys: [, key = ''], figures: [sessions = 0, engagedSessions = 0] }): Ga4OrganicItem => ({
+          key,
+          sessions,
+          engagedSessions,
+        }),
+      );
+      return { date, truncated: false, rows: breakdownItems(items) };
+    });
+    for (const few of inPortions(days)) {
+      replaceGa4Organic(workspace, siteUid, property, dimension, few);
+      await nextTurn();
+    }
+  }
+}
+
+function* inPortions(days: Ga4OrganicDayInput[]): Generator<Ga4OrganicDayInput[]> {
+  let portion: Ga4OrganicDayInput[] = [];
+  let items = 0;
+  for (const day of days) {
+    portion.push(day);
+    items += day.rows.length;
+    if (items < ITEMS_AT_ONCE) continue;
+    yield portion;
+    portion = [];
+    items = 0;
+  }
+  yield portion;
+}

@@ -1,0 +1,116 @@
+import {
+  type Ga4DayInput,
+  type Ga4DayRow,
+  type GbpSessionsStatus,
+  latestGa4Date,
+  listGa4Daily,
+  upsertGa4Daily,
+} from '#engine/storage/workspace/ga4-daily.ts';
+import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays, datesBetween, dayIn } from '#shared/calendar-day.ts';
+import { isoUtcNow, utcDay } from '#shared/stored-time.ts';
+import type { AnalyticsFilter } from '../../sources/google/analytics-report.ts';
+import type { CollectHelpers } from '../collector.ts';
+import { type ByDay, readByDay } from './sessions-by-day.ts';
+import {
+  FROM_AI_ASSISTANTS,
+  FROM_AI_CHANNEL,
+  FROM_AI_SOURCE,
+  FROM_ORGANIC_SEARCH,
+  oneOf,
+} from './sessions-filters.ts';
+
+/** Sessions change for two days, but key events are still credited to them for up to twelve. */
+export const CHANGING_DAYS = 12;
+/** For so long a day without figures may just not have been worked out. */
+const PROCESSING_DAYS = 2;
+/** As far back as there can be searches to set beside them. */
+const FIRST_DAYS = 486;
+
+/** Reads the days since last time, and again those that may have changed. Answers the latest one with figures. */
+export async function collectDays(
+  site: SiteRow,
+  property: string,
+  { service, signal, runId }: CollectHelpers,
+): Promise<string | null> {
+  const { workspace } = service.stores;
+  const siteUid = site.site_uid;
+  const now = service.clock.now();
+  const latest = latestGa4Date(workspace, siteUid, property);
+  const startDate = latest ? addDays(latest, -CHANGING_DAYS) : addDays(utcDay(now), -FIRST_DAYS);
+  const read = (metrics: string[], filter?: AnalyticsFilter) =>
+    readByDay(service, { property, startDate }, metrics, filter, signal);
+
+  const all = await read(['sessions', 'engagedSessions']);
+  const reported = [...all.days.keys()].toSorted();
+  // Whatever was before a property's first visit isn't a gap.
+  const first = latest ? startDate : reported[0];
+  if (first === undefined) return null;
+  const keyEvents = await read(['keyEvents'], enquiryEvents(site));
+  const organic = await read(['sessions'], FROM_ORGANIC_SEARCH);
+  const fromAi = await read(['sessions'], FROM_AI_ASSISTANTS);
+  const fromAiChannel = await read(['sessions'], FROM_AI_CHANNEL);
+  const fromAiSource = await read(['sessions'], FROM_AI_SOURCE);
+  const campaigns = profileCampaigns(workspace, siteUid);
+  const tagged =
+    campaigns.length > 0 ? await read(['sessions'], oneOf('sessionCampaignName', campaigns)) : null;
+
+  const stored = listGa4Daily(workspace, siteUid, { propertyId: property, startDate });
+  const hadFigures = new Set(stored.filter((day) => day.reported === 1).map(({ date }) => date));
+  const yesterday = addDays(dayIn(all.timeZone, now), -1);
+  const isUnreported = (date: string) =>
+    date <= addDays(yesterday, -PROCESSING_DAYS) && !hadFigures.has(date);
+  const gbpUtmCampaign = campaigns.join(', ') || null;
+  upsertGa4Daily(workspace, {
+    siteUid,
+    propertyId: property,
+    runId,
+    collectedAt: isoUtcNow(now),
+    gbpUtmCampaign,
+    gbpSessionsStatus: tagged ? taggingStatus(tagged, gbpUtmCampaign, stored) : 'not_configured',
+    rows: datesBetween(first, yesterday).flatMap((date): Ga4DayInput[] => {
+      const figures = all.days.get(date);
+      if (!figures) return isUnreported(date) ? [{ date, reported: false }] : [];
+      const [sessions = 0, engagedSessions = 0] = figures;
+      return [
+        {
+          date,
+          reported: true,
+          sessions,
+          engagedSessions,
+          keyEventsRaw: keyEvents.countOn(date),
+          organicSessions: organic.countOn(date),
+          aiAssistantSessions: fromAi.countOn(date),
+          aiAssistantChannelSessions: fromAiChannel.countOn(date),
+          aiAssistantSourceSessions: fromAiSource.countOn(date),
+          gbpSessions: tagged?.countOn(date) ?? null,
+        },
+      ];
+    }),
+  });
+  return reported.at(-1) ?? latest;
+}
+
+/** Those that count as enquiries, or all where the owner has named none. */
+function enquiryEvents({ key_events_json }: SiteRow): AnalyticsFilter | undefined {
+  const names = (JSON.parse(key_events_json) as unknown[]).filter((name) => typeof name === 'string');
+  return names.length > 0 ? oneOf('eventName', names) : undefined;
+}
+
+/** How the links in the site's Business Profiles are tagged. */
+function profileCampaigns(workspace: WorkspaceStore, siteUid: string): string[] {
+  const campaigns = listSiteLocations(workspace, siteUid, true).map((place) =>
+    place.gbp_utm_campaign?.trim(),
+  );
+  return [...new Set(campaigns.filter((campaign) => campaign))] as string[];
+}
+
+/** Until a tagged link has brought somebody, nobody knows whether there is one. */
+function taggingStatus(tagged: ByDay, campaign: string | null, stored: Ga4DayRow[]): GbpSessionsStatus {
+  const wasMeasured = stored.some(
+    (day) => day.gbp_sessions_status === 'measured' && day.gbp_utm_campaign === campaign,
+  );
+  return tagged.days.size > 0 || wasMeasured ? 'measured' : 'no_tagged_traffic';
+}

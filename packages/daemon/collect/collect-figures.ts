@@ -1,0 +1,69 @@
+import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { everyMinutes } from '../jobs/schedules.ts';
+import { Slots } from '../jobs/slots.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { analytics } from './analytics/analytics.ts';
+import { visitsAreDue } from './analytics/visits-due.ts';
+import type { Collector } from './collector.ts';
+import { searchConsole } from './search-console/search-console.ts';
+import { searchesAreDue } from './search-console/searches-due.ts';
+
+interface DailySource {
+  collector: Collector;
+  /** Whether there may be something new. Nobody outside is asked for that. */
+  isDue: (service: ServiceContext, site: SiteRow) => boolean;
+}
+
+const DAILY_SOURCES: readonly DailySource[] = [
+  { collector: searchConsole, isDue: searchesAreDue },
+  { collector: analytics, isDue: visitsAreDue },
+];
+const SITES_AT_ONCE = 4;
+
+type Done = Pick<DueRunResult, 'sitesSnapshotted' | 'errors'>;
+
+/**
+ * Brings each site's daily figures up to date. What a snapshot has collected already isn't asked for again, and what
+ * could not be had is tried again within the hour.
+ */
+export const collectFigures: DueTask = {
+  name: 'collect_figures',
+  isDue: (lastDone, service) => everyMinutes(60)(lastDone, service) && sitesDue(service).length > 0,
+  async run(helpers) {
+    const done: Done = { sitesSnapshotted: [], errors: [] };
+    const slots = new Slots(SITES_AT_ONCE);
+    const sites = sitesDue(helpers.service);
+    await Promise.all(sites.map((siteUid) => slots.take(() => collectSite(siteUid, helpers, done))));
+    return done;
+  },
+};
+
+async function collectSite(siteUid: string, { service, signal, safePoint, onSite }: JobHelpers, done: Done) {
+  await onSite(siteUid, async () => {
+    const site = getSite(service.stores.workspace, siteUid);
+    if (!site) return;
+    let hasNews = false;
+    for (const { collector } of DAILY_SOURCES.filter(({ isDue }) => isDue(service, site))) {
+      const { got, missing } = await collector.collect(site, { service, signal, safePoint, runId: null });
+      hasNews ||= got !== null;
+      done.errors.push(...missing.map((text) => ({ siteUid, message: `${site.name}: ${text}` })));
+    }
+    if (hasNews) done.sitesSnapshotted.push(siteUid);
+  });
+}
+
+/** A site whose history is being loaded gets its new days with that, and would keep everybody waiting. */
+function sitesDue(service: ServiceContext): string[] {
+  const loading = new Set(
+    service.jobs
+      .active()
+      .filter(({ kind }) => kind === 'gsc_backfill')
+      .map(({ siteUid }) => siteUid),
+  );
+  return listSites(service.stores.workspace)
+    .filter((site) => !loading.has(site.site_uid) && DAILY_SOURCES.some(({ isDue }) => isDue(service, site)))
+    .map((site) => site.site_uid);
+}

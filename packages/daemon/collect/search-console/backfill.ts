@@ -1,0 +1,40 @@
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import { type JobHelpers, JobPause } from '../../jobs/job.ts';
+import { type Before, collectHistory } from './collect-history.ts';
+
+export interface BackfillPayload {
+  siteUid: string;
+  months: number;
+}
+
+interface Cursor {
+  runId: number;
+  before: Before | null;
+}
+
+/** The job that loads a site's search history. However often it is cut short, it is one collection run. */
+export async function backfillSearches(
+  { siteUid, months }: BackfillPayload,
+  helpers: JobHelpers,
+): Promise<GscBackfillResult> {
+  const { workspace } = helpers.service.stores;
+  const start = (): Cursor => ({
+    runId: startCollectionRun(workspace, { siteUid, runKind: 'gsc_backfill' }).id,
+    before: null,
+  });
+  const { runId, before } = (helpers.cursor as Cursor | null) ?? start();
+  const keep = (before: Before | null) => helpers.saveCursor({ runId, before } satisfies Cursor);
+  keep(before);
+  try {
+    const history = await collectHistory(siteUid, months, before, keep, helpers);
+    finishCollectionRun(workspace, runId, { status: history.outcome, summary: history });
+    return { runId, ...history };
+  } catch (error) {
+    const goesOn = error instanceof JobPause || helpers.signal.aborted;
+    const summary = { missing: [plainErrorMessage(error)] };
+    finishCollectionRun(workspace, runId, { status: goesOn ? 'partial' : 'failed', summary });
+    throw error;
+  }
+}

@@ -1,0 +1,75 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import type { CollectHelpers } from '../collector.ts';
+import { fetchDays, fetchTotals } from './fetch-days.ts';
+import { isWanted, type SearchTarget } from './search-target.ts';
+import type { FetchedDay } from './store-search-days.ts';
+
+/** These are fetched together and stored together, while the next ones are being fetched. */
+const DAYS_AT_ONCE = 5;
+/** After so many failures in a row it isn't about the days any more. */
+const HOPELESS = 20;
+
+/** Days that could not be read, and why. */
+export type Failures = Map<string, AppError>;
+
+/**
+ * Collects days that Google has finished. One that can't be read, also at a second try, is answered as a failure and
+ * keeps back none of the others. Ends early when the site no longer wants these figures. Throws when there is no use
+ * in going on.
+ */
+export async function collectDays(
+  target: SearchTarget,
+  dates: string[],
+  { service, signal, safePoint }: Pick<CollectHelpers, 'service' | 'signal' | 'safePoint'>,
+  tell: (done: number) => void = () => {},
+): Promise<Failures> {
+  const failures: Failures = new Map();
+  if (dates.length === 0) return failures;
+  const totals = await fetchTotals(service, target, dates, signal);
+  const queue = [...dates];
+  let failedInARow = 0;
+  let storing = Promise.resolve();
+  try {
+    while (queue.length > 0 && isWanted(service, target)) {
+      safePoint();
+      const { days, failed, stoppedBy } = await fetchDays(
+        service,
+        target,
+        queue.splice(0, DAYS_AT_ONCE),
+        totals,
+        signal,
+      );
+      await storing;
+      storing = storeDays(service, target, days, failures).then(() => tell(dates.length - queue.length));
+      // Whatever is wrong comes out where it is waited for, which may be a while later.
+      storing.catch(() => {});
+
+      for (const { date } of days) failures.delete(date);
+      for (const [date, error] of failed) {
+        if (!failures.has(date)) queue.push(date);
+        failures.set(date, error);
+      }
+      failedInARow = days.length > 0 ? 0 : failedInARow + failed.size;
+      if (stoppedBy) throw stoppedBy;
+      if (failedInARow >= HOPELESS) throw [...failed.values()][0];
+    }
+  } finally {
+    await storing;
+  }
+  return failures;
+}
+
+async function storeDays(
+  service: ServiceContext,
+  { siteUid, sourceId, filterScope }: SearchTarget,
+  days: FetchedDay[],
+  failures: Failures,
+): Promise<void> {
+  if (days.length === 0) return;
+  const fetchedAt = isoUtcNow(service.clock.now());
+  const fetched = { siteUid, sourceId, filterScope, fetchedAt, days };
+  const unreadable = await service.storeWork.write('storeSearchDays', fetched);
+  for (const { date, error } of unreadable) failures.set(date, AppError.fromBody(error));
+}

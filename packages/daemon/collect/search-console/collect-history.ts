@@ -1,0 +1,89 @@
+import { requiredGscPartitions } from '#engine/storage/warehouse/coverage.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
+import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { JobHelpers } from '../../jobs/job.ts';
+import { sortQueries } from '../../sites/follow-settings.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { latestFinalDay } from '../../sources/google/search-analytics.ts';
+import { collectDays } from './collect-days.ts';
+import { completeDays, MONTHS_KEPT, missingDays, startOfMonths } from './missing-days.ts';
+import { isWanted, noProperty, type SearchTarget, searchTarget } from './search-target.ts';
+
+export type History = Omit<GscBackfillResult, 'runId'>;
+
+/** The days that a source had before, so that the result is right however often the job was cut short. */
+export interface Before extends Pick<SearchTarget, 'sourceId' | 'filterScope'> {
+  days: string[];
+}
+
+/** Collects what is missing of some months. Days that are complete stay as they are. */
+export async function collectHistory(
+  siteUid: string,
+  months: number,
+  before: Before | null,
+  keep: (before: Before) => void,
+  helpers: JobHelpers,
+): Promise<History> {
+  const { service, signal, progress } = helpers;
+  const { gsc, workspace } = service.stores;
+  const target = await searchTarget(service, requireSite(workspace, { siteUid }));
+  if (!target) throw noProperty();
+  const { sourceId, filterScope } = target;
+  const startDate = startOfMonths(months, service.clock.now());
+  const endDate = await latestFinalDay(service, target.property, signal);
+  if (before?.sourceId !== sourceId || before.filterScope !== filterScope) {
+    before = { sourceId, filterScope, days: [...completeDays(gsc, target, startDate, endDate)] };
+    keep(before);
+  }
+
+  const days = missingDays(gsc, target, startDate, endDate);
+  progress({ done: 0, total: days.length, label: 'Collecting search history' });
+  await collectDays(target, days, helpers, (done) => progress({ done }));
+  // The property or the country was changed meanwhile, and whoever changed it wants the history of the new one.
+  if (!isWanted(service, target)) return collectHistory(siteUid, months, before, keep, helpers);
+
+  await sortQueries(service, siteUid);
+  const history = historyOf(gsc, target, startDate, endDate, new Set(before.days));
+  if (history.outcome === 'ok' && months >= MONTHS_KEPT) {
+    const at = isoUtcNow(service.clock.now());
+    await service.storeWork.write('markHistoryComplete', { sourceId, at });
+  }
+  return history;
+}
+
+function historyOf(
+  gsc: GscStore,
+  target: SearchTarget,
+  startDate: string,
+  endDate: string,
+  before: Set<string>,
+): History {
+  const { sourceId, filterScope, property } = target;
+  const totalDays = datesBetween(startDate, endDate).length;
+  const complete = completeDays(gsc, target, startDate, endDate);
+  const collected = complete.difference(before);
+  const required = requiredGscPartitions(filterScope);
+  const partitions = getPartitionLog(gsc, sourceId, { startDate, endDate }).filter(
+    ({ date, grain, filter_scope }) =>
+      collected.has(date) &&
+      required.some((each) => each.grain === grain && each.filterScope === filter_scope),
+  );
+  const withRows = new Set(partitions.filter(({ row_count }) => row_count > 0).map(({ date }) => date));
+  const truncated = new Set(partitions.filter(({ truncated }) => truncated === 1).map(({ date }) => date));
+  const failedCount = totalDays - complete.size;
+  return {
+    property,
+    startDate,
+    endDate,
+    totalDays,
+    collectedDays: collected.size,
+    skippedDays: complete.size - collected.size,
+    failedCount,
+    zeroRowDays: collected.size - withRows.size,
+    truncatedDays: truncated.size,
+    outcome: failedCount === 0 ? 'ok' : 'partial',
+  };
+}

@@ -1,0 +1,37 @@
+import { plainDate } from '#shared/plain-date.ts';
+import { sortQueries } from '../../sites/follow-settings.ts';
+import { latestFinalDay } from '../../sources/google/search-analytics.ts';
+import { collector, days, reasonOf } from '../collector.ts';
+import { collectDays } from './collect-days.ts';
+import { daysDue } from './missing-days.ts';
+import { searchTarget } from './search-target.ts';
+
+/** The days that Google has finished since last time, and whatever is missing among those before. */
+export const searchConsole = collector('Search Console', async (site, helpers) => {
+  const { service, signal } = helpers;
+  const target = await searchTarget(service, site);
+  if (!target) return { got: null, missing: [] };
+  const latest = await latestFinalDay(service, target.property, signal);
+  const due = () => daysDue(service.stores.gsc, target, latest, service.clock.now());
+
+  const wanted = due();
+  const reasons = new Set<string>();
+  try {
+    const failures = await collectDays(target, wanted, helpers);
+    for (const error of failures.values()) reasons.add(reasonOf(error));
+  } catch (error) {
+    signal.throwIfAborted();
+    // What came before it is stored.
+    reasons.add(reasonOf(error));
+  }
+  const missing = due().length;
+  const collected = wanted.length - missing;
+  if (collected > 0) await sortQueries(service, site.site_uid);
+  const upTo = `up to ${plainDate(latest)}`;
+  if (missing === 0)
+    return { got: `All search figures ${upTo}, ${days(collected)} of them new.`, missing: [] };
+  return {
+    got: collected > 0 ? `${days(collected)} of search figures.` : null,
+    missing: [`${days(missing)} of search figures ${upTo} could not be read. ${[...reasons].join(' ')}`],
+  };
+});

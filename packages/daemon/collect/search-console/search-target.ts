@@ -1,0 +1,56 @@
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
+import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../../service-context.ts';
+
+/** What is collected for a site: its present property, and searches from its own country. */
+export interface SearchTarget {
+  siteUid: string;
+  property: string;
+  sourceId: number;
+  filterScope: string;
+  country: string | undefined;
+}
+
+/** The scope that a site's totals and queries are collected at: "country:aus", or "unfiltered" without a country. */
+export function searchScope(site: Pick<SiteRow, 'country_code'>): string {
+  const country = countryOf(site);
+  return country ? `country:${country}` : UNFILTERED;
+}
+
+export function noProperty(): AppError {
+  return new AppError(
+    'conflict',
+    'The site has no Search Console property.',
+    {},
+    "Choose one in the site's settings, under Profile.",
+  );
+}
+
+/** Null when the site has no Search Console property. */
+export async function searchTarget(service: ServiceContext, site: SiteRow): Promise<SearchTarget | null> {
+  const siteUid = site.site_uid;
+  const property = site.gsc_property?.trim();
+  if (!property) return null;
+  const source = getCurrentSource(service.stores.gsc, siteUid);
+  const at = isoUtcNow(service.clock.now());
+  const sourceId =
+    source?.property === property
+      ? source.source_id
+      : await service.storeWork.write('useSearchProperty', { siteUid, property, at });
+  return { siteUid, property, sourceId, filterScope: searchScope(site), country: countryOf(site) };
+}
+
+/** Whether the site still wants these figures. Its settings may change, or it may go, while they are collected. */
+export function isWanted({ stores }: ServiceContext, target: SearchTarget): boolean {
+  const site = getSite(stores.workspace, target.siteUid);
+  return site?.gsc_property?.trim() === target.property && searchScope(site) === target.filterScope;
+}
+
+/** Three letters, as Google names countries. It would find no searches at all under any other name. */
+function countryOf({ country_code }: Pick<SiteRow, 'country_code'>): string | undefined {
+  const country = country_code?.trim().toLowerCase();
+  return country && /^[a-z]{3}$/.test(country) ? country : undefined;
+}

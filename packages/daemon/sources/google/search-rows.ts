@@ -1,0 +1,53 @@
+import { z } from 'zod';
+import { readForm } from '../../auth/read-form.ts';
+import { GOOGLE_APIS } from './google-apis.ts';
+import { answerOfOtherForm } from './google-problems.ts';
+
+/** Google shows no more of one day, however much there was. */
+export const MOST_ROWS = 50_000;
+
+/** Search Console's rows as they came, page by page. Reading them takes too long for the service's main thread. */
+export interface UnreadRows {
+  pages: Uint8Array[];
+  rowCount: number;
+}
+
+export interface SearchRow {
+  /** One for each dimension that was asked for, in that order. */
+  keys: string[];
+  clicks: number;
+  impressions: number;
+  position: number;
+}
+
+/** Google leaves out what is 0, and the rows when there are none. */
+const pageForm = z.object({
+  rows: z
+    .array(
+      z.object({
+        keys: z.array(z.string()).default([]),
+        clicks: z.number().default(0),
+        impressions: z.number().default(0),
+        position: z.number().default(0),
+      }),
+    )
+    .default([]),
+});
+
+/** A quote inside a text is escaped, so that no text can look like this. */
+const START_OF_ROW = '"keys":';
+
+/** How many rows a page holds, without reading them. */
+export function countRows(page: Buffer): number {
+  let count = 0;
+  for (let at = page.indexOf(START_OF_ROW); at >= 0; at = page.indexOf(START_OF_ROW, at + 1)) count += 1;
+  return count;
+}
+
+export function readRows({ pages }: UnreadRows): SearchRow[] {
+  return pages.flatMap((page) => {
+    const read = readForm(pageForm, Buffer.from(page.buffer, page.byteOffset, page.byteLength).toString());
+    if (read === null) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
+    return read.rows;
+  });
+}

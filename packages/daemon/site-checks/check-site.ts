@@ -1,0 +1,120 @@
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import { clearSiteUnreachable, recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { CollectHelpers } from '../collect/collector.ts';
+import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { certificateProblem, checkCertificate } from './check-certificate.ts';
+import { checkSitemaps } from './check-sitemaps.ts';
+import { fetchHomePage } from './fetch-home-page.ts';
+import { fetchSiteFile } from './fetch-site-file.ts';
+import { findNoIndex } from './find-no-index.ts';
+import { type Indexing, indexingOf } from './indexing.ts';
+import { keepFindings } from './keep-findings.ts';
+import { isOnline } from './own-connection.ts';
+import { readPage } from './read-page.ts';
+import { robotsInForce } from './robots-access.ts';
+import { MOST_ROBOTS_BYTES } from './robots-txt.ts';
+import { keepSiteIcon } from './site-icon.ts';
+
+/** What a look at a site itself found, for which nobody has to sign in anywhere. */
+export interface CheckedSite {
+  httpStatus: number | null;
+  /** Null when there was no home page to look at. */
+  indexing: Indexing | null;
+  /** Why there was none, in a sentence. */
+  failure: string | null;
+  /** What the site said, as far as it matters. The same from day to day while the site is. */
+  evidence: object;
+}
+
+type Helpers = Omit<CollectHelpers, 'safePoint'>;
+
+/** Looks at a site's home page and at what it keeps for crawlers, and stores what there is to see. */
+export async function checkSite(site: SiteRow, helpers: Helpers): Promise<CheckedSite> {
+  const answer = await fetchHomePage(helpers.service, site, helpers.signal);
+  if (!(answer instanceof HttpFailure) && answer.status < 500) return lookAround(site, answer, helpers);
+  return answer instanceof HttpFailure ? noAnswer(site, answer, helpers) : outOfOrder(site, answer, helpers);
+}
+
+async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): Promise<CheckedSite> {
+  const { service, signal, runId } = helpers;
+  const { workspace } = service.stores;
+  const { status, url, redirects, headers } = answer;
+  clearSiteUnreachable(workspace, site.site_uid, isoUtcNow(service.clock.now()));
+  const page = readPage(answerText(answer), url);
+  const noIndex = findNoIndex(page, headers);
+  keepFindings(workspace, site, answer, noIndex, runId);
+
+  const secure = [url, site.url].find((address) => address.startsWith('https:'));
+  const [{ robots, sitemaps }, certificate] = await Promise.all([
+    checkCrawlerFiles(site, url, helpers),
+    secure ? checkCertificate(service, site, new URL(secure).host, signal) : null,
+    keepSiteIcon(site, page, url, helpers),
+  ]);
+  return {
+    httpStatus: status,
+    indexing: indexingOf(answer, noIndex, robots),
+    failure: null,
+    evidence: {
+      homePage: { url, status, redirects, robots: page.robots, xRobotsTag: headers.get('x-robots-tag') },
+      robotsTxt: shown(robots),
+      sitemaps: sitemaps.map(shown),
+      certificate,
+    },
+  };
+}
+
+async function checkCrawlerFiles(site: SiteRow, home: string, { service, signal }: Helpers) {
+  const request = { url: new URL('/robots.txt', home).href, maxBytes: MOST_ROBOTS_BYTES, signal };
+  const robots = await fetchSiteFile(service, site, 'robots', request, ({ body }) => ({
+    body: body.toString(),
+  }));
+  const named = robotsInForce(robots)?.sitemaps ?? [];
+  return { robots, sitemaps: await checkSitemaps(service, site, home, named, signal) };
+}
+
+async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: Helpers): Promise<CheckedSite> {
+  const { service, signal } = helpers;
+  if (!(await isOnline(service, signal))) {
+    const words = 'This computer had no internet connection, so the site could not be checked.';
+    return { httpStatus: null, indexing: null, failure: words, evidence: {} };
+  }
+  const { reason, message, details } = failure;
+  const certificate =
+    reason === 'tls_failure' ? await checkCertificate(service, site, String(details.host), signal) : null;
+  const words = [message, certificate && certificateProblem(certificate, service.clock.now())];
+  return unreachable(site, { reason, httpStatus: null, message: words.filter(Boolean).join(' ') }, helpers);
+}
+
+function outOfOrder(site: SiteRow, { status, url }: HttpAnswer, helpers: Helpers): CheckedSite {
+  const message = `${new URL(url).host} is out of order: it answers with HTTP ${status}.`;
+  return unreachable(site, { reason: 'http_status', httpStatus: status, message }, helpers);
+}
+
+function unreachable(
+  site: SiteRow,
+  problem: { reason: string; httpStatus: number | null; message: string },
+  { service, runId }: Helpers,
+): CheckedSite {
+  recordSiteUnreachable(service.stores.workspace, {
+    ...problem,
+    siteUid: site.site_uid,
+    runId,
+    pageUrl: site.url,
+    source: 'snapshot',
+    checkedAt: isoUtcNow(service.clock.now()),
+  });
+  const { httpStatus, message } = problem;
+  return {
+    httpStatus,
+    indexing: null,
+    failure: message,
+    evidence: { homePage: { url: site.url, ...problem } },
+  };
+}
+
+function shown({ url, http_status, final_url, body, url_count, error }: SiteFetchRow): object {
+  return { url, status: http_status, finalUrl: final_url, pages: url_count, error, body };
+}

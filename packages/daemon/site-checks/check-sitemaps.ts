@@ -1,0 +1,84 @@
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { Slots } from '../jobs/slots.ts';
+import type { ServiceContext } from '../service-context.ts';
+import type { HttpAnswer } from '../sources/http/http-client.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { type Content, fetchSiteFile } from './fetch-site-file.ts';
+import { readSitemap, type Sitemap } from './read-sitemap.ts';
+
+const MAX_BYTES = 10_000_000;
+const MOST_SITEMAPS = 5;
+/** Of the sitemaps that one sitemap lists. Beyond that its pages are left uncounted. */
+const MOST_LISTED = 50;
+const AT_ONCE = 4;
+/** For all that a site has, so that a slow one doesn't keep everybody waiting. */
+const LONGEST_MS = 30_000;
+
+/** Fetches a site's sitemaps from where its owner or its robots.txt say, or else from their usual place. */
+export async function checkSitemaps(
+  service: ServiceContext,
+  site: SiteRow,
+  home: string,
+  named: string[],
+  signal: AbortSignal,
+): Promise<SiteFetchRow[]> {
+  const ending = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]);
+  const known = site.sitemap_url ? [site.sitemap_url] : named;
+  const addresses = known.map((address) => webAddress(address, home)).filter((address) => address !== null);
+  if (addresses.length === 0) addresses.push(new URL('/sitemap.xml', home).href);
+  const fetched: SiteFetchRow[] = [];
+  for (const url of new Set(addresses.slice(0, MOST_SITEMAPS))) {
+    const request = { url, maxBytes: MAX_BYTES, signal: ending };
+    const content = (answer: HttpAnswer) => contentOf(service, answer, ending);
+    fetched.push(await fetchSiteFile(service, site, 'sitemap', request, content));
+  }
+  return fetched;
+}
+
+async function contentOf(service: ServiceContext, answer: HttpAnswer, signal: AbortSignal): Promise<Content> {
+  // What is cut off is neither broken nor counted.
+  if (answer.isCut) return {};
+  const sitemap = await readSitemap(answer.body, MAX_BYTES);
+  if (!sitemap) return { error: 'not_a_sitemap' };
+  return { urlCount: await countPages(service, sitemap, answer.url, signal) };
+}
+
+/** Null when not every page could be counted. */
+async function countPages(
+  service: ServiceContext,
+  sitemap: Sitemap,
+  from: string,
+  signal: AbortSignal,
+): Promise<number | null> {
+  if ('pages' in sitemap) return sitemap.pages;
+  if (sitemap.sitemaps.length > MOST_LISTED) return null;
+  const slots = new Slots(AT_ONCE);
+  const counts = await Promise.all(
+    sitemap.sitemaps.map((address) =>
+      slots.take(() => countListed(service, webAddress(address, from), signal)),
+    ),
+  );
+  return counts.reduce((total, count) => (total === null || count === null ? null : total + count), 0);
+}
+
+async function countListed(
+  { http }: ServiceContext,
+  url: string | null,
+  signal: AbortSignal,
+): Promise<number | null> {
+  if (url === null) return null;
+  try {
+    const { status, body } = await http.request({ url, maxBytes: MAX_BYTES, tooLong: 'cut', signal });
+    const listed = status === 200 ? await readSitemap(body, MAX_BYTES) : null;
+    return listed && 'pages' in listed ? listed.pages : null;
+  } catch (error) {
+    if (error instanceof HttpFailure) return null;
+    throw error;
+  }
+}
+
+function webAddress(address: string, from: string): string | null {
+  const url = URL.parse(address.trim(), from);
+  return url && /^https?:$/.test(url.protocol) ? url.href : null;
+}

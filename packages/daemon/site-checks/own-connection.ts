@@ -1,0 +1,37 @@
+import { getLatestNetworkProbe, recordNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+
+/** From where sites are checked, as it is stored with each check. */
+export const VANTAGE = 'this_computer';
+
+/** A host that is as good as always there, and that the service talks to anyway. */
+const ALWAYS_THERE = 'https://www.googleapis.com/';
+const TIMEOUT_MS = 5_000;
+const STILL_TRUE_MS = 30_000;
+
+/** Whether this computer itself reaches the internet. To be asked when a site doesn't answer. */
+export async function isOnline(
+  { stores, clock, http }: ServiceContext,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const now = clock.now();
+  const latest = getLatestNetworkProbe(stores.workspace);
+  const age = latest ? Math.abs(now.getTime() - Date.parse(latest.checked_at)) : Number.POSITIVE_INFINITY;
+  if (latest && age < STILL_TRUE_MS) return latest.ok === 1;
+  const failure = await http
+    .request({ url: ALWAYS_THERE, method: 'HEAD', maxRedirects: 0, timeoutMs: TIMEOUT_MS, signal })
+    .then(() => null)
+    .catch((error) => {
+      if (error instanceof HttpFailure) return error;
+      throw error;
+    });
+  recordNetworkProbe(stores.workspace, {
+    checkedAt: isoUtcNow(now),
+    vantage: VANTAGE,
+    ok: failure === null,
+    detail: failure?.reason ?? null,
+  });
+  return failure === null;
+}

@@ -1,0 +1,31 @@
+import { Parser } from 'htmlparser2';
+
+/** What a page says about itself to search engines and browsers. */
+export interface Page {
+  /** What it asks of crawlers, each by the name it calls them; "robots" means all. */
+  robots: { agent: string; content: string }[];
+  /** The addresses of its icons, those made for browsers first. */
+  icons: string[];
+}
+
+/** Reads the HTML of a page that came from an address. */
+export function readPage(html: string, address: string): Page {
+  const robots: Page['robots'] = [];
+  const icons = { browser: [] as string[], touch: [] as string[] };
+  let base = address;
+  const parser = new Parser({
+    onopentag(tag, { name, content, rel, href, type }) {
+      if (tag === 'meta' && name && content) robots.push({ agent: name.trim().toLowerCase(), content });
+      if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
+      if (tag !== 'link' || !rel || !href || type?.includes('svg')) return;
+      const relations = rel.toLowerCase().split(/\s+/);
+      if (relations.includes('icon')) icons.browser.push(href);
+      else if (relations.includes('apple-touch-icon')) icons.touch.push(href);
+    },
+  });
+  parser.end(html);
+  return {
+    robots: robots.filter(({ agent }) => agent === 'robots' || agent === 'googlebot'),
+    icons: [...icons.browser, ...icons.touch].flatMap((href) => URL.parse(href, base)?.href ?? []),
+  };
+}

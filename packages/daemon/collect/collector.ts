@@ -1,4 +1,5 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type JobHelpers, JobPause } from '../jobs/job.ts';
 
@@ -21,6 +22,8 @@ export interface Collected {
   got: string | null;
   /** A sentence each, with the reason and, where a person can do something about it, what that is. */
   missing: string[];
+  /** What kept it from going on, where something did. A pause when Google's limit is used up. */
+  stoppedBy?: AppError | undefined;
 }
 
 /** A collector that tells its failures instead of throwing them. */
@@ -36,7 +39,7 @@ export function collector(name: string, collect: Collector['collect']): Collecto
         if (toPlainAppError(error).code === 'internal') {
           helpers.service.log.error(`Collecting from ${name} failed.`, error);
         }
-        return { got: null, missing: [reasonOf(error)] };
+        return { got: null, missing: [reasonOf(error)], stoppedBy: stopOf(error) };
       }
     },
   };
@@ -47,6 +50,10 @@ export function reasonOf(error: unknown): string {
   const { message, next } = toPlainAppError(error);
   if (error instanceof JobPause) return `${message} The rest is collected later, by itself.`;
   return next ? `${message} ${next}` : message;
+}
+
+export function stopOf(error: unknown): AppError {
+  return error instanceof AppError ? error : toPlainAppError(error);
 }
 
 export function days(count: number): string {

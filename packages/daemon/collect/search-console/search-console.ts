@@ -1,7 +1,8 @@
+import type { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
-import { collector, days, reasonOf } from '../collector.ts';
+import { collector, days, reasonOf, stopOf } from '../collector.ts';
 import { collectDays } from './collect-days.ts';
 import { daysDue } from './missing-days.ts';
 import { searchTarget } from './search-target.ts';
@@ -16,6 +17,7 @@ export const searchConsole = collector('Search Console', async (site, helpers) =
 
   const wanted = due();
   const reasons = new Set<string>();
+  let stoppedBy: AppError | undefined;
   try {
     const failures = await collectDays(target, wanted, helpers);
     for (const error of failures.values()) reasons.add(reasonOf(error));
@@ -23,6 +25,7 @@ export const searchConsole = collector('Search Console', async (site, helpers) =
     signal.throwIfAborted();
     // What came before it is stored.
     reasons.add(reasonOf(error));
+    stoppedBy = stopOf(error);
   }
   const missing = due().length;
   const collected = wanted.length - missing;
@@ -33,5 +36,6 @@ export const searchConsole = collector('Search Console', async (site, helpers) =
   return {
     got: collected > 0 ? `${days(collected)} of search figures.` : null,
     missing: [`${days(missing)} of search figures ${upTo} could not be read. ${[...reasons].join(' ')}`],
+    stoppedBy,
   };
 });

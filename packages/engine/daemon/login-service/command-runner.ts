@@ -12,7 +12,13 @@ export interface CommandResult {
 }
 
 /** Runs a tool and never fails: every failure is a result. */
-export type CommandRunner = (program: string, args: string[], timeoutMs?: number) => Promise<CommandResult>;
+export type CommandRunner = (
+  program: string,
+  args: string[],
+  timeoutMs?: number,
+  /** What the tool reads from its standard input. */
+  input?: string,
+) => Promise<CommandResult>;
 
 const run = promisify(execFile);
 
@@ -24,16 +30,20 @@ interface ToolFailure {
 }
 
 /** Runs the program itself, without a shell that would read the arguments again. */
-export const defaultCommandRunner: CommandRunner = async (program, args, timeoutMs = 10_000) => {
+export const defaultCommandRunner: CommandRunner = async (program, args, timeoutMs = 10_000, input) => {
   try {
-    const output = await run(program, args, {
+    const running = run(program, args, {
       timeout: timeoutMs,
       // A tool that ignores a polite signal would keep its caller waiting for good.
       killSignal: 'SIGKILL',
       maxBuffer: Number.POSITIVE_INFINITY,
       windowsHide: true,
     });
-    return { code: 0, ...output };
+    const { stdin } = running.child;
+    // A tool that ends without reading it all tells why itself.
+    stdin?.on('error', () => {});
+    stdin?.end(input);
+    return { code: 0, ...(await running) };
   } catch (error) {
     const { code, stdout = '', stderr = '' } = error as ToolFailure;
     if (typeof code === 'string') return { code: 127, stdout, stderr, spawnError: code };

@@ -1,0 +1,45 @@
+import { defaultCommandRunner } from '#engine/daemon/login-service/command-runner.ts';
+import type { DesktopTest, NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
+import { LinuxNotifier } from './linux-notifier.ts';
+import { MacNotifier } from './mac-notifier.ts';
+import { WindowsNotifier } from './windows-notifier.ts';
+
+export interface DesktopNotification {
+  title: string;
+  body: string;
+}
+
+/** What the operating system said of a notification, and no more than that. */
+export type ShownNotification = Pick<DesktopTest, 'outcome' | 'reason' | 'allowed' | 'shownAs'>;
+
+/** Shows notifications on the owner's desktop, whether the application's window is open or not. */
+export interface Notifier {
+  /** Whether notifications can be shown here, as far as the system tells. */
+  state(): Promise<NotifierState>;
+  /** Calls `onClick` when the owner clicks the notification, where the system tells of that. */
+  show(notification: DesktopNotification, onClick: () => void): Promise<ShownNotification>;
+  /** Waits for no more clicks. */
+  stop(): void;
+}
+
+/** The longest that the system's program may take to show one. */
+export const SHOW_WITHIN_MS = 15_000;
+
+export function systemNotifier(): Notifier {
+  switch (process.platform) {
+    case 'win32':
+      return new WindowsNotifier(defaultCommandRunner);
+    case 'darwin':
+      return new MacNotifier(defaultCommandRunner);
+    default:
+      return new LinuxNotifier(defaultCommandRunner);
+  }
+}
+
+export function notSupported(reason: string): ShownNotification {
+  return { outcome: 'not_supported', reason, allowed: null, shownAs: null };
+}
+
+export function notShown(reason: string): ShownNotification {
+  return { outcome: 'failed', reason, allowed: null, shownAs: null };
+}

@@ -108,7 +108,8 @@ const FAILURES: Failure[] = [
     ),
   },
   {
-    text: /malformed|not a database|SQLITE_CORRUPT|SQLITE_NOTADB/i,
+    // A query that reads broken JSON fails as well, on a sound database.
+    text: /malformed(?! JSON)|not a database|SQLITE_CORRUPT|SQLITE_NOTADB/i,
     results: [11, 26],
     describe: always(
       'storage_unavailable',

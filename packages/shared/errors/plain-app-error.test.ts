@@ -56,6 +56,7 @@ test("a database's own refusals become sentences about the data", () => {
       { code: 'invalid_input', message: 'A value is outside what is allowed.' },
     ],
     ['SELECT * FROM nothing', { code: 'internal', message: 'The workspace database refused the request.' }],
+    [`SELECT '{' ->> 'a'`, { code: 'internal', message: 'The workspace database refused the request.' }],
   ] as const) {
     expect(toPlainAppError(thrownBy(() => db.exec(sql)))).toMatchObject(expected);
   }

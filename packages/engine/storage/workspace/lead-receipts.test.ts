@@ -162,6 +162,12 @@ const SYNCS: SyncCase[] = [
     sync: { jobValueCents: 900, currencyCode: 'NZD' },
     expected: { job_value_cents: 900, currency_code: 'NZD' },
   },
+  {
+    name: 'a verdict without a value leaves the stored one in its currency',
+    stored: { jobValueCents: 900 },
+    sync: { clientVerdict: 'won', currencyCode: 'NZD' },
+    expected: { client_verdict: 'won', job_value_cents: 900, currency_code: 'AUD' },
+  },
 ];
 
 test.each(SYNCS)('sync: $name', ({ stored, owner, sync, expected }) => {

@@ -182,9 +182,10 @@ function updateFromSync(
 ): LeadReceiptRow {
   const given = givenFields(lead);
   const verdict = newVerdict(stored, lead);
-  const takesValue = verdict !== null || stored.job_value_cents === null;
+  const isWithoutValue = stored.job_value_cents === null;
+  const takesValue = given.jobValueCents !== null && (verdict !== null || isWithoutValue);
   // An amount never parts from its currency.
-  const takesCurrency = verdict !== null || (takesValue && given.jobValueCents !== null);
+  const takesCurrency = takesValue || (verdict !== null && isWithoutValue);
   return get<LeadReceiptRow>(
     workspace.db,
     `UPDATE lead_receipts

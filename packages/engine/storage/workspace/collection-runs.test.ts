@@ -32,6 +32,9 @@ test('a run finishes with what is given and keeps the rest', () => {
     payload_blob_sha256: 'abc',
   });
   expect(finishCollectionRun(store, 99, { status: 'ok' })).toBeNull();
+  expect(() => finishCollectionRun(store, id, { status: 'ok', costMicros: Number.NaN })).toThrow(
+    'An amount of money was not a usable number',
+  );
 });
 
 test('runs left running by a stopped service are failed, with their summaries kept', () => {

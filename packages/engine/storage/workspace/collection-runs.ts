@@ -1,9 +1,9 @@
 import type { z } from 'zod';
+import { wholeMicros } from '#dfs/micros.ts';
 import type { runStatusSchema } from '#shared/daemon-registry/primitives.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
-import { wholeAmount } from '../whole-amount.ts';
 import { writeTx } from '../write-tx.ts';
 import { safeJsonObject, type WorkspaceStore } from './workspace-store.ts';
 
@@ -77,7 +77,7 @@ export function finishCollectionRun(
         id,
         status,
         finishedAt: finishedAt ?? isoUtcNow(),
-        costMicros: costMicros === undefined ? null : wholeAmount(costMicros),
+        costMicros: costMicros === undefined ? null : wholeMicros(costMicros),
         summary: summary ? JSON.stringify(summary) : null,
         payloadBlobSha256: payloadBlobSha256 ?? null,
       },

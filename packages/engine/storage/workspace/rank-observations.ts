@@ -1,8 +1,8 @@
+import { wholeMicros } from '#dfs/micros.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, flag, get } from '../query.ts';
-import { wholeAmount } from '../whole-amount.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -115,7 +115,7 @@ export function insertRankObservations(
           top3Competitors: JSON.stringify(observation.top3Competitors ?? []),
           dfsCacheKey: observation.dfsCacheKey ?? null,
           // A cached answer was paid for by the run that bought it.
-          costMicros: reusedFromCache ? 0 : wholeAmount(observation.costMicros ?? 0),
+          costMicros: reusedFromCache ? 0 : wholeMicros(observation.costMicros ?? 0),
           reusedFromCache: flag(reusedFromCache),
           dataObservedAt: observation.dataObservedAt ?? null,
         },

@@ -21,22 +21,23 @@ export function getSiteServiceTerms(workspace: WorkspaceStore, siteUid: string):
  */
 export function splitServiceTerms(
   segmentation: SegmentRules | null | undefined,
-  serviceTerms: string[] | null | undefined,
-): { segmentation: SegmentRules | null | undefined; serviceTerms: string[] | null | undefined } {
+  serviceTerms: unknown[] | null | undefined,
+): { segmentation: SegmentRules | null | undefined; serviceTerms: unknown[] | null | undefined } {
   if (!segmentation || !Object.hasOwn(segmentation, 'service_terms')) return { segmentation, serviceTerms };
   const { service_terms: member, ...rules } = segmentation;
-  const amongRules = Array.isArray(member) ? member.filter((term) => typeof term === 'string') : null;
+  const amongRules = Array.isArray(member) ? member : null;
   return {
     segmentation: Object.keys(rules).length > 0 ? rules : null,
     serviceTerms: serviceTerms === undefined ? amongRules : serviceTerms,
   };
 }
 
-/** Replaces a site's service terms, inside the caller's transaction. Blank and repeated ones are dropped. */
-export function writeServiceTerms(workspace: WorkspaceStore, siteUid: string, terms: string[] | null): void {
+/** Replaces a site's service terms, inside the caller's transaction. Only texts count, each once. */
+export function writeServiceTerms(workspace: WorkspaceStore, siteUid: string, terms: unknown[] | null): void {
   run(workspace.db, 'DELETE FROM site_service_terms WHERE site_uid = :siteUid', { siteUid });
   const kept = new Map<string, string>();
-  for (const term of (terms ?? []).map((text) => text.trim())) {
+  for (const given of terms ?? []) {
+    const term = typeof given === 'string' ? given.trim() : '';
     if (term === '' || kept.has(term.toLowerCase())) continue;
     if ([...term].length > MAX_TERM_LENGTH) {
       throw new AppError('invalid_input', `A service term can be at most ${MAX_TERM_LENGTH} characters.`, {

@@ -142,7 +142,7 @@ test('service terms live apart from the segment rules, once each and in order', 
   upsertSite(store, {
     ...bakery,
     gsc_segmentation: { service_terms: ['Pies'], towns: [] },
-    service_terms: ['Rolls'],
+    service_terms: ['Rolls', 5 as unknown as string],
   });
   expect(getSite(store, site)?.gsc_segmentation_json).toBe('{"towns":[]}');
   upsertSite(store, bakery);

@@ -22,7 +22,7 @@ export async function atomicRenameWithRetry(
       return await renameFn(srcPath, destPath);
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
-      if (code === undefined || !RETRYABLE_RENAME_CODES.has(code) || attempt === attempts) throw error;
+      if (code === undefined || !RETRYABLE_RENAME_CODES.has(code) || attempt >= attempts) throw error;
       await wait(Math.max(1, initialDelayMs) * 2 ** (attempt - 1));
     }
   }

@@ -1,12 +1,61 @@
-import { expect, test } from 'vitest';
-import { callBridge } from './world/open-page.ts';
-import { startWorld } from './world/world.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openWindow } from '#shell/window/open-window.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
+import { callBridge, openPage } from './world/open-page.ts';
+import { startWorld, type World } from './world/world.ts';
 
-test('the page reaches the service through its bridge', async () => {
+const openOn = ({ dataDir }: World, args: string[] = []) => openPage({ dataDir, autoSpawn: false }, args);
+
+test('the page asks the service and hears of its changes, and reaches nothing else', async () => {
   const world = await startWorld();
   const page = await world.window();
-  expect(await callBridge(page, 'app.status', {})).toMatchObject({
-    ok: true,
-    data: { daemonConnected: true },
-  });
+  expect(await callBridge(page, 'app.status', {})).toMatchObject({ ok: true, data: { siteCount: 0 } });
+  const heard = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const { drumel } = globalThis as unknown as {
+          drumel: { on(listener: (message: unknown) => void): void };
+        };
+        drumel.on(resolve);
+      }),
+  );
+  await world.call('sites.create', { slug: 'a', name: 'A', domain: 'a.example', url: 'https://a.example/' });
+  expect(await heard).toMatchObject({ name: 'daemon.event', payload: { type: 'invalidate' } });
+  expect(await page.evaluate(() => fetch('https://example.com/').catch((error) => error.name))).toBe(
+    'TypeError',
+  );
+});
+
+test('links open their place: one that started the application, and one from a later launch', async () => {
+  const world = await startWorld();
+  const { page, application, close } = await openOn(world, ['drumel://inbox/digest']);
+  onTestFinished(close);
+  await vi.waitFor(() => expect(page.url()).toContain('#/inbox?focus=digest'), 5000);
+  application.launchedAgain(['drumel://inbox']);
+  await vi.waitFor(() => expect(page.url()).toMatch(/#\/inbox$/), 5000);
+});
+
+test('a later launch opens the main window anew while only another one is left', async () => {
+  const world = await startWorld();
+  const { application, close } = await openOn(world);
+  const first = await application.openMainWindow();
+  const other = await openWindow(
+    { name: 'Other', folder: temporaryFolder(), hidden: true },
+    {
+      title: 'Other',
+      background: 'white',
+      size: { width: 300, height: 300 },
+      minSize: { width: 100, height: 100 },
+      address: 'other://window/',
+      scheme: { address: 'other://window/', serve: () => ({ status: 200, headers: {}, body: '' }) },
+    },
+  );
+  application.keepOpenFor(other);
+  await first.close();
+  application.launchedAgain([]);
+  const second = await application.openMainWindow();
+  expect(second.id).not.toBe(first.id);
+  await other.close();
+  await second.close();
+  await close();
 });

@@ -1,5 +1,6 @@
 import { all } from '#engine/storage/query.ts';
-import { safeJsonObject, type WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ActivityEvent } from '#shared/daemon-registry/outputs/activity.ts';
 import { scrubbed } from './scrubbed.ts';

@@ -1,6 +1,7 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { getMetricObservation } from '#engine/storage/workspace/metric-observations.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
-import { safeJsonObject, type WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { MetricProvenance } from '#shared/daemon-registry/outputs/evidence.ts';
 

@@ -1,9 +1,10 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
 import { deleteLocalProofItem, listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import { deleteSiteDecision, listSiteDecisions } from '#engine/storage/workspace/site-decisions.ts';
 import { deleteVerifiedFact, listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
 import { listActiveWorkOrdersForSite, type WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
-import { safeJsonObject, type WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';

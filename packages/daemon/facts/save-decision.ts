@@ -1,9 +1,9 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import {
   listSiteDecisions,
   type SiteDecisionRow,
   upsertSiteDecision,
 } from '#engine/storage/workspace/site-decisions.ts';
-import { safeJsonObject } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../server/caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';

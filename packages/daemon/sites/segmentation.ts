@@ -1,7 +1,8 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import { getSiteServiceTerms } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { safeJsonObject, type WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { LOCAL_INTENT_TERMS } from '#gsc-segments/query-classifier.ts';
 import { RULE_VERSION, rulesetHash, type SegmentRules } from '#gsc-segments/segment-rules.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';

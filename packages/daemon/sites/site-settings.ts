@@ -1,7 +1,7 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SegmentRules } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
-import { safeJsonObject } from '#engine/storage/workspace/workspace-store.ts';
 import { checkBrandPattern } from '#gsc-segments/check-brand-pattern.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';

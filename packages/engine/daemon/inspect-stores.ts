@@ -9,9 +9,9 @@ import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-sche
 import { quickCheckProblems } from '../storage/managed-store.ts';
 import { all, get, pragma } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
+import { safeJsonObject } from '../storage/safe-json-object.ts';
 import { schemaTargetVersion } from '../storage/schema-definition.ts';
 import { integrityCheck } from '../storage/sqlite-file.ts';
-import { safeJsonObject } from '../storage/workspace/workspace-store.ts';
 
 /** One store as it lies on the disk. */
 export interface StoreHealth {

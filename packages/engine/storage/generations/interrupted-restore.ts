@@ -2,7 +2,7 @@ import { existsSync, readdirSync, rmdirSync, rmSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import { atomicRenameWithRetry } from '../atomic-rename.ts';
 import { readTextIfPresent } from '../read-text.ts';
-import { safeJsonObject } from '../workspace/workspace-store.ts';
+import { safeJsonObject } from '../safe-json-object.ts';
 
 /** Tells how far a restore into this data directory has come; written by the restore itself. */
 export const RESTORE_MARKER_FILENAME = '.restore-in-progress.json';

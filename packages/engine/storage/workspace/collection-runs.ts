@@ -4,8 +4,9 @@ import type { runStatusSchema } from '#shared/daemon-registry/primitives.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
+import { safeJsonObject } from '../safe-json-object.ts';
 import { writeTx } from '../write-tx.ts';
-import { safeJsonObject, type WorkspaceStore } from './workspace-store.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
 
 export type CollectionRunKind =
   'daily_free' | 'gsc_backfill' | 'full_audit' | 'dfs_paid' | 'prospect' | 'canary' | 'import';

@@ -2,9 +2,10 @@ import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { get, run } from '../query.ts';
+import { safeJsonObject } from '../safe-json-object.ts';
 import { writeTx } from '../write-tx.ts';
 import type { CrawlFindingRow } from './crawl-findings.ts';
-import { safeJsonObject, type WorkspaceStore } from './workspace-store.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
 
 /**
  * A site that does not answer has one open finding. Each further failed check refreshes it and leaves its identity

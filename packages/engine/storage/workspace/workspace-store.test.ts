@@ -5,12 +5,7 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { workspaceStore } from '#test/support/workspace-store.ts';
 import { run } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
-import {
-  initialiseWorkspaceDb,
-  safeJsonObject,
-  WORKSPACE_SCHEMA_VERSION,
-  WorkspaceStore,
-} from './workspace-store.ts';
+import { initialiseWorkspaceDb, WORKSPACE_SCHEMA_VERSION, WorkspaceStore } from './workspace-store.ts';
 
 const identity = { workspaceId: 'w1', generationId: 'g0001' };
 
@@ -95,13 +90,4 @@ test('an entry holds the last value written', () => {
   store.setMeta('colour', 'red');
   store.setMeta('colour', 'blue');
   expect(store.getMeta('colour')).toBe('blue');
-});
-
-test.each([undefined, null, '', 'null', '[1]', '5', '"text"', '{oops'])(
-  'stored text %j reads as an empty object',
-  (text) => expect(safeJsonObject(text)).toEqual({}),
-);
-
-test('a stored object reads as itself', () => {
-  expect(safeJsonObject('{"a":{"b":1}}')).toEqual({ a: { b: 1 } });
 });

@@ -3,7 +3,7 @@ import { run } from '#engine/storage/query.ts';
 import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
-import { type Benchmark, benchFolder, median, milliseconds } from './support/benchmark.ts';
+import { type Benchmark, benchFolder, median, microseconds, milliseconds } from './support/benchmark.ts';
 import { runService } from './support/running-service.ts';
 
 const PROPERTY = 'sc-domain:northside.example.com';
@@ -30,10 +30,10 @@ export default {
       await client.ping();
       times.push(performance.now() - start);
     }
-    const slowest = Math.max(...times);
+    const slowest = times.reduce((longest, time) => Math.max(longest, time));
     return {
       figure: milliseconds(slowest),
-      comparison: `${milliseconds(median(times))} at the median of ${times.length} answers`,
+      comparison: `${microseconds(median(times))} at the median of ${times.length} answers`,
       met: slowest < 50,
     };
   },

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { encodeFrame } from '#engine/socket/wire-messages.ts';
-import { type Benchmark, benchFolder, compare, median } from './support/benchmark.ts';
+import { type Benchmark, benchFolder, compare, median, microseconds } from './support/benchmark.ts';
 import { onOneProcessor } from './support/one-processor.ts';
 import { runService } from './support/running-service.ts';
 
@@ -65,8 +65,4 @@ async function runEcho(socketPath: string) {
       await once(child, 'exit');
     },
   };
-}
-
-function microseconds(time: number): string {
-  return `${Math.round(time * 1000)} µs`;
 }

@@ -51,6 +51,10 @@ export function milliseconds(time: number): string {
   return `${time < 10 ? time.toFixed(1) : Math.round(time)} ms`;
 }
 
+export function microseconds(time: number): string {
+  return `${Math.round(time * 1000)} µs`;
+}
+
 /** Judges by speed: ours has to reach 70% of the plain one's. */
 export function speedOutcome({ ours, plain }: Medians, plainWay: string): Outcome {
   const share = plain / ours;

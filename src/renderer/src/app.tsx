@@ -2,7 +2,6 @@ import { useLayoutEffect, useRef } from 'react';
 import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
-import { useEvent } from './bridge/use-event.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
@@ -22,7 +21,6 @@ export function App() {
     { invalidateDomains: ['runs', 'spend', 'sites', 'triage', 'policy'] },
   );
   const portfolio = useCall('portfolio.list', { group: 'all' }, { invalidateDomains: ['sites', 'runs'] });
-  useEvent('daemon.connection', status.reload);
 
   const { destination, current, openTarget, openSite, navigate } = useWhereabouts(
     portfolio.data?.rows[0]?.site_uid ?? null,

@@ -104,7 +104,7 @@ export function AddSiteForm({
             onChange={setHasProfile}
           />
           <Checkbox label="Track Local Maps Grid" checked={hasGrid} onChange={setHasGrid} />
-          <Button type="submit" look="primary" disabled={isAdding}>
+          <Button type="submit" look="primary" disabled={isAdding && 'The site is being added.'}>
             {isAdding ? 'Adding…' : 'Create Site'}
           </Button>
         </footer>

@@ -53,7 +53,7 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
       actions={
         <div className={styles.actions} data-offline-ok="">
           {phase !== 'restoring' && (
-            <Button size="small" disabled={isTrying} onClick={retry}>
+            <Button size="small" disabled={isTrying && 'Trying to reach it now…'} onClick={retry}>
               {isTrying ? 'Retrying…' : 'Retry'}
             </Button>
           )}

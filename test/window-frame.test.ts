@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { openPage } from './world/open-page.ts';
+import { startWorld, type World } from './world/world.ts';
+
+async function openPortfolio(world: World): Promise<Page> {
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+  await page.getByRole('button', { name: 'Portfolio' }).click();
+  return page;
+}
+
+function addSite({ call }: World, slug: string) {
+  return call('sites.create', { slug, name: slug, domain: `${slug}.example`, url: `${slug}.example` });
+}
+
+async function typeSite({ keyboard }: Page, name: string, domain: string): Promise<void> {
+  await keyboard.type(name);
+  await keyboard.press('Tab');
+  await keyboard.type(domain);
+  await keyboard.press('Enter');
+}
+
+test('a site is added by keyboard, as a client writes its address, and only once', async () => {
+  const world = await startWorld();
+  const page = await openPortfolio(world);
+  const name = 'Upper Tarrabool Equine and Large Animal Veterinary Hospital, Southern Vales Site';
+  const addButton = page.getByRole('button', { name: 'Add Site' });
+
+  await addButton.press('Enter');
+  await typeSite(page, name, 'https://WWW.Example.com.au/');
+  await page.getByText(`Added "${name}" (example.com.au) in Audit-Only mode.`).waitFor();
+  await page.getByRole('button', { name: `Open ${name} (example.com.au)` }).waitFor();
+  await addButton.and(page.locator(':focus')).waitFor();
+
+  await page.keyboard.press('Enter');
+  await typeSite(page, 'The same', 'example.com.au');
+  await page.getByRole('alert').getByText('A site with that domain already exists.').waitFor();
+  expect(await page.getByLabel('Domain').inputValue()).toBe('example.com.au');
+  expect((await world.call('sites.list')).sites).toHaveLength(1);
+});
+
+test('while the service is away its figures stay and its actions wait, until it is back', async () => {
+  const world = await startWorld();
+  await addSite(world, 'acme');
+  const page = await openPortfolio(world);
+  const site = page.getByRole('button', { name: 'Open acme (acme.example)' });
+  const refresh = page.getByRole('button', { name: 'Refresh portfolio' });
+  await site.waitFor();
+
+  await world.service.stop();
+  await page.getByText('The Drumel daemon is not answering.', { exact: true }).waitFor();
+  await page.getByText(/^From .* ago$/).waitFor();
+  expect([await site.isEnabled(), await refresh.isEnabled()]).toEqual([true, false]);
+  await page.getByRole('button', { name: 'Add Site' }).click();
+  await typeSite(page, 'Late', 'late.example');
+
+  await world.restart();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByRole('alert').waitFor({ state: 'detached' });
+  expect(await refresh.isEnabled()).toBe(true);
+  expect(await page.locator('[data-offline-paused], [data-offline-title]').count()).toBe(0);
+  await addSite(world, 'new');
+  await page.getByText('new.example').waitFor();
+  expect(await page.getByLabel('Site Name').inputValue()).toBe('Late');
+  expect((await world.call('sites.list')).sites).toHaveLength(2);
+});
+
+test('a link, a notification and the address open a place, and show the record they name', async () => {
+  const world = await startWorld();
+  const { site } = await addSite(world, 'acme');
+  const link = `drumel://site/${site.site_uid}/check/ga4`;
+  const { page, close } = await openPage({ dataDir: world.dataDir, autoSpawn: false }, [link]);
+  onTestFinished(close);
+  const addressIs = (hash: string) => page.waitForURL((url) => url.hash === hash);
+  await addressIs(`#/site/${site.site_uid}/timeline?focus=check%3Aga4`);
+
+  const { events } = world.service.context;
+  events.raise({ type: 'open', target: '#/settings/data_auth?focus=quick-win%3Ahot%20water' });
+  await addressIs('#/settings/connections?focus=quick-win%3Ahot%20water');
+
+  // A record that is drawn late, in a part of the screen that is closed.
+  const late = '<details><summary>More</summary><p data-focus="quick-win:hot water">There</p></details>';
+  await page.evaluate(`document.getElementById('main-content').insertAdjacentHTML('beforeend', '${late}')`);
+  await page.locator('[data-focus-hit]:focus', { hasText: 'There' }).waitFor();
+
+  const steps = await page.evaluate('history.length');
+  await page.getByRole('button', { name: 'Prospects' }).click();
+  await addressIs('#/prospects');
+  expect(await page.evaluate('history.length')).toBe(steps);
+});

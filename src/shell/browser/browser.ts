@@ -88,7 +88,9 @@ export class Browser {
   async failure(): Promise<never> {
     const written = await this.ended;
     if (NO_DISPLAY.test(written)) throw new DisplayMissingError(displayMessage(this.#name));
-    throw new BrowserFailedError(`The browser that shows ${this.#name} ended at once.\n${written}`.trim());
+    throw new BrowserFailedError(
+      `The browser that shows ${this.#name} ended unexpectedly.\n${written}`.trim(),
+    );
   }
 
   /** Lets the browser write what it keeps, then ends it. */

@@ -1,6 +1,8 @@
 import {
+  existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   readlinkSync,
   renameSync,
@@ -68,6 +70,7 @@ const PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   browser: { enable_spellchecking: false },
   credentials_enable_service: false,
+  download_bubble: { partial_view_enabled: false },
   hardware: { screen_capture_enabled: false },
   incognito: { mode_availability: 1 },
   printing: { enabled: false },
@@ -77,8 +80,7 @@ const PREFERENCES = {
 /** The profile of the application's own window, which remembers what its page stores. */
 export async function lastingProfile(settings: ShellSettings, browser: string): Promise<string> {
   const folder = stateFolder(settings, browser);
-  // What a killed process left behind. Nobody else opens windows over this folder.
-  rmSync(join(folder, 'temporary'), { recursive: true, force: true });
+  removeLeftovers(join(folder, 'temporary'));
   const profile = join(folder, 'browser');
   await earlierBrowserGone(profile);
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
@@ -91,9 +93,16 @@ export async function lastingProfile(settings: ShellSettings, browser: string): 
 export function passingProfile(settings: ShellSettings, browser: string): string {
   const parent = join(stateFolder(settings, browser), 'temporary');
   mkdirSync(parent, { recursive: true, mode: 0o700 });
-  const profile = mkdtempSync(join(parent, 'profile-'));
+  const profile = mkdtempSync(join(parent, `${process.pid}-`));
   writePreferences(profile);
   return profile;
+}
+
+/** Removes what a killed process left behind: only one at a time has windows over this folder. */
+function removeLeftovers(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder))
+    if (!name.startsWith(`${process.pid}-`)) rmSync(join(folder, name), { recursive: true, force: true });
 }
 
 /** A browser from a snap package may write only into the package's own folder. */

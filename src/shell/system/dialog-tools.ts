@@ -1,3 +1,6 @@
+import { homedir } from 'node:os';
+import { basename, dirname } from 'node:path';
+
 export interface FolderRequest {
   title: string;
   /** The folder to begin in. */
@@ -12,8 +15,8 @@ export interface FileRequest {
 
 export interface PlaceRequest {
   title: string;
-  /** The file name to begin with. */
-  name: string;
+  /** The place to begin with: a folder and a file name. */
+  path: string;
 }
 
 export interface Message {
@@ -32,12 +35,11 @@ export interface ToolCall {
   command: string;
   args: string[];
   env?: Record<string, string>;
+  /** The exit code that means yes; 0 unless said otherwise. */
+  yes?: number;
 }
 
-/**
- * A system's program for native dialogs. Each call prints the chosen path, if there is one to choose, and ends
- * with 0 for yes and 1 for no.
- */
+/** A system's program for native dialogs. It prints the chosen path, if there is one to choose. */
 export interface DialogTool {
   folder(request: FolderRequest): ToolCall;
   file(request: FileRequest): ToolCall;
@@ -76,9 +78,9 @@ export const zenity: DialogTool = {
       ...(extensions?.length ? [`--file-filter=${ALLOWED_FILES} | ${patterns(extensions)}`] : []),
     ],
   }),
-  place: ({ title, name }) => ({
+  place: ({ title, path }) => ({
     command: 'zenity',
-    args: ['--file-selection', '--save', '--confirm-overwrite', `--title=${title}`, `--filename=${name}`],
+    args: ['--file-selection', '--save', '--confirm-overwrite', `--title=${title}`, `--filename=${path}`],
   }),
   notice: (message) => ({
     command: 'zenity',
@@ -102,7 +104,7 @@ export const zenity: DialogTool = {
 export const kdialog: DialogTool = {
   folder: ({ title, folder }) => ({
     command: 'kdialog',
-    args: ['--title', title, '--getexistingdirectory', folder ?? '.'],
+    args: ['--title', title, '--getexistingdirectory', folder ?? homedir()],
   }),
   file: ({ title, extensions }) => ({
     command: 'kdialog',
@@ -110,27 +112,29 @@ export const kdialog: DialogTool = {
       '--title',
       title,
       '--getopenfilename',
-      '.',
+      homedir(),
       ...(extensions?.length ? [`${ALLOWED_FILES} (${patterns(extensions)})`] : []),
     ],
   }),
-  place: ({ title, name }) => ({ command: 'kdialog', args: ['--title', title, '--getsavefilename', name] }),
+  place: ({ title, path }) => ({ command: 'kdialog', args: ['--title', title, '--getsavefilename', path] }),
   notice: (message) => ({
     command: 'kdialog',
     args: ['--title', message.title, '--error', textOf(message)],
   }),
+  // Enter presses the button that this program calls yes, so that one has to be the refusing one.
   question: (question) => ({
     command: 'kdialog',
     args: [
       '--title',
       question.title,
       '--yes-label',
-      question.accept,
-      '--no-label',
       question.refuse,
+      '--no-label',
+      question.accept,
       '--yesno',
       textOf(question),
     ],
+    yes: 1,
   }),
 };
 
@@ -155,10 +159,11 @@ export const osascript: DialogTool = {
           ...extensions,
         ])
       : appleScript('POSIX path of (choose file with prompt (item 1 of argv))', [title]),
-  place: ({ title, name }) =>
+  place: ({ title, path }) =>
     appleScript(
-      'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))',
-      [title, name],
+      'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv) ' +
+        'default location (POSIX file (item 3 of argv)))',
+      [title, basename(path), dirname(path)],
     ),
   notice: (message) =>
     appleScript(
@@ -203,11 +208,12 @@ export const powershell: DialogTool = {
         FILTER: extensions?.length ? `${ALLOWED_FILES}|${patterns(extensions).replaceAll(' ', ';')}` : '',
       },
     ),
-  place: ({ title, name }) =>
+  place: ({ title, path }) =>
     powerShell(
       '$d = New-Object System.Windows.Forms.SaveFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
-        `$d.FileName = $env:DIALOG_NAME; ${SHOW_AND_PRINT('FileName')}`,
-      { TITLE: title, NAME: name },
+        '$d.InitialDirectory = $env:DIALOG_FOLDER; $d.FileName = $env:DIALOG_NAME; ' +
+        SHOW_AND_PRINT('FileName'),
+      { TITLE: title, FOLDER: dirname(path), NAME: basename(path) },
     ),
   notice: (message) =>
     powerShell(

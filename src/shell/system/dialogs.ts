@@ -25,8 +25,8 @@ export class DialogMissingError extends Error {
 
 /** Asks for a folder, which may be made in the dialog. Null when the person cancels. */
 export async function chooseFolder({ title, folder }: FolderRequest): Promise<string | null> {
-  const result = await show((tool) => tool.folder({ title, folder: folder && resolve(folder) }));
-  if (result) return chosenPath(result);
+  const answer = await show((tool) => tool.folder({ title, folder: folder && resolve(folder) }));
+  if (answer) return answer.path;
   throw new DialogMissingError(
     'Choosing a folder needs the program zenity or kdialog. Install one of them, or type the path.',
   );
@@ -34,37 +34,45 @@ export async function chooseFolder({ title, folder }: FolderRequest): Promise<st
 
 /** Asks for one file. Null when the person cancels. */
 export async function chooseFile(request: FileRequest, window?: ShellWindow): Promise<string | null> {
-  const result = await show((tool) => tool.file(request));
-  if (result) return chosenPath(result);
+  const answer = await show((tool) => tool.file(request));
+  if (answer) return answer.path;
   if (window) return pickFileInWindow(window, request);
   throw new DialogMissingError('Choosing a file needs the program zenity or kdialog. Install one of them.');
 }
 
 /** Asks where to save a file, and whether to replace one that is there. Null when the person cancels. */
 export async function choosePlace(request: PlaceRequest): Promise<string | null> {
-  const result = await show((tool) => tool.place(request));
-  if (result) return chosenPath(result);
+  const answer = await show((tool) => tool.place(request));
+  if (answer) return answer.path;
   throw new DialogMissingError('Saving a file needs the program zenity or kdialog. Install one of them.');
 }
 
 /** True only when the person pressed the accepting button. */
 export async function askQuestion(settings: ShellSettings, question: Question): Promise<boolean> {
-  const result = await show((tool) => tool.question?.(question));
-  return result ? isYes(result) : askInWindow(settings, question);
+  const answer = await show((tool) => tool.question?.(question));
+  return answer ? answer.isYes : askInWindow(settings, question);
 }
 
 /** Tells of a failure, and waits until the person has read it. */
 export async function showNotice(settings: ShellSettings, message: Message): Promise<void> {
-  const result = await show((tool) => tool.notice(message));
-  if (!result) await askInWindow(settings, message);
+  const answer = await show((tool) => tool.notice(message));
+  if (!answer) await askInWindow(settings, message);
 }
 
-/** The result of the first tool that this computer has, or null. */
-async function show(callOf: (tool: DialogTool) => ToolCall | undefined): Promise<ToolResult | null> {
+interface Answer {
+  isYes: boolean;
+  path: string | null;
+}
+
+/** Asks with the first tool that this computer has. Null when it has none. */
+async function show(callOf: (tool: DialogTool) => ToolCall | undefined): Promise<Answer | null> {
   for (const tool of tools()) {
     const call = callOf(tool);
     const result = call && (await runTool(call.command, call.args, { env: call.env ?? {} }));
-    if (result) return result;
+    if (!result) continue;
+    requireAnswer(result);
+    const isYes = result.code === (call.yes ?? 0);
+    return { isYes, path: isYes ? result.output.replace(/\r?\n$/, '') : null };
   }
   return null;
 }
@@ -76,15 +84,10 @@ function tools(): DialogTool[] {
   return onKde ? [kdialog, zenity] : [zenity, kdialog];
 }
 
-function chosenPath(result: ToolResult): string | null {
-  return isYes(result) ? result.output.replace(/\r?\n$/, '') : null;
-}
-
-function isYes({ code, errors }: ToolResult): boolean {
-  if (code === 0) return true;
+/** A tool that could not show its dialog often ends as if the person had said no. */
+function requireAnswer({ code, errors }: ToolResult): void {
   if (/cannot open display|could not connect to display/i.test(errors))
     throw new DisplayMissingError('There is no screen to show a dialog on.');
-  const isCancelled = code === 1 && (process.platform !== 'darwin' || errors.includes('-128'));
-  if (isCancelled) return false;
-  throw new Error(`The dialog could not be shown. ${errors.trim()}`.trim());
+  const isCancelled = process.platform === 'darwin' ? errors.includes('-128') : code === 1 || code === 2;
+  if (code !== 0 && !isCancelled) throw new Error(`The dialog could not be shown. ${errors.trim()}`.trim());
 }

@@ -78,7 +78,10 @@ export class Bridge {
   async #receive(event: EventPayload<'Runtime.bindingCalled'>, binding: string): Promise<void> {
     const { executionContextId: contextId, payload } = event;
     if (payload === '') {
-      this.#receivers.set(contextId, this.#takeReceiver(contextId, binding));
+      const receiver = this.#takeReceiver(contextId, binding);
+      // A document may be gone before it is asked; whoever needs its end hears of that from the promise.
+      receiver.catch(() => {});
+      this.#receivers.set(contextId, receiver);
       return;
     }
     const receiver = this.#receivers.get(contextId);

@@ -32,7 +32,8 @@ export type PageNews = 'focused' | 'left' | 'resized';
 
 /**
  * Keeps the page in its window and the browser's own commands out of it, and tells when the window gains or
- * loses the focus and when its size has settled. `site` is the start of every address that the page may go to.
+ * loses the focus and when its size has settled. `site` is the start of every address that the page may go to;
+ * such a page may be reloaded, too.
  */
 export function guardPage(tell: (news: PageNews) => void, site: string | null): void {
   const onMac = navigator.platform.startsWith('Mac');
@@ -40,10 +41,13 @@ export function guardPage(tell: (news: PageNews) => void, site: string | null): 
   const LETTERS_KEPT_WITH_SHIFT = 'VZW';
   const DELETE = 46;
   const ESCAPE = 27;
+  const F5 = 116;
+  const R = 82;
 
   // Key codes stand for the same command whatever letters the keyboard writes.
   function isBrowserCommand(key: KeyPress): boolean {
     if (key.getModifierState('AltGraph')) return false;
+    if (site && (key.keyCode === F5 || key.keyCode === R)) return false;
     const functionKey = key.keyCode - 111;
     if ([1, 3, 5, 6, 7, 12].includes(functionKey)) return true;
     const isBrowserKey = key.keyCode >= 166 && key.keyCode <= 172;

@@ -25,10 +25,15 @@ export async function openWindow(settings: ShellSettings, options: WindowOptions
     flags: [`--app=${startPage(options)}`, `--window-size=${options.size.width},${options.size.height}`],
   });
   if (options.passing) browser.ended.then(() => rmSync(profile, { recursive: true, force: true }));
-  const page = await Promise.race([firstPage(browser), browser.failure()]);
-  const window = new ShellWindow(browser, page, options);
-  await window.load();
-  return window;
+  try {
+    const page = await Promise.race([firstPage(browser), browser.failure()]);
+    const window = new ShellWindow(browser, page, options);
+    await window.load();
+    return window;
+  } catch (error) {
+    browser.kill();
+    throw error;
+  }
 }
 
 /** The browser opens its first page before requests can be filtered, so it is one that needs none. */

@@ -25,7 +25,7 @@ export interface WindowOptions {
   minSize: Size;
   /** The page's address: in the scheme, or on the server. */
   address: string;
-  scheme?: SchemeOptions;
+  scheme?: SchemeOptions | undefined;
   server?: LocalServer | undefined;
   bridge?: BridgeOptions;
   /** Takes the files that the page offers for download. Without it, they are refused. */
@@ -44,7 +44,7 @@ interface WindowEvents {
   focused: [];
   /** The page's process has died. The page is loading anew. */
   crashed: [];
-  /** By a person or by `close`; `lost` when the browser died. Nothing follows this event. */
+  /** By a person or by `close`; `lost` when the browser or its page died for good. The last event. */
   closed: [how: 'closed' | 'lost'];
 }
 
@@ -67,6 +67,8 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   readonly #scheme: Scheme | undefined;
   readonly #bridge: Bridge | undefined;
   #world = 0;
+  #isReloading = false;
+  #isClosing = false;
   readonly #firstLoad: Promise<unknown> = once(this, 'loaded');
   /** The address of each frame, as the browser tells it. */
   readonly #addresses = new Map<string, string>();
@@ -119,14 +121,18 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   /** Closes the window without asking its page. */
   async close(): Promise<void> {
-    await this.#browser.close();
+    this.#isClosing = true;
+    // A passing window has nothing to write down first.
+    if (this.#options.passing) this.#browser.kill();
+    else await this.#browser.close();
+    await this.#browser.ended;
   }
 
   /**
    * Runs a function in the page as if a person had just pressed a key there, out of reach of the page's own
    * scripts. The function may use nothing from outside itself.
    */
-  async run<A extends string, T>(task: (argument: A) => T, argument: A): Promise<RemoteObject> {
+  async run(task: (argument: string) => unknown, argument: string): Promise<RemoteObject> {
     const { result, exceptionDetails } = await this.#page.send('Runtime.callFunctionOn', {
       executionContextId: this.#world,
       functionDeclaration: `${task}`,
@@ -160,6 +166,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     this.#page.on('Page.frameNavigated', ({ frame }) => this.#addresses.set(frame.id, frame.url));
     this.#page.on('Page.loadEventFired', () => {
       if (this.#addresses.get(this.mainFrame)?.startsWith('data:')) return;
+      this.#isReloading = false;
       this.#page.tell('Page.resetNavigationHistory');
       this.emit('loaded');
     });
@@ -172,14 +179,18 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     });
     this.#root.on('Target.targetCrashed', ({ targetId }) => {
       if (targetId !== this.mainFrame) return;
-      this.#page.tell('Page.reload');
       this.emit('crashed');
+      // A page that dies before it stands would do so for ever.
+      if (this.#isReloading) this.#browser.kill();
+      else this.#page.tell('Page.reload');
+      this.#isReloading = true;
     });
   }
 
   #hear(news: PageNews): void {
     if (news === 'resized') {
-      this.#keepMinSize();
+      // The window may close while it is asked for its size.
+      this.#keepMinSize().catch(() => {});
       return;
     }
     const wasFocused = this.isFocused;
@@ -201,16 +212,15 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   }
 
   async #followEnd(): Promise<void> {
-    let how: 'closed' | 'lost' = 'lost';
     this.#root.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId !== this.mainFrame) return;
-      how = 'closed';
+      this.#isClosing = true;
       // On macOS, a browser outlives its last window.
       this.#browser.close();
     });
     await this.#browser.ended;
     this.isOpen = false;
     this.isFocused = false;
-    this.emit('closed', how);
+    this.emit('closed', this.#isClosing ? 'closed' : 'lost');
   }
 }

@@ -1,0 +1,49 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+
+const SCRIPT = `
+  import { claimInstance } from ${JSON.stringify(join(import.meta.dirname, 'claim-instance.ts'))};
+  const [folder, name] = process.argv.slice(1);
+  const isFirst = await claimInstance(folder, [name, 'notes://a b'], (args) => console.log('took ' + args));
+  console.log(isFirst ? 'first' : 'later');
+  if (isFirst) setInterval(() => {}, 1000);`;
+
+interface Launch {
+  name: string;
+  process: ChildProcess;
+  lines: string[];
+}
+
+function launch(folder: string, name: string): Launch {
+  const child = spawn(process.execPath, ['--input-type=module', '-e', SCRIPT, folder, name], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  onTestFinished(() => void child.kill('SIGKILL'));
+  const lines: string[] = [];
+  child.stdout.on('data', (text: Buffer) => lines.push(...text.toString().trim().split('\n')));
+  return { name, process: child, lines };
+}
+
+test.each([
+  ['a usual folder', ''],
+  ['a path too long for a socket', 'long/'.repeat(25)],
+])('of many launches at once one is first, and takes the arguments of the others: %s', async (_, below) => {
+  const root = mkdtempSync(join(tmpdir(), 'instance-'));
+  onTestFinished(() => rmSync(root, { recursive: true, force: true }));
+  const folder = join(root, below);
+  for (const round of ['a', 'b']) {
+    const launches = Array.from({ length: 6 }, (_, index) => launch(folder, `${round}${index}`));
+    await expect.poll(() => launches.flatMap(({ lines }) => lines), { timeout: 10_000 }).toHaveLength(11);
+    const [first, ...more] = launches.filter(({ lines }) => lines.includes('first'));
+    expect(more).toEqual([]);
+    const others = launches.filter((launch) => launch !== first);
+    expect(first!.lines.filter((line) => line !== 'first').toSorted()).toEqual(
+      others.map(({ name }) => `took ${name},notes://a b`),
+    );
+    // The next round starts over what a killed process left behind.
+    first!.process.kill('SIGKILL');
+  }
+});

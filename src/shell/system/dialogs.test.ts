@@ -1,0 +1,46 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { askQuestion, chooseFile, chooseFolder, choosePlace } from './dialogs.ts';
+
+const SETTINGS = { name: 'Notes', folder: '/nowhere' };
+const QUESTION = { title: 'T', message: 'Go on?', detail: '"$HOME" <b>', accept: 'Go on', refuse: 'Stay' };
+
+/** Stands in for the system's dialog program: notes its arguments, then ends as the script says. */
+function installTool(name: string, script: string): () => string[] {
+  const folder = mkdtempSync(join(tmpdir(), 'tools-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/args'\n${script}\n`);
+  chmodSync(join(folder, name), 0o755);
+  vi.stubEnv('PATH', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return () => readFileSync(join(folder, 'args'), 'utf8').trimEnd().split('\n');
+}
+
+test.runIf(process.platform === 'linux')('answers the chosen path, or null when cancelled', async () => {
+  const args = installTool('zenity', "echo '/home/me/a folder '");
+  expect(await chooseFolder({ title: 'Where?', folder: '/home/me' })).toBe('/home/me/a folder ');
+  expect(args()).toContain('--filename=/home/me/');
+  expect(await chooseFile({ title: 'Which?', extensions: ['json', 'csv'] })).toBe('/home/me/a folder ');
+  expect(args()).toContain('--file-filter=Allowed files | *.json *.csv');
+  installTool('zenity', 'exit 1');
+  expect(await choosePlace({ title: 'Save', path: '/home/me/a.html' })).toBeNull();
+  installTool('zenity', 'echo "Gtk-WARNING: cannot open display:" >&2; exit 1');
+  await expect(chooseFolder({ title: 'Where?' })).rejects.toThrow('no screen');
+  vi.stubEnv('PATH', '/nowhere');
+  await expect(chooseFolder({ title: 'Where?' })).rejects.toThrow('needs the program zenity or kdialog');
+});
+
+test.runIf(process.platform === 'linux').each([
+  // Enter presses the refusing button of both, and ends the second one with 0.
+  ['zenity', { accept: 0, enter: 1, escape: 1 }],
+  ['kdialog', { accept: 1, enter: 0, escape: 2 }],
+])('takes only the accepting button of %s for a yes', async (tool, codes) => {
+  const answers = [];
+  for (const code of [codes.accept, codes.enter, codes.escape]) {
+    installTool(tool, `exit ${code}`);
+    answers.push(await askQuestion(SETTINGS, QUESTION));
+  }
+  expect(answers).toEqual([true, false, false]);
+});

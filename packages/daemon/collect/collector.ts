@@ -2,6 +2,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type JobHelpers, JobPause } from '../jobs/job.ts';
+import { keepSourceResult } from './source-result.ts';
 
 /** Reads the figures of a site that one outside service has had to offer since last time, and stores them. */
 export interface Collector {
@@ -26,21 +27,21 @@ export interface Collected {
   stoppedBy?: AppError | undefined;
 }
 
-/** A collector that tells its failures instead of throwing them. */
+/** A collector that tells its failures instead of throwing them, and has what came of it remembered. */
 export function collector(name: string, collect: Collector['collect']): Collector {
   return {
     name,
     async collect(site, helpers) {
-      try {
-        return await collect(site, helpers);
-      } catch (error) {
+      const collected = await collect(site, helpers).catch((error): Collected => {
         if (helpers.signal.aborted) throw error;
         // Its reason is told, but that says too little to find a fault of ours by.
         if (toPlainAppError(error).code === 'internal') {
           helpers.service.log.error(`Collecting from ${name} failed.`, error);
         }
         return { got: null, missing: [reasonOf(error)], stoppedBy: stopOf(error) };
-      }
+      });
+      keepSourceResult(helpers.service, site, { name }, collected, helpers.runId);
+      return collected;
     },
   };
 }

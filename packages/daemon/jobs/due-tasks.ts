@@ -1,7 +1,15 @@
 import { collectFigures } from '../collect/collect-figures.ts';
+import { dailySnapshots } from '../collect/daily-snapshots.ts';
+import { forgetOldChecks } from '../site-checks/forget-old-checks.ts';
 import { catchUpWithSettings } from '../sites/follow-settings.ts';
 import type { DueTask } from './due-task.ts';
 import { forgetOldJobs } from './forget-old-jobs.ts';
 
-/** Everything the service does of its own accord. Each domain adds what it has to do, and when. */
-export const dueTasks: readonly DueTask[] = [forgetOldJobs, collectFigures, catchUpWithSettings];
+/** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
+export const dueTasks: readonly DueTask[] = [
+  forgetOldJobs,
+  forgetOldChecks,
+  dailySnapshots,
+  collectFigures,
+  catchUpWithSettings,
+];

@@ -1,4 +1,5 @@
 import { backfillSearches } from '../collect/search-console/backfill.ts';
+import { takeSnapshots } from '../collect/snapshots.ts';
 import { doDueWork } from './do-due-work.ts';
 import type { JobFunction, JobKind } from './job.ts';
 
@@ -27,7 +28,7 @@ const PAID =
  * answers, since the types of `JobRunner.start` are made from this table.
  */
 export const jobKinds = {
-  snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+  snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: takeSnapshots },
   gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN, run: backfillSearches },
   crawl: { paid: false, resumable: false, ifInterrupted: AGAIN },
   dfs_run: { paid: true, resumable: false, ifInterrupted: PAID },

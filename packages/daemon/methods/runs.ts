@@ -1,6 +1,7 @@
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
 import { MONTHS_KEPT } from '../collect/search-console/missing-days.ts';
 import { noProperty } from '../collect/search-console/search-target.ts';
+import { sitesIn } from '../collect/snapshots.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -12,6 +13,24 @@ export const runHandlers = {
     runs: listCollectionRuns(stores.workspace, siteUid, Math.min(limit, MOST_RUNS)),
     active: jobs.active(siteUid),
   }),
+  'runs.snapshot': async (
+    { async: isAsync, idempotencyKey, clientGroup, ...named } = {},
+    service,
+    caller,
+  ) => {
+    const { workspace } = service.stores;
+    const siteUid = named.siteUid || named.slug ? requireSite(workspace, named).site_uid : undefined;
+    const payload = siteUid === undefined ? { clientGroup } : { siteUid };
+    const sites = sitesIn(workspace, payload).map(({ site_uid, slug }) => ({ siteUid: site_uid, slug }));
+    const started = service.jobs.start('snapshot', {
+      payload,
+      actor: actorOf(caller),
+      siteUid,
+      idempotencyKey,
+    });
+    const answer = isAsync ? started : await service.jobs.finished(started);
+    return { ...answer, queuedSites: sites.length, sites };
+  },
   'runs.gscBackfill': (input, service, caller) => {
     const { site_uid: siteUid, gsc_property } = requireSite(service.stores.workspace, input);
     if (!gsc_property?.trim()) throw noProperty();

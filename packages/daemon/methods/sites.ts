@@ -1,5 +1,6 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { Handlers } from '../server/handler.ts';
+import { storedSiteIcon } from '../site-checks/site-icon.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { createSite, updateSite } from '../sites/save-site.ts';
 import { segmentationOf } from '../sites/segmentation.ts';
@@ -10,6 +11,8 @@ export const siteHandlers = {
     const site = requireSite(workspace, selector);
     return { site, segmentation: segmentationOf(workspace, site) };
   },
+  'sites.favicon': ({ siteUid }, service) =>
+    storedSiteIcon(service, requireSite(service.stores.workspace, { siteUid }).site_uid),
   'sites.create': (input, service) => ({ site: createSite(service, input) }),
   'sites.update': (input, service) => ({ site: updateSite(service, input) }),
 } satisfies Partial<Handlers>;

@@ -10,9 +10,9 @@ import { checkSitemaps } from './check-sitemaps.ts';
 import { fetchHomePage } from './fetch-home-page.ts';
 import { fetchSiteFile } from './fetch-site-file.ts';
 import { findNoIndex } from './find-no-index.ts';
-import { type Indexing, indexingOf } from './indexing.ts';
+import { indexingOf, keepIndexing } from './indexing.ts';
 import { keepFindings } from './keep-findings.ts';
-import { isOnline } from './own-connection.ts';
+import { isOnline, offline } from './own-connection.ts';
 import { readPage } from './read-page.ts';
 import { robotsInForce } from './robots-access.ts';
 import { MOST_ROBOTS_BYTES } from './robots-txt.ts';
@@ -21,9 +21,7 @@ import { keepSiteIcon } from './site-icon.ts';
 /** What a look at a site itself found, for which nobody has to sign in anywhere. */
 export interface CheckedSite {
   httpStatus: number | null;
-  /** Null when there was no home page to look at. */
-  indexing: Indexing | null;
-  /** Why there was none, in a sentence. */
+  /** Why there was no home page to look at, in a sentence. */
   failure: string | null;
   /** What the site said, as far as it matters. The same from day to day while the site is. */
   evidence: object;
@@ -31,7 +29,10 @@ export interface CheckedSite {
 
 type Helpers = Omit<CollectHelpers, 'safePoint'>;
 
-/** Looks at a site's home page and at what it keeps for crawlers, and stores what there is to see. */
+/**
+ * Looks at a site's home page and at what it keeps for crawlers, and stores what there is to see. Throws when this
+ * computer is offline, which says nothing about the site.
+ */
 export async function checkSite(site: SiteRow, helpers: Helpers): Promise<CheckedSite> {
   const answer = await fetchHomePage(helpers.service, site, helpers.signal);
   if (!(answer instanceof HttpFailure) && answer.status < 500) return lookAround(site, answer, helpers);
@@ -53,9 +54,9 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
     secure ? checkCertificate(service, site, new URL(secure).host, signal) : null,
     keepSiteIcon(site, page, url, helpers),
   ]);
+  keepIndexing(site, indexingOf(answer, noIndex, robots), helpers);
   return {
     httpStatus: status,
-    indexing: indexingOf(answer, noIndex, robots),
     failure: null,
     evidence: {
       homePage: { url, status, redirects, robots: page.robots, xRobotsTag: headers.get('x-robots-tag') },
@@ -77,10 +78,7 @@ async function checkCrawlerFiles(site: SiteRow, home: string, { service, signal 
 
 async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: Helpers): Promise<CheckedSite> {
   const { service, signal } = helpers;
-  if (!(await isOnline(service, signal))) {
-    const words = 'This computer had no internet connection, so the site could not be checked.';
-    return { httpStatus: null, indexing: null, failure: words, evidence: {} };
-  }
+  if (!(await isOnline(service, signal))) throw offline();
   const { reason, message, details } = failure;
   const certificate =
     reason === 'tls_failure' ? await checkCertificate(service, site, String(details.host), signal) : null;
@@ -109,7 +107,6 @@ function unreachable(
   const { httpStatus, message } = problem;
   return {
     httpStatus,
-    indexing: null,
     failure: message,
     evidence: { homePage: { url: site.url, ...problem } },
   };

@@ -1,4 +1,14 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import {
+  getMetricObservation,
+  upsertMetricObservation,
+} from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { CollectHelpers } from '../collect/collector.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import type { NoIndex } from './find-no-index.ts';
 import { searchEngineAccess } from './robots-access.ts';
@@ -10,6 +20,8 @@ export interface Indexing {
   /** The answer with its reason, in a sentence. */
   detail: string;
 }
+
+const METRIC = 'home_page_indexable';
 
 /** Statuses with which a site turns away whoever looks like a program. */
 export const TURNED_AWAY: readonly number[] = [401, 403, 429];
@@ -50,4 +62,34 @@ export function indexingOf(
     return { isAllowed: false, detail: `${where} asks search engines to leave it out ("${noIndex.says}").` };
   }
   return { isAllowed: true, detail: 'Search engines may list the home page.' };
+}
+
+export function keepIndexing(
+  site: SiteRow,
+  { isAllowed, detail }: Indexing,
+  { service: { stores, clock }, runId }: Pick<CollectHelpers, 'service' | 'runId'>,
+): void {
+  const now = clock.now();
+  upsertMetricObservation(stores.workspace, {
+    siteUid: site.site_uid,
+    observedDate: dayOfSite(site, now),
+    source: 'site',
+    metricKey: METRIC,
+    valueNum: isAllowed === null ? null : Number(isAllowed),
+    valueText: detail,
+    provenance: { at: isoUtcNow(now) },
+    runId,
+  });
+}
+
+/** What was last found out, and when. Null for a home page that was never seen. */
+export function latestIndexing(
+  workspace: WorkspaceStore,
+  siteUid: string,
+): (Indexing & { at: string }) | null {
+  const kept = getMetricObservation(workspace, siteUid, METRIC);
+  if (!kept) return null;
+  const { value_num: isAllowed, value_text: detail, provenance_json } = kept;
+  const { at } = safeJsonObject(provenance_json) as { at: string };
+  return { isAllowed: isAllowed === null ? null : isAllowed === 1, detail: detail!, at };
 }

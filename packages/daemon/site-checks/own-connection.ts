@@ -1,4 +1,5 @@
 import { getLatestNetworkProbe, recordNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
@@ -10,6 +11,20 @@ export const VANTAGE = 'this_computer';
 const ALWAYS_THERE = 'https://www.googleapis.com/';
 const TIMEOUT_MS = 5_000;
 const STILL_TRUE_MS = 30_000;
+const OFFLINE = 'offline';
+
+export function offline(): AppError {
+  return new AppError(
+    'provider_unavailable',
+    'This computer has no internet connection.',
+    { reason: OFFLINE },
+    'Once it has, the next snapshot makes up for it.',
+  );
+}
+
+export function isOffline(error: unknown): boolean {
+  return error instanceof AppError && error.details.reason === OFFLINE;
+}
 
 /** Whether this computer itself reaches the internet. To be asked when a site doesn't answer. */
 export async function isOnline(

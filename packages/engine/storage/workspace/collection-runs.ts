@@ -139,6 +139,20 @@ export function lastFinishedRunAt(
   return last!.finished_at;
 }
 
+/** A site's latest run of a kind, whatever came of it, that is no longer running. */
+export function getLatestFinishedRun(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  runKind: CollectionRunKind,
+): CollectionRunRow | null {
+  return get(
+    workspace.db,
+    `SELECT * FROM collection_runs WHERE site_uid = :siteUid AND run_kind = :runKind AND status <> 'running'
+     ORDER BY started_at DESC, id DESC LIMIT 1`,
+    { siteUid, runKind },
+  );
+}
+
 /** For each site and kind the run created last, whatever came of it, among those no longer running. */
 export function listLatestFinishedRuns(workspace: WorkspaceStore): CollectionRunRow[] {
   return all(

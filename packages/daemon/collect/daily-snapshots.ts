@@ -1,0 +1,49 @@
+import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { SNAPSHOT_RUN } from './snapshot-site.ts';
+import { snapshotSites } from './snapshots.ts';
+
+/** In the site's own time zone: before anybody there starts to work. */
+const FROM = '06:00';
+const TRY_AGAIN_MS = 3_600_000;
+
+/** A snapshot of each site every morning, and soon after it was added. */
+export const dailySnapshots: DueTask = {
+  name: 'daily_snapshots',
+  isDue: (_lastDone, service) => sitesDue(service).length > 0,
+  async run(helpers) {
+    const { service } = helpers;
+    const taken = await snapshotSites(sitesDue(service), helpers, (site) => isDue(service, site));
+    return {
+      sitesSnapshotted: taken.filter(({ status }) => status !== 'failed').map(({ siteUid }) => siteUid),
+      errors: taken.flatMap(({ siteUid, errors }) => errors.map((message) => ({ siteUid, message }))),
+    };
+  },
+};
+
+function sitesDue(service: ServiceContext): SiteRow[] {
+  return listSites(service.stores.workspace).filter((site) => isDue(service, site));
+}
+
+function isDue({ stores, clock }: ServiceContext, site: SiteRow): boolean {
+  // These are looked at once, to win them as clients.
+  if (site.cadence_mode === 'prospect_only') return false;
+  const latest = getLatestFinishedRun(stores.workspace, site.site_uid, SNAPSHOT_RUN);
+  if (!latest) return true;
+  const now = clock.now().getTime();
+  const startedAt = Date.parse(latest.started_at);
+  // A start in the future is that of a clock that has been set right since.
+  if (startedAt < latestMorning(site, now) || startedAt > now) return true;
+  return latest.status === 'failed' && now - startedAt >= TRY_AGAIN_MS;
+}
+
+function latestMorning({ time_zone }: SiteRow, now: number): number {
+  const zone = time_zone ?? workspaceTimeZone();
+  const there = Temporal.Instant.fromEpochMilliseconds(now).toZonedDateTimeISO(zone);
+  const morning = there.withPlainTime(FROM);
+  const isOver = Temporal.ZonedDateTime.compare(morning, there) <= 0;
+  return (isOver ? morning : morning.subtract({ days: 1 })).epochMilliseconds;
+}

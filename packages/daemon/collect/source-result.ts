@@ -1,0 +1,68 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import {
+  getMetricObservation,
+  upsertMetricObservation,
+} from '#engine/storage/workspace/metric-observations.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { JobPause } from '../jobs/job.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
+import type { Collected, Collector } from './collector.ts';
+
+/** What came of asking a source for a site's figures, the last time that anybody did. */
+export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
+  at: string;
+  lastSuccessAt: string | null;
+  /** The code of the error that stopped it. */
+  problem?: string;
+  /** Google's limit is used up until then. */
+  resumeAfter?: string;
+}
+
+type Source = Pick<Collector, 'name'>;
+
+/** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
+export function keepSourceResult(
+  { stores: { workspace }, clock }: ServiceContext,
+  site: SiteRow,
+  source: Source,
+  { got, missing, stoppedBy }: Collected,
+  runId: number | null,
+): void {
+  const now = clock.now();
+  const at = isoUtcNow(now);
+  const before = sourceResult(workspace, site.site_uid, source);
+  const result: SourceResult = {
+    got,
+    missing,
+    at,
+    lastSuccessAt: got === null ? (before?.lastSuccessAt ?? null) : at,
+    ...(stoppedBy && { problem: stoppedBy.code }),
+    ...(stoppedBy instanceof JobPause && { resumeAfter: isoUtcNow(stoppedBy.resumeAfter) }),
+  };
+  upsertMetricObservation(workspace, {
+    siteUid: site.site_uid,
+    observedDate: dayOfSite(site, now),
+    source: 'collection',
+    metricKey: metricOf(source),
+    valueNum: got === null ? 0 : 1,
+    provenance: result,
+    runId,
+  });
+}
+
+/** Null for a source that was never asked. */
+export function sourceResult(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  source: Source,
+): SourceResult | null {
+  const kept = getMetricObservation(workspace, siteUid, metricOf(source));
+  return kept && (safeJsonObject(kept.provenance_json) as unknown as SourceResult);
+}
+
+function metricOf({ name }: Source): string {
+  return `${name.toLowerCase().replaceAll(' ', '_')}_collected`;
+}

@@ -1,4 +1,5 @@
 import { logPathFor } from '#engine/daemon/log-paths.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
 import { columns } from './columns.ts';
 import { command } from './command.ts';
@@ -8,34 +9,46 @@ import { checkKeyring } from './doctor/check-keyring.ts';
 import { checkLoginService } from './doctor/check-login-service.ts';
 import { checkService } from './doctor/check-service.ts';
 import { checkStores } from './doctor/check-stores.ts';
-import type { Finding } from './doctor/finding.ts';
+import { type Finding, found } from './doctor/finding.ts';
 import { printAnswer } from './print-answer.ts';
 import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
+
+type Findings = Record<string, Finding>;
 
 /** Needs no service: it is for when none can start. */
 export default command({
   options: { ...jsonOption, ...workspaceOptions },
   async run(values) {
     const target = targetOf(values);
-    const service = await checkService(target);
-    const findings = [
-      checkDataDir(target.dataDir),
-      service,
-      checkStores(target.dataDir),
-      await checkKeyring(service.state === 'ok' ? target : null),
-      await checkLoginService(),
-      checkBrowser(),
-    ].filter((finding) => finding !== null);
-    printAnswer(findings, values, (found) => `${inWords(found)}\n\nLog: ${logPathFor(target.dataDir)}`);
-    if (findings.some(({ state }) => state === 'problem')) process.exitCode = 1;
+    const service = await checked(() => checkService(target));
+    const findings: Findings = {
+      'Data directory': await checked(() => checkDataDir(target.dataDir)),
+      Service: service,
+      Databases: await checked(() => checkStores(target.dataDir)),
+      Keyring: await checked(() => checkKeyring(service.state === 'ok' ? target : null)),
+      'Login service': await checked(checkLoginService),
+      // Elsewhere nobody knows where to look.
+      ...(process.platform === 'linux' && { Browser: await checked(checkBrowser) }),
+    };
+    printAnswer(findings, values, () => `${inWords(findings)}\n\nLog: ${logPathFor(target.dataDir)}`);
+    if (Object.values(findings).some(({ state }) => state === 'problem')) process.exitCode = 1;
   },
 });
 
-function inWords(findings: Finding[]): string {
-  const heads = columns(findings.map(({ state, about, text }) => [state, about, text])).split('\n');
-  return withoutUserPaths(
-    findings
-      .map(({ next }, index) => [heads[index], ...next.map((line) => `         ${line}`)].join('\n'))
-      .join('\n'),
-  );
+/** What keeps one check from being made is a finding too, and no reason to leave out the others. */
+async function checked(check: () => Finding | Promise<Finding>): Promise<Finding> {
+  try {
+    return await check();
+  } catch (error) {
+    const { message, next } = toPlainAppError(error);
+    return found('problem', message, next);
+  }
+}
+
+function inWords(findings: Findings): string {
+  const rows = Object.entries(findings).flatMap(([about, { state, text, next }]) => [
+    [state, about, text],
+    ...next.map((line) => ['', '', line]),
+  ]);
+  return withoutUserPaths(columns(rows));
 }

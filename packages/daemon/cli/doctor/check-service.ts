@@ -7,18 +7,17 @@ import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { localTime } from '../local-time.ts';
-import { type Finding, finding } from './finding.ts';
+import { type Finding, found } from './finding.ts';
 import { socketHolder } from './socket-holder.ts';
 
 /** Whether a service answers, and if not, who is in its place. */
 export async function checkService(target: DaemonTarget): Promise<Finding> {
-  const about = 'Service';
   const { lockDb, socketPath } = layoutFor(target.dataDir);
   let refusal: string | null = null;
   try {
     const answer = await pingDaemon(target);
     if (answer) {
-      return finding('ok', about, `Running since ${localTime(answer.startedAt)} (process ${answer.pid}).`);
+      return found('ok', `Running since ${localTime(answer.startedAt)} (process ${answer.pid}).`);
     }
   } catch (error) {
     refusal = plainErrorMessage(error);
@@ -28,22 +27,23 @@ export async function checkService(target: DaemonTarget): Promise<Finding> {
   const trouble = await lastTrouble(target.dataDir);
   if (!refusal && !holder && !listening) {
     const text = `Not running. The app starts it, and so does \`${CLI_NAME} serve\`.`;
-    return finding('note', about, text, trouble);
+    return found('note', text, trouble);
   }
-  return finding(
+  return found(
     'problem',
-    about,
     refusal ?? 'A service holds the workspace and does not answer.',
     listening && `Process ${listening.pid} (${listening.name}) listens on the socket.`,
     holder && `Process ${holder.pid} has held the workspace since ${localTime(holder.acquiredAt)}.`,
-    `Wait a moment if it is just starting or stopping. Otherwise end that process and start again.`,
+    'Wait a moment if it is just starting or stopping. Otherwise end that process and start again.',
     trouble,
   );
 }
 
-/** The last thing in the log, when it is a warning or an error. */
+/** The last entry in the log, when it is a warning or an error, with the first line of its reason. */
 async function lastTrouble(dataDir: string): Promise<string | null> {
   const lines = (await readLogTail(logPathFor(dataDir), 200)) ?? [];
-  const last = lines.findLast((line) => /^\d/.test(line));
-  return last && / (warning|error) /.test(last) ? `The log ends with: ${scrubLogText(last)}` : null;
+  const start = lines.findLastIndex((line) => /^\d/.test(line));
+  if (!/^\S+ (warning|error) /.test(lines[start] ?? '')) return null;
+  const entry = lines.slice(start, start + 2).map((line) => line.replace(/\s+/g, ' '));
+  return `The log ends with: ${scrubLogText(entry.join(''))}`;
 }

@@ -2,18 +2,17 @@ import { inspectStores } from '#engine/daemon/inspect-stores.ts';
 import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { commands } from '../commands.ts';
-import { type Finding, finding } from './finding.ts';
+import { type Finding, found } from './finding.ts';
 
 export function checkStores(dataDir: string): Finding {
-  const about = 'Databases';
   const inspection = inspectStores(dataDir);
   const problem = problemFromInspection(inspection);
-  if (problem)
-    return finding('problem', about, `${problem.title}. ${problem.summary}`, ...problem.choices.map(choice));
-  if (!inspection.established)
-    return finding('note', about, 'There is no workspace yet. The first start makes one.');
+  if (problem) {
+    return found('problem', `${problem.title}. ${problem.summary}`, ...problem.choices.map(choice));
+  }
+  if (!inspection.established) return found('note', 'There is no workspace yet. The first start makes one.');
   const megabytes = inspection.stores.reduce((sum, { bytes }) => sum + (bytes ?? 0), 0) / 1e6;
-  return finding('ok', about, `All ${inspection.stores.length} are sound (${megabytes.toFixed(1)} MB).`);
+  return found('ok', `All ${inspection.stores.length} are sound (${megabytes.toFixed(1)} MB).`);
 }
 
 /** Names the command that does it, where this version has it. */

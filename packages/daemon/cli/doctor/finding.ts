@@ -1,6 +1,5 @@
 /** What one of the doctor's checks found. */
 export interface Finding {
-  about: string;
   /** A note is worth knowing, and nothing is wrong. */
   state: 'ok' | 'note' | 'problem';
   text: string;
@@ -8,11 +7,10 @@ export interface Finding {
   next: string[];
 }
 
-export function finding(
+export function found(
   state: Finding['state'],
-  about: string,
   text: string,
   ...next: (string | null | undefined)[]
 ): Finding {
-  return { about, state, text, next: next.filter((line) => typeof line === 'string') };
+  return { state, text, next: next.filter((line) => typeof line === 'string') };
 }

@@ -15,11 +15,8 @@ import { useWhereabouts } from './shell/use-whereabouts.ts';
 
 /** The window's root: its frame, and the one screen that is open. */
 export function App() {
-  const status = useCall(
-    'app.status',
-    {},
-    { invalidateDomains: ['runs', 'spend', 'sites', 'triage', 'policy'] },
-  );
+  // Tells the window at its start whether the service is there.
+  useCall('app.status', {});
   const portfolio = useCall('portfolio.list', { group: 'all' }, { invalidateDomains: ['sites', 'runs'] });
 
   const { destination, current, openTarget, openSite, navigate } = useWhereabouts(
@@ -32,17 +29,12 @@ export function App() {
     main.current?.scrollTo(0, 0);
   }, [address]);
 
-  function reloadFrame() {
-    status.reload();
-    portfolio.reload();
-  }
-
   return (
     <OpenTargetContext value={openTarget}>
       <div className={styles.frame}>
         <LeftRail destination={destination} onSelectDestination={navigate} />
         <main ref={main} id="main-content" className={styles.sheet}>
-          <OfflineState onRetry={reloadFrame} />
+          <OfflineState onRetry={portfolio.reload} />
           <OfflineGate>
             <ScreenBoundary key={destination}>
               {destination === 'portfolio' ? (

@@ -1,7 +1,6 @@
-import { rmSync } from 'node:fs';
 import { Browser } from './browser/browser.ts';
 import { findBrowser } from './browser/find-browser.ts';
-import { passingProfile } from './browser/profile.ts';
+import { passingProfile, removeProfile } from './browser/profile.ts';
 import type { CommandInput } from './browser/protocol.ts';
 import type { ShellSettings } from './settings.ts';
 
@@ -44,7 +43,7 @@ export async function printPdf(settings: ShellSettings, html: string, options: P
     options.signal?.removeEventListener('abort', stop);
     browser.kill();
     await browser.ended;
-    rmSync(profile, { recursive: true, force: true });
+    await removeProfile(profile);
   }
 }
 

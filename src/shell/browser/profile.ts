@@ -9,6 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -89,13 +90,18 @@ export async function lastingProfile(settings: ShellSettings, browser: string): 
   return profile;
 }
 
-/** A profile for one window or one print; the caller removes it. */
+/** A profile for one window or one print, to be removed afterwards. */
 export function passingProfile(settings: ShellSettings, browser: string): string {
   const parent = join(stateFolder(settings, browser), 'temporary');
   mkdirSync(parent, { recursive: true, mode: 0o700 });
   const profile = mkdtempSync(join(parent, `${process.pid}-`));
   writePreferences(profile);
   return profile;
+}
+
+/** Removes a passing profile. What the last parts of its browser still hold goes at the next start. */
+export async function removeProfile(profile: string): Promise<void> {
+  await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 30 }).catch(() => {});
 }
 
 /** Removes what a killed process left behind: only one at a time has windows over this folder. */

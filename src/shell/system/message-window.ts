@@ -38,8 +38,7 @@ export async function askInWindow(settings: ShellSettings, message: Message | Qu
     size,
     minSize: { width: 300, height: 150 },
     address: ADDRESS,
-    scheme: {
-      address: ADDRESS,
+    source: {
       serve(address) {
         const [type, body] = FILES[new URL(address).pathname] ?? ['text/html; charset=utf-8', page(message)];
         return { status: 200, headers: { 'Content-Type': type }, body };

@@ -11,7 +11,7 @@ import { driveWindow } from './drive-window.ts';
 /** A folder of its own for each test, and no window to be seen. */
 export function testSettings(): ShellSettings {
   const folder = mkdtempSync(join(tmpdir(), 'shell-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 30 }));
   return { name: 'Notes', folder, hidden: true };
 }
 
@@ -27,8 +27,7 @@ export async function openTestWindow(
     size: { width: 800, height: 600 },
     minSize: { width: 400, height: 300 },
     address: 'notes://window/',
-    scheme: {
-      address: 'notes://window/',
+    source: {
       serve: () => ({ status: 200, headers: { 'Content-Type': 'text/html; charset=utf-8' }, body: html }),
     },
     ...options,

@@ -1,20 +1,20 @@
 import type { Session } from '../browser/connection.ts';
 import type { Scheme } from './scheme.ts';
 
-/** The one local server that a page may reach. */
-export interface LocalServer {
-  /** Host and port, such as `127.0.0.1:5173`. */
-  host: string;
-  allows: (address: string) => boolean;
-}
-
-/** Decides over every request of a page: answered by the own scheme, sent to the one server, or refused. */
-export function filterRequests(page: Session, scheme?: Scheme, server?: LocalServer): Promise<unknown> {
+/** Decides over every request of a page: answered by the own scheme, let through, or refused. */
+export function filterRequests(
+  page: Session,
+  scheme: Scheme | null,
+  allows: (address: string) => boolean,
+): Promise<unknown> {
   page.on('Fetch.requestPaused', async ({ requestId, request, resourceType }) => {
     if (scheme?.owns(request.url)) {
-      const response = await scheme.respond(request.url).catch(() => ({ responseCode: 500 }));
+      const response = await scheme.respond(request.url).catch((error) => {
+        console.error(`${request.url} could not be served:`, error);
+        return { responseCode: 500 };
+      });
       page.tell('Fetch.fulfillRequest', { requestId, ...response });
-    } else if (server?.allows(request.url)) {
+    } else if (allows(request.url)) {
       page.tell('Fetch.continueRequest', { requestId });
     } else {
       // An aborted navigation leaves the page standing; any other reason would show an error page.

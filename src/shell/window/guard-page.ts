@@ -8,6 +8,10 @@ interface PageElement {
   href?: unknown;
   isContentEditable?: boolean;
   localName?: string;
+  type?: string;
+}
+interface Drag extends PageEvent {
+  dataTransfer: { types: string[] };
 }
 interface KeyPress extends PageEvent {
   keyCode: number;
@@ -65,11 +69,12 @@ export function guardPage(tell: (news: PageNews) => void, site: string | null): 
     return event.composedPath().some((element) => element.localName === 'a' && element.href);
   }
 
-  function takesDrops(event: PageEvent & { dataTransfer?: { types: string[] } }): boolean {
-    const [element] = event.composedPath();
-    const isFile = event.dataTransfer?.types.includes('Files');
-    if (element?.localName === 'input' || element?.localName === 'textarea') return true;
-    return element?.isContentEditable === true && !isFile;
+  function takesDrop(drag: Drag): boolean {
+    const [element] = drag.composedPath();
+    const takesFiles = element?.localName === 'input' && element.type === 'file';
+    if (drag.dataTransfer.types.includes('Files')) return takesFiles;
+    const isField = element?.localName === 'input' || element?.localName === 'textarea';
+    return isField || element?.isContentEditable === true;
   }
 
   addEventListener<KeyPress>('keydown', (key) => isBrowserCommand(key) && key.preventDefault(), true);
@@ -84,7 +89,7 @@ export function guardPage(tell: (news: PageNews) => void, site: string | null): 
     true,
   );
   for (const name of ['dragover', 'drop'])
-    addEventListener(name, (event) => !takesDrops(event) && event.preventDefault(), true);
+    addEventListener<Drag>(name, (drag) => !takesDrop(drag) && drag.preventDefault(), true);
   navigation.addEventListener<Navigation>('navigate', (event) => {
     const { url, sameDocument } = event.destination;
     const isAllowed = sameDocument || event.downloadRequest !== null || (site && url.startsWith(site));

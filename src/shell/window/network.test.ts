@@ -61,8 +61,7 @@ test('a page of a local server reaches that server only', async () => {
   const [own, other] = [await listen(), await listen()];
   const { page } = await openTestWindow('', {
     address: `http://${own.host}/`,
-    scheme: undefined,
-    server: { host: own.host, allows: (address) => new URL(address).host === own.host },
+    source: { allows: (address) => new URL(address).host === own.host },
     passing: true,
   });
   for (const { host } of [other, own]) await page.evaluate(`(${ATTEMPTS})(${JSON.stringify(host)})`);

@@ -1,14 +1,13 @@
-import { rmSync } from 'node:fs';
 import { Browser } from '../browser/browser.ts';
 import { findBrowser } from '../browser/find-browser.ts';
 import { firstPage } from '../browser/first-page.ts';
-import { lastingProfile, passingProfile } from '../browser/profile.ts';
+import { lastingProfile, passingProfile, removeProfile } from '../browser/profile.ts';
 import type { ShellSettings } from '../settings.ts';
 import { escapeHtml } from './escape-html.ts';
 import { ShellWindow, type WindowOptions } from './shell-window.ts';
 
 /**
- * Opens a window, shown by a browser of its own that can reach nothing but what the options name. The window
+ * Opens a window, shown by a browser of its own that can reach nothing but the page's source. The window
  * is there before its page can make the first call.
  */
 export async function openWindow(settings: ShellSettings, options: WindowOptions): Promise<ShellWindow> {
@@ -21,10 +20,10 @@ export async function openWindow(settings: ShellSettings, options: WindowOptions
     command,
     profile,
     hidden: settings.hidden ?? false,
-    server: options.server?.host,
+    server: 'allows' in options.source ? new URL(options.address).host : undefined,
     flags: [`--app=${startPage(options)}`, `--window-size=${options.size.width},${options.size.height}`],
   });
-  if (options.passing) browser.ended.then(() => rmSync(profile, { recursive: true, force: true }));
+  if (options.passing) browser.ended.then(() => removeProfile(profile));
   try {
     const page = await Promise.race([firstPage(browser), browser.failure()]);
     const window = new ShellWindow(browser, page, options);

@@ -6,12 +6,8 @@ export interface PageResponse {
   body: Uint8Array | string;
 }
 
-export interface SchemeOptions {
-  /** The page's address in the application's own scheme, such as `notes://window/`. */
-  address: string;
-  /** Answers every request of the scheme, in whatever host. */
-  serve: (address: string) => PageResponse | Promise<PageResponse>;
-}
+/** Answers every request of the application's own scheme, whatever its host. */
+export type Serve = (address: string) => PageResponse | Promise<PageResponse>;
 
 /** Refuses new windows and the browser's own message boxes, whatever the page does. */
 const DOCUMENT_POLICY = 'sandbox allow-scripts allow-same-origin allow-forms allow-downloads';
@@ -23,11 +19,12 @@ const DOCUMENT_POLICY = 'sandbox allow-scripts allow-same-origin allow-forms all
 export class Scheme {
   /** How every address of the page begins in the browser. */
   readonly site: string;
-  readonly #serve: SchemeOptions['serve'];
+  readonly #serve: Serve;
   readonly #protocol: string;
   readonly #origin: string;
 
-  constructor({ address, serve }: SchemeOptions) {
+  /** The address is any in the page's host, such as `notes://window/`. */
+  constructor(address: string, serve: Serve) {
     const { protocol, host } = new URL(address);
     this.#serve = serve;
     this.#protocol = protocol;

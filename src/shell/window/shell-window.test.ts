@@ -21,8 +21,7 @@ test('shows the files of its own scheme, under their policy', async () => {
   };
   const { page } = await openTestWindow('', {
     address: 'notes://window/#/start',
-    scheme: {
-      address: 'notes://window/',
+    source: {
       serve(address): PageResponse {
         asked.push(address);
         const [type, body] = files[new URL(address).pathname] ?? ['text/plain', ''];
@@ -158,5 +157,5 @@ test('remembers what its page stored, unless it is a passing window', async () =
   expect([await visit(false), await visit(false), await visit(true), await visit(true)]).toEqual([
     1, 2, 1, 1,
   ]);
-  expect(readdirSync(join(settings.folder, 'temporary'))).toEqual([]);
+  await expect.poll(() => readdirSync(join(settings.folder, 'temporary'))).toEqual([]);
 });

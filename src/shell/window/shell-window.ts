@@ -7,14 +7,20 @@ import { type GuestClient, guestClient } from '../browser/guest-client.ts';
 import type { CommandResult } from '../browser/protocol.ts';
 import { Bridge, type BridgeOptions, type Sender } from './bridge.ts';
 import { handDownloads, type TakeDownload } from './downloads.ts';
-import { filterRequests, type LocalServer } from './filter-requests.ts';
+import { filterRequests } from './filter-requests.ts';
 import { guardPage, type PageNews } from './guard-page.ts';
-import { Scheme, type SchemeOptions } from './scheme.ts';
+import { Scheme, type Serve } from './scheme.ts';
 
 export interface Size {
   width: number;
   height: number;
 }
+
+/**
+ * Where the page comes from: the application itself, which answers every request of the address's scheme, or
+ * the address's own local server, of which `allows` lets requests through. Nothing else is ever reached.
+ */
+export type PageSource = { serve: Serve } | { allows: (address: string) => boolean };
 
 export interface WindowOptions {
   /** Stands in the title bar until the page has a title. */
@@ -23,10 +29,8 @@ export interface WindowOptions {
   background: string;
   size: Size;
   minSize: Size;
-  /** The page's address: in the scheme, or on the server. */
   address: string;
-  scheme?: SchemeOptions | undefined;
-  server?: LocalServer | undefined;
+  source: PageSource;
   bridge?: BridgeOptions;
   /** Takes the files that the page offers for download. Without it, they are refused. */
   onDownload?: TakeDownload;
@@ -64,7 +68,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   readonly #root: Session;
   readonly #page: Session;
   readonly #options: WindowOptions;
-  readonly #scheme: Scheme | undefined;
+  readonly #scheme: Scheme | null;
   readonly #bridge: Bridge | undefined;
   #world = 0;
   #isReloading = false;
@@ -80,7 +84,8 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     this.#page = session;
     this.#options = options;
     this.mainFrame = targetId;
-    this.#scheme = options.scheme && new Scheme(options.scheme);
+    const { address, source } = options;
+    this.#scheme = 'serve' in source ? new Scheme(address, source.serve) : null;
     this.#bridge = options.bridge && new Bridge(session, options.bridge, (frameId) => this.#sender(frameId));
     this.#followPage();
     this.#followEnd();
@@ -88,16 +93,16 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   /** Locks the page down, then sends it to its address. */
   async load(): Promise<void> {
-    const { address, server } = this.#options;
-    const site = this.#scheme?.site ?? `http://${server?.host}/`;
+    const { address, source, onDownload } = this.#options;
+    const site = this.#scheme ? null : `${new URL(address).origin}/`;
     await Promise.all([
       this.#page.send('Page.enable'),
       this.#page.send('Runtime.enable'),
-      filterRequests(this.#page, this.#scheme, server),
-      handDownloads(this.#root, join(this.#browser.profile, 'offered'), this.#options.onDownload),
+      filterRequests(this.#page, this.#scheme, 'allows' in source ? source.allows : () => false),
+      handDownloads(this.#root, join(this.#browser.profile, 'offered'), onDownload),
       this.#page.send('Runtime.addBinding', { name: REPORT, executionContextName: WORLD }),
       this.#page.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: `(${guardPage})(${REPORT}, ${JSON.stringify(server ? site : null)})`,
+        source: `(${guardPage})(${REPORT}, ${JSON.stringify(site)})`,
         worldName: WORLD,
       }),
       this.#bridge?.install(),
@@ -110,13 +115,15 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     this.#bridge?.send(channel, message);
   }
 
+  /** Shows the window above all others, also when it was minimised. Does nothing to one that is closing. */
   async bringToFront(): Promise<void> {
-    const { windowId, bounds } = await this.#root.send('Browser.getWindowForTarget', {
-      targetId: this.mainFrame,
-    });
-    if (bounds.windowState === 'minimized')
-      await this.#root.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-    await this.#page.send('Page.bringToFront');
+    const place = await this.#place();
+    if (place?.bounds.windowState === 'minimized')
+      this.#root.tell('Browser.setWindowBounds', {
+        windowId: place.windowId,
+        bounds: { windowState: 'normal' },
+      });
+    this.#page.tell('Page.bringToFront');
   }
 
   /** Closes the window without asking its page. */
@@ -124,8 +131,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     this.#isClosing = true;
     // A passing window has nothing to write down first.
     if (this.#options.passing) this.#browser.kill();
-    else await this.#browser.close();
-    await this.#browser.ended;
+    await this.#browser.close();
   }
 
   /**
@@ -189,8 +195,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   #hear(news: PageNews): void {
     if (news === 'resized') {
-      // The window may close while it is asked for its size.
-      this.#keepMinSize().catch(() => {});
+      this.#keepMinSize();
       return;
     }
     const wasFocused = this.isFocused;
@@ -201,14 +206,19 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   /** A browser's window has no smallest size of its own choosing. */
   async #keepMinSize(): Promise<void> {
     const { width, height } = this.#options.minSize;
-    const { windowId, bounds } = await this.#root.send('Browser.getWindowForTarget', {
-      targetId: this.mainFrame,
-    });
-    if (bounds.windowState !== 'normal' || (bounds.width! >= width && bounds.height! >= height)) return;
+    const place = await this.#place();
+    if (place?.bounds.windowState !== 'normal') return;
+    const now = { width: place.bounds.width ?? 0, height: place.bounds.height ?? 0 };
+    if (now.width >= width && now.height >= height) return;
     this.#root.tell('Browser.setWindowBounds', {
-      windowId,
-      bounds: { width: Math.max(bounds.width!, width), height: Math.max(bounds.height!, height) },
+      windowId: place.windowId,
+      bounds: { width: Math.max(now.width, width), height: Math.max(now.height, height) },
     });
+  }
+
+  /** Where the window stands and how large it is; null when it has just gone. */
+  async #place(): Promise<CommandResult<'Browser.getWindowForTarget'> | null> {
+    return this.#root.send('Browser.getWindowForTarget', { targetId: this.mainFrame }).catch(() => null);
   }
 
   async #followEnd(): Promise<void> {

@@ -1,7 +1,7 @@
 // Everything that has to hold before a change lands: types, format and lint, the import table, the tests.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { buildCli } from './build.ts';
+import { buildApplication, buildCli } from './build.ts';
 import { buildWindow } from './build-window.ts';
 import { installBrowser } from './install-browser.ts';
 
@@ -27,7 +27,7 @@ const tests: Check = { name: 'tests', command: ['vitest', 'run', ...process.argv
 installBrowser();
 const results = await Promise.all(quick.map(runQuietly));
 // Once for all tests, which would otherwise each begin to build what is out of date.
-await Promise.all([buildCli(), buildWindow()]);
+await Promise.all([buildCli(), buildApplication(), buildWindow()]);
 const testsPassed = await run(tests);
 process.exit(results.every(Boolean) && testsPassed ? 0 : 1);
 

@@ -1,5 +1,10 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openWindow } from '#shell/window/open-window.ts';
+import { waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
+import { DaemonClient } from '#engine/socket/daemon-client.ts';
+import { openTestWindow } from '#shell/testing/test-window.ts';
+import { buildApplication, buildCli } from '../scripts/build.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 import { callBridge, openPage } from './world/open-page.ts';
 import { startWorld, type World } from './world/world.ts';
@@ -39,17 +44,7 @@ test('a later launch opens the main window anew while only another one is left',
   const world = await startWorld();
   const { application, close } = await openOn(world);
   const first = await application.openMainWindow();
-  const other = await openWindow(
-    { name: 'Other', folder: temporaryFolder(), hidden: true },
-    {
-      title: 'Other',
-      background: 'white',
-      size: { width: 300, height: 300 },
-      minSize: { width: 100, height: 100 },
-      address: 'other://window/',
-      scheme: { address: 'other://window/', serve: () => ({ status: 200, headers: {}, body: '' }) },
-    },
-  );
+  const { window: other } = await openTestWindow('');
   application.keepOpenFor(other);
   await first.close();
   application.launchedAgain([]);
@@ -58,4 +53,24 @@ test('a later launch opens the main window anew while only another one is left',
   await other.close();
   await second.close();
   await close();
+});
+
+test('without a screen the application says so, and leaves the service running', async () => {
+  const dataDir = temporaryFolder();
+  const [application] = await Promise.all([buildApplication(), buildCli()]);
+  const env = { ...process.env, DRUMEL_DATA_DIR: dataDir, DRUMEL_USER_DATA: temporaryFolder() };
+  const screenless = { ...env, DISPLAY: '', WAYLAND_DISPLAY: '' };
+  await expect(
+    promisify(execFile)(process.execPath, [application], { env: screenless }),
+  ).rejects.toMatchObject({
+    code: 1,
+    stderr: expect.stringMatching(
+      /^Drumel found no screen for its window, but its background service is running, and `.*` lists .*\.\n$/,
+    ),
+  });
+  const client = new DaemonClient({ dataDir });
+  const { pid } = await client.ping();
+  await client.call('daemon.shutdown');
+  await waitForDaemonExit({ dataDir }, pid);
+  client.close();
 });

@@ -67,7 +67,7 @@ export class Application {
   /** The main window, opened where there is none: it may have closed before the application's other windows. */
   openMainWindow(): Promise<ShellWindow> {
     if (this.#mainWindow) return Promise.resolve(this.#mainWindow);
-    this.#opening ??= this.#openMainWindow().finally(() => {
+    this.#opening ??= this.#openNewWindow().finally(() => {
       this.#opening = null;
     });
     return this.#opening;
@@ -79,6 +79,7 @@ export class Application {
       await window.bringToFront();
     } catch (error) {
       console.error('[drumel] The window could not be shown:', plainErrorMessage(error));
+      this.#endWithoutWindows();
     }
   }
 
@@ -87,11 +88,11 @@ export class Application {
     this.#windows.add(window);
     window.once('closed', () => {
       this.#windows.delete(window);
-      if (this.#windows.size === 0 && !this.#opening) this.#end();
+      this.#endWithoutWindows();
     });
   }
 
-  async #openMainWindow(): Promise<ShellWindow> {
+  async #openNewWindow(): Promise<ShellWindow> {
     const { shell, devServerUrl } = this.#options;
     const opening = openWindow(
       shell,
@@ -146,7 +147,8 @@ export class Application {
     await this.comeForward();
   }
 
-  #end(): void {
+  #endWithoutWindows(): void {
+    if (this.#windows.size > 0 || this.#opening) return;
     this.connector.dispose();
     this.#ended.resolve();
   }

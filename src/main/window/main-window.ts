@@ -24,17 +24,13 @@ export function mainWindowOptions({ devServerUrl, onCall, ...sources }: MainWind
   };
 }
 
-function fromBuiltFiles(sources: AppProtocolSources) {
-  const address = `${APP_ORIGIN}/`;
-  return { address, scheme: { address, serve: (url: string) => serveAppProtocol(url, sources) } };
+function fromBuiltFiles(sources: AppProtocolSources): Pick<WindowOptions, 'address' | 'source'> {
+  return { address: `${APP_ORIGIN}/`, source: { serve: (url) => serveAppProtocol(url, sources) } };
 }
 
 /** Its own port and no other: pages, and the socket through which it tells of changes. */
-function fromDevServer(address: string) {
-  const { host, origin } = new URL(address);
+function fromDevServer(address: string): Pick<WindowOptions, 'address' | 'source'> {
+  const { origin } = new URL(address);
   const allowed = [origin, origin.replace(/^http/, 'ws')];
-  return {
-    address,
-    server: { host, allows: (url: string) => allowed.includes(URL.parse(url)?.origin ?? '') },
-  };
+  return { address, source: { allows: (url) => allowed.includes(URL.parse(url)?.origin ?? '') } };
 }

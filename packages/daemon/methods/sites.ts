@@ -1,4 +1,5 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
+import { siteHealth } from '../health/site-health.ts';
 import type { Handlers } from '../server/handler.ts';
 import { storedSiteIcon } from '../site-checks/site-icon.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -11,6 +12,7 @@ export const siteHandlers = {
     const site = requireSite(workspace, selector);
     return { site, segmentation: segmentationOf(workspace, site) };
   },
+  'sites.health': (input, service) => siteHealth(service, input?.siteUid),
   'sites.favicon': ({ siteUid }, service) =>
     storedSiteIcon(service, requireSite(service.stores.workspace, { siteUid }).site_uid),
   'sites.create': (input, service) => ({ site: createSite(service, input) }),

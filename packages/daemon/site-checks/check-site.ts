@@ -6,7 +6,7 @@ import type { CollectHelpers } from '../collect/collector.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { certificateProblem, checkCertificate } from './check-certificate.ts';
-import { checkSitemaps } from './check-sitemaps.ts';
+import { checkSitemaps, sitemapsInWords } from './check-sitemaps.ts';
 import { fetchHomePage } from './fetch-home-page.ts';
 import { fetchSiteFile } from './fetch-site-file.ts';
 import { findNoIndex } from './find-no-index.ts';
@@ -49,12 +49,13 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
   keepFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));
-  const [{ robots, sitemaps }, certificate] = await Promise.all([
+  const [{ robots, sitemaps, isNamed }, certificate] = await Promise.all([
     checkCrawlerFiles(site, url, helpers),
     secure ? checkCertificate(service, site, new URL(secure).host, signal) : null,
     keepSiteIcon(site, page, url, helpers),
   ]);
-  keepIndexing(site, indexingOf(answer, noIndex, robots), helpers);
+  const { isAllowed, detail } = indexingOf(answer, noIndex, robots);
+  keepIndexing(site, { isAllowed, detail: `${detail} ${sitemapsInWords(sitemaps, isNamed)}` }, helpers);
   return {
     httpStatus: status,
     failure: null,
@@ -67,13 +68,19 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
   };
 }
 
-async function checkCrawlerFiles(site: SiteRow, home: string, { service, signal }: Helpers) {
+/** Fetches what a site keeps for crawlers: its robots.txt and its sitemaps. */
+export async function checkCrawlerFiles(
+  site: SiteRow,
+  home: string,
+  { service, signal }: Pick<Helpers, 'service' | 'signal'>,
+) {
   const request = { url: new URL('/robots.txt', home).href, maxBytes: MOST_ROBOTS_BYTES, signal };
   const robots = await fetchSiteFile(service, site, 'robots', request, ({ body }) => ({
     body: body.toString(),
   }));
   const named = robotsInForce(robots)?.sitemaps ?? [];
-  return { robots, sitemaps: await checkSitemaps(service, site, home, named, signal) };
+  const sitemaps = await checkSitemaps(service, site, home, named, signal);
+  return { robots, sitemaps, isNamed: site.sitemap_url !== null || named.length > 0 };
 }
 
 async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: Helpers): Promise<CheckedSite> {

@@ -36,6 +36,18 @@ export async function checkSitemaps(
   return fetched;
 }
 
+/** Where nobody named a sitemap, many sites answer with some page. */
+export function sitemapsInWords(sitemaps: SiteFetchRow[], isNamed: boolean): string {
+  const found = sitemaps.filter(({ http_status, error }) => http_status === 200 && error === null);
+  if (found.length === 0) {
+    const answered = sitemaps.every(({ http_status: status }) => status !== null && status < 500);
+    return answered && !isNamed ? 'It has no sitemap.' : 'Its sitemap could not be read.';
+  }
+  if (found.some(({ url_count }) => url_count === null)) return 'It has a sitemap.';
+  const pages = found.reduce((total, { url_count }) => total + url_count!, 0);
+  return `Its sitemap lists ${pages === 1 ? '1 page' : `${pages} pages`}.`;
+}
+
 async function contentOf(service: ServiceContext, answer: HttpAnswer, signal: AbortSignal): Promise<Content> {
   // What is cut off is neither broken nor counted.
   if (answer.isCut) return {};

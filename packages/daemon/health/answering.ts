@@ -1,0 +1,54 @@
+import type { NetworkProbeRow } from '#engine/storage/workspace/network-probes.ts';
+import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { TURNED_AWAY } from '../site-checks/indexing.ts';
+import type { Finding } from './health-check.ts';
+
+/** A site that answered this shortly before a failed check may have missed just that one. */
+const BRIEFLY_MS = 10 * 60_000;
+/** How far from a failed check the look at this computer's own connection may lie. */
+const SAME_TIME_MS = 5 * 60_000;
+
+type LatestCheck = SiteCheckRow & { last_ok_at: string | null };
+
+/** Whether a site's home page answered when it was last asked. */
+export function answering(
+  site: SiteRow,
+  latest: LatestCheck | undefined,
+  probe: NetworkProbeRow | null,
+): Finding {
+  if (!latest) return { state: 'unknown', detail: 'The home page has not been checked yet.' };
+  const times = { lastAttemptAt: latest.checked_at, lastSuccessAt: latest.last_ok_at };
+  return { ...times, ...judge(site, latest, probe) };
+}
+
+function judge(
+  site: SiteRow,
+  { outcome, http_status: status, final_url, detail, checked_at, last_ok_at }: LatestCheck,
+  probe: NetworkProbeRow | null,
+): Finding {
+  if (outcome === 'ok') return { state: 'ok', detail: `The home page answers${elsewhere(site, final_url)}.` };
+  if (status !== null && status < 500) {
+    const detail = TURNED_AWAY.includes(status)
+      ? `The site turned the check away (HTTP ${status}). Visitors may get in all the same.`
+      : `The home page answers with HTTP ${status}.`;
+    return { state: 'attention', detail };
+  }
+  const since = (other: string) => Math.abs(Date.parse(checked_at) - Date.parse(other));
+  if (status === null && probe?.ok === 0 && since(probe.checked_at) < SAME_TIME_MS) {
+    return { state: 'unknown', detail: 'This computer was offline when the site was last checked.' };
+  }
+  return {
+    state: last_ok_at !== null && since(last_ok_at) < BRIEFLY_MS ? 'attention' : 'stopped',
+    detail:
+      status === null
+        ? (detail ?? `The home page could not be reached (${outcome}).`)
+        : `The site is out of order: it answers with HTTP ${status}.`,
+  };
+}
+
+/** Where visitors end up, if that is another host. */
+function elsewhere({ url }: SiteRow, finalUrl: string | null): string {
+  const host = finalUrl && URL.parse(finalUrl)?.host;
+  return host && host !== URL.parse(url)?.host ? `, and leads to ${host}` : '';
+}

@@ -1,0 +1,28 @@
+import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { latestIndexing } from '../site-checks/indexing.ts';
+import type { Finding } from './health-check.ts';
+
+/** Whether search engines may list the home page. */
+export function indexable({ stores: { workspace } }: ServiceContext, site: SiteRow, home: Finding): Finding {
+  const latest = latestIndexing(workspace, site.site_uid);
+  if (!latest) return { state: 'unknown', detail: 'It has not been looked at yet.' };
+  const { isAllowed, detail, at } = latest;
+  const times = { lastAttemptAt: home.lastAttemptAt ?? at, lastSuccessAt: at };
+  if (home.state === 'stopped') {
+    return { ...times, state: 'unknown', detail: "It can't be told while the site doesn't answer." };
+  }
+  return { ...times, state: isAllowed ? 'ok' : 'attention', detail };
+}
+
+/** How the last crawl of all of a site's pages went. */
+export function crawl(runs: CollectionRunRow[], { site_uid: siteUid }: SiteRow): Finding {
+  const latest = runs.find((run) => run.site_uid === siteUid && run.run_kind === 'full_audit');
+  if (!latest) return { state: 'unknown', detail: 'The pages of the site have not been crawled yet.' };
+  const { status, finished_at: lastAttemptAt } = latest;
+  if (status === 'failed') return { state: 'attention', detail: 'The last crawl failed.', lastAttemptAt };
+  const detail =
+    status === 'ok' ? 'The last crawl went through.' : 'The last crawl could not read every page.';
+  return { state: 'ok', detail, lastAttemptAt, lastSuccessAt: lastAttemptAt };
+}

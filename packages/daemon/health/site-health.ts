@@ -1,0 +1,67 @@
+import { listLatestFinishedRuns } from '#engine/storage/workspace/collection-runs.ts';
+import { getLatestNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
+import { listLatestSiteChecks } from '#engine/storage/workspace/site-checks.ts';
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { SiteHealth } from '#shared/daemon-registry/outputs/site-health.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { answering } from './answering.ts';
+import { healthCheck } from './health-check.ts';
+import { crawl, indexable } from './pages.ts';
+import { listSiteProblems } from './site-problems.ts';
+import { searches, speed, visits } from './sources.ts';
+
+/** Whether each site answers and its data keeps coming in, as far as is stored: nobody is asked for it. */
+export function siteHealth(service: ServiceContext, siteUid?: string): DaemonOutput<'sites.health'> {
+  const { workspace } = service.stores;
+  const sites = siteUid === undefined ? listSites(workspace) : [requireSite(workspace, { siteUid })];
+  const latestChecks = new Map(listLatestSiteChecks(workspace).map((check) => [check.site_uid, check]));
+  const probe = getLatestNetworkProbe(workspace);
+  const runs = listLatestFinishedRuns(workspace);
+  const problems = listSiteProblems(service, runs);
+  return {
+    checkedAt: isoUtcNow(service.clock.now()),
+    sites: sites.map((site) => {
+      const home = answering(site, latestChecks.get(site.site_uid), probe);
+      const found: Pick<SiteHealth, 'checks' | 'problems'> = {
+        checks: [
+          healthCheck(site, 'answering', home),
+          healthCheck(site, 'search_console', searches(service, site)),
+          healthCheck(site, 'ga4', visits(service, site)),
+          healthCheck(site, 'page_speed', speed(service, site)),
+          healthCheck(site, 'crawl', crawl(runs, site)),
+          healthCheck(site, 'indexable', indexable(service, site, home)),
+        ],
+        problems: problems.get(site.site_uid) ?? [],
+      };
+      const { site_uid, slug, name } = site;
+      return {
+        siteUid: site_uid,
+        slug,
+        name,
+        ...verdict(found),
+        checkedAt: home.lastAttemptAt ?? null,
+        ...found,
+      };
+    }),
+  };
+}
+
+/** The worst that was found. What isn't known yet only counts when it is whether the site answers at all. */
+function verdict({
+  checks,
+  problems,
+}: Pick<SiteHealth, 'checks' | 'problems'>): Pick<SiteHealth, 'state' | 'reason'> {
+  for (const state of ['stopped', 'attention'] as const) {
+    const check = checks.find((each) => each.state === state);
+    if (check) return { state, reason: check.detail };
+  }
+  const [problem] = problems;
+  if (problem) return { state: 'attention', reason: `${problem.title}.` };
+  const [answers] = checks;
+  return answers?.state === 'unknown'
+    ? { state: 'unknown', reason: answers.detail }
+    : { state: 'ok', reason: 'The site answers, and nothing needs attention.' };
+}

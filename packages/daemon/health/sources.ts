@@ -1,0 +1,77 @@
+import { latestGa4Date } from '#engine/storage/workspace/ga4-daily.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import { analytics } from '../collect/analytics/analytics.ts';
+import { analyticsProperty } from '../collect/analytics/analytics-property.ts';
+import { searchConsole } from '../collect/search-console/search-console.ts';
+import { type SourceResult, sourceResult } from '../collect/source-result.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { pageSpeed } from '../site-checks/page-speed.ts';
+import { searchPropertyOf } from '../sites/search-property.ts';
+import { type Finding, signInSetting, siteSetting } from './health-check.ts';
+
+export function searches({ stores: { gsc, workspace } }: ServiceContext, site: SiteRow): Finding {
+  const setting = siteSetting(site, 'gsc_property');
+  if (!site.gsc_property?.trim()) {
+    return { state: 'off', detail: 'No Search Console property is linked.', target: setting };
+  }
+  const dataThrough = searchPropertyOf(gsc, site)?.dataThrough ?? null;
+  const result = sourceResult(workspace, site.site_uid, searchConsole);
+  return { dataThrough, ...(result ? judge(result, setting) : collected(dataThrough)) };
+}
+
+export function visits({ stores: { workspace } }: ServiceContext, site: SiteRow): Finding {
+  const property = analyticsProperty(site);
+  const setting = siteSetting(site, 'ga4_property_id');
+  if (property === null) {
+    return { state: 'off', detail: 'No Google Analytics property is linked.', target: setting };
+  }
+  const dataThrough = latestGa4Date(workspace, site.site_uid, property);
+  const result = sourceResult(workspace, site.site_uid, analytics);
+  return { dataThrough, ...(result ? judge(result, setting) : collected(dataThrough)) };
+}
+
+export function speed({ stores: { workspace } }: ServiceContext, site: SiteRow): Finding {
+  const setting = signInSetting(inboxFocus.pagespeedKey);
+  const result = sourceResult(workspace, site.site_uid, pageSpeed);
+  if (!result) return { state: 'unknown', detail: 'How fast the home page loads has not been measured yet.' };
+  if (result.got === null && result.missing.length === 0) {
+    const detail = 'Not measured, since no PageSpeed Insights key was saved. Google gives one for free.';
+    return { state: 'off', detail, target: setting };
+  }
+  return judge(result, setting);
+}
+
+/** Figures may also have come with a site's history, before its first snapshot. */
+function collected(dataThrough: string | null): Finding {
+  return dataThrough === null
+    ? { state: 'unknown', detail: 'Nothing has been collected yet.' }
+    : { state: 'ok', detail: `Collected up to ${plainDate(dataThrough)}.` };
+}
+
+/** How it stands with a source that was asked, and the setting that says what it is asked for. */
+function judge(
+  { got, missing, at, lastSuccessAt, problem = '', resumeAfter }: SourceResult,
+  setting: InboxTarget,
+): Finding {
+  const finding = { detail: [got ?? [], missing].flat().join(' '), lastAttemptAt: at, lastSuccessAt };
+  if (missing.length === 0) return { ...finding, state: 'ok' };
+  if (resumeAfter) return { ...finding, state: lastSuccessAt === null ? 'unknown' : 'ok', paused: true };
+  const place = PLACES.get(problem);
+  return place === undefined
+    ? { ...finding, state: 'attention' }
+    : { ...finding, state: 'stopped', target: place ?? setting };
+}
+
+/** Where a person sets right what doesn't pass by itself. Null stands for the source's own setting. */
+const PLACES = new Map<string, InboxTarget | null>([
+  ['unauthorized', signInSetting(inboxFocus.googleSignIn)],
+  ['secret_store_locked', signInSetting(inboxFocus.keyring)],
+  ['secret_store_unavailable', signInSetting(inboxFocus.keyring)],
+  ['conflict', signInSetting(null)],
+  ['forbidden', null],
+  ['not_found', null],
+  ['invalid_input', null],
+]);

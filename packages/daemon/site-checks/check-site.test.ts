@@ -1,0 +1,244 @@
+import { gzipSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { all } from '#engine/storage/query.ts';
+import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
+import { getLatestSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import type { Answer, HostOptions } from '#test/world/internet/internet.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { aiCrawlerAccess } from './robots-access.ts';
+
+const html = (head: string, headers = {}) =>
+  new Response(`<!doctype html><head>${head}</head>`, {
+    headers: { 'content-type': 'text/html', ...headers },
+  });
+const nothing = () => new Response('', { status: 404 });
+
+/** A site with the given home page and files, and nothing else. */
+function serving(home: () => Response, files: Record<string, () => Response> = {}): Answer {
+  return ({ url }) => {
+    const { pathname } = new URL(url);
+    return pathname === '/' ? home() : (files[pathname] ?? nothing)();
+  };
+}
+
+function siteOf({ service, internet }: World, host: string, answer?: Answer, options?: HostOptions): string {
+  if (answer) internet.host(host, answer, options);
+  const url = `https://${host}`;
+  return siteIn(service.context.stores.workspace, { slug: host.replaceAll('.', '-'), domain: host, url });
+}
+
+function endless(): Response {
+  const page = Buffer.alloc(100_000, '<p>and so on</p>');
+  return new Response(new ReadableStream({ pull: (stream) => stream.enqueue(page) }));
+}
+
+const redirect = (location: string) => new Response(null, { status: 301, headers: { location } });
+const plain = () => html('<title>Plumber</title>');
+
+test.each<[what: string, home: () => Response, files: Record<string, () => Response>, found: string[]]>([
+  [
+    'a plain page',
+    plain,
+    {},
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+  ],
+  [
+    'a page that asks to be left out, and mentions it in a comment',
+    () => html('<!-- <meta name="robots" content="all"> --><META NAME="Robots" CONTENT="nofollow, NoIndex">'),
+    {},
+    [
+      'ok',
+      'ok: The home page answers.',
+      'attention: The home page asks search engines to leave it out ("nofollow, NoIndex"). It has no sitemap.',
+    ],
+  ],
+  [
+    'headers that leave out another crawler only',
+    () => html('', { 'x-robots-tag': 'otherbot: noindex, nofollow' }),
+    {},
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+  ],
+  [
+    'headers that leave out everybody',
+    () => html('', { 'x-robots-tag': 'max-snippet: 5, none' }),
+    {},
+    [
+      'ok',
+      'ok: The home page answers.',
+      'attention: The header X-Robots-Tag of the home page asks search engines to leave it out ("max-snippet: 5, none"). It has no sitemap.',
+    ],
+  ],
+  [
+    'a robots.txt against search engines, and a sitemap where it says',
+    plain,
+    {
+      '/robots.txt': () => new Response('User-agent: *\nDisallow: /\nSitemap: /pages.xml'),
+      '/pages.xml': () => new Response('<urlset><url><loc>https://a.example/</loc></url></urlset>'),
+    },
+    [
+      'ok',
+      'ok: The home page answers.',
+      'attention: robots.txt keeps search engines from reading the home page ("Disallow: /"). Its sitemap lists 1 page.',
+    ],
+  ],
+  [
+    'a robots.txt out of order',
+    plain,
+    { '/robots.txt': () => new Response('', { status: 503 }) },
+    [
+      'ok',
+      'ok: The home page answers.',
+      'attention: robots.txt answers with HTTP 503, and until it can be read search engines may hold off. It has no sitemap.',
+    ],
+  ],
+  [
+    'no page',
+    nothing,
+    {},
+    [
+      'ok',
+      'attention: The home page answers with HTTP 404.',
+      'attention: Search engines leave out a page that answers with HTTP 404. It has no sitemap.',
+    ],
+  ],
+  [
+    'a page that never ends',
+    endless,
+    { '/robots.txt': endless, '/sitemap.xml': endless, '/favicon.ico': endless },
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has a sitemap.'],
+  ],
+  [
+    'a page and a sitemap packed to burst',
+    () => new Response(gzipSync(Buffer.alloc(50_000_000)), { headers: { 'content-encoding': 'gzip' } }),
+    { '/sitemap.xml': () => new Response(gzipSync(Buffer.alloc(50_000_000, '<urlset>'))) },
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+  ],
+  [
+    'a server out of order',
+    () => new Response('', { status: 500 }),
+    {},
+    [
+      'failed',
+      'stopped: The site is out of order: it answers with HTTP 500.',
+      'unknown: It has not been looked at yet.',
+    ],
+  ],
+  [
+    'redirects in a circle',
+    () => redirect('/'),
+    {},
+    ['failed', 'stopped: shop.example redirects too many times.', 'unknown: It has not been looked at yet.'],
+  ],
+  [
+    'a redirect into this computer',
+    () => redirect('http://127.0.0.1:8080/admin'),
+    {},
+    [
+      'failed',
+      'stopped: 127.0.0.1 is on a private network, where Drumel fetches nothing.',
+      'unknown: It has not been looked at yet.',
+    ],
+  ],
+])('%s', async (_what, home, files, found) => {
+  const world = await startWorld();
+  const siteUid = siteOf(world, 'shop.example', serving(home, files));
+  const { result } = await world.call('runs.snapshot', { siteUid });
+  const { sites } = await world.call('sites.health', { siteUid });
+  const check = (key: string) => {
+    const { state, detail } = sites[0]!.checks.find((each) => each.key === key)!;
+    return `${state}: ${detail}`;
+  };
+  expect([result!.outcome, check('answering'), check('indexable')]).toEqual(found);
+});
+
+test('a site without a good certificate is unreachable, and is told why', async () => {
+  const world = await startWorld();
+  const { workspace } = world.service.context.stores;
+  const ended = siteOf(world, 'ended.example', serving(plain), { notAfter: new Date('2026-03-01') });
+  const foreign = siteOf(world, 'foreign.example', serving(plain), { isTrusted: false });
+  const { result } = await world.call('runs.snapshot');
+  const cannotBeTrusted = (host: string) => `${host} offers no secure connection that can be trusted.`;
+  expect(result!.sites.map(({ siteUid, errors }) => [siteUid, errors])).toEqual([
+    [ended, [`${cannotBeTrusted('ended.example')} Its certificate ended on 1 Mar 2026.`]],
+    [
+      foreign,
+      [
+        `${cannotBeTrusted('foreign.example')} Its certificate is for another name, or comes from nobody that browsers trust.`,
+      ],
+    ],
+  ]);
+  expect(listSiteCertificates(workspace, ended)).toMatchObject([
+    { host: 'ended.example', not_after: '2026-03-01T00:00:00Z' },
+  ]);
+  const { sites } = await world.call('sites.health', { siteUid: ended });
+  expect(sites[0]!.problems).toMatchObject([
+    { kind: 'site_unreachable', detail: expect.stringContaining('could not be reached (tls_failure)') },
+  ]);
+
+  world.internet.host('ended.example', serving(plain));
+  await world.call('runs.snapshot', { siteUid: ended });
+  expect((await world.call('sites.health', { siteUid: ended })).sites).toMatchObject([
+    { state: 'ok', problems: [] },
+  ]);
+});
+
+test('what the home page does wrong stands in the Inbox once, until it is put right', async () => {
+  const world = await startWorld();
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteOf(
+    world,
+    'shop.example',
+    serving(() => html('<meta name="googlebot" content="none">')),
+  );
+  await world.call('runs.snapshot', { siteUid });
+  await world.call('runs.snapshot', { siteUid });
+  const entries = () => all(workspace.db, 'SELECT triage_id, severity, kind FROM v_triage_inbox');
+  expect(entries()).toEqual([
+    { triage_id: `finding:${siteUid}:health:noindex`, severity: 'high', kind: 'site_regression' },
+  ]);
+  world.internet.host('shop.example', serving(nothing));
+  await world.call('runs.snapshot', { siteUid });
+  expect(entries()).toMatchObject([{ triage_id: `finding:${siteUid}:health:http_error` }]);
+});
+
+test('what robots.txt says to AI crawlers is told from what was stored', async () => {
+  const world = await startWorld();
+  const rules = 'User-agent: GPTBot\nUser-agent: CCBot\nDisallow: /\n\nUser-agent: *\nDisallow: /cart';
+  const siteUid = siteOf(world, 'shop.example', serving(plain, { '/robots.txt': () => new Response(rules) }));
+  await world.call('runs.snapshot', { siteUid });
+  const robots = getLatestSiteFetch(world.service.context.stores.workspace, siteUid, 'robots')!;
+  expect(aiCrawlerAccess(robots)).toEqual(
+    expect.arrayContaining([
+      { bot: 'GPTBot', allowed: false, rule: 'Disallow: /' },
+      { bot: 'ClaudeBot', allowed: true, rule: null },
+    ]),
+  );
+  expect(aiCrawlerAccess({ ...robots, http_status: 503 })[0]).toEqual({
+    bot: 'GPTBot',
+    allowed: null,
+    rule: null,
+  });
+});
+
+test('a site has the first of its icons that is a picture, and keeps it', async () => {
+  const world = await startWorld();
+  const png = Buffer.from('89504e470d0a1a0a0000', 'hex');
+  const icons = '<link rel="apple-touch-icon" href="/touch.png"><link rel="shortcut icon" href="a.png">';
+  const siteUid = siteOf(
+    world,
+    'shop.example',
+    serving(() => html(`<base href="/img/"><link rel="icon" href="/x.svg" type="image/svg+xml">${icons}`), {
+      '/img/a.png': () => new Response('<svg onload="x()"/>', { headers: { 'content-type': 'image/png' } }),
+      '/touch.png': () => new Response(png, { headers: { 'content-type': 'text/plain' } }),
+    }),
+  );
+  const icon = () => world.call('sites.favicon', { siteUid });
+  expect(await icon()).toBeNull();
+  await world.call('runs.snapshot', { siteUid });
+  const found = { contentType: 'image/png', dataBase64: png.toString('base64') };
+  expect(await icon()).toMatchObject(found);
+  world.internet.host('shop.example', serving(plain));
+  await world.call('runs.snapshot', { siteUid });
+  expect(await icon()).toMatchObject(found);
+});

@@ -101,6 +101,19 @@ test('what the owner records about a business comes back as it was entered', asy
   });
 });
 
+test('a free collection is started at once, and can be followed to its end', async () => {
+  const bridge = await askBridge(await startWorld());
+  const { site_uid: siteUid } = await addSite(bridge, 'acme.example');
+  const { job, ...first } = await bridge.ask('runs.snapshot', { siteUid, group: 'all' });
+  expect(first).toEqual({
+    queuedSites: 1,
+    message: 'Free Snapshot (US$0) queued for acme-example.',
+  });
+  const { recent } = await bridge.ask('jobs.wait', { jobId: job.id }).then(() => bridge.ask('jobs.list', {}));
+  expect(recent).toMatchObject([{ id: job.id, siteSlug: 'acme-example', spendMicros: null }]);
+  await expect(bridge.ask('runs.gscBackfill', { siteUid })).rejects.toMatchObject({ code: 'conflict' });
+});
+
 test('settings, keys and tokens are kept, and no secret is ever read back', async () => {
   const world = await startWorld();
   const { ask } = await askBridge(world);

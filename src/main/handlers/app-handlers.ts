@@ -14,6 +14,7 @@ import { locationHandlers } from './locations.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { recoveryHandlers } from './recovery.ts';
+import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
 import { siteHandlers } from './sites.ts';
@@ -44,6 +45,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...factHandlers(daemon),
     ...locationHandlers(daemon),
     ...leadHandlers(daemon),
+    ...freeRunHandlers(daemon),
     ...evidenceHandlers(daemon),
     ...settingsHandlers(daemon),
     ...secretHandlers(daemon),
@@ -81,8 +83,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'canary.verify': 'checking a live page',
   'urlInspection.list': 'inspecting addresses',
   'urlInspection.run': 'inspecting addresses',
-  'runs.snapshot': 'collecting a snapshot',
-  'runs.gscBackfill': 'collecting Search Console history',
   'runs.dfs': 'paid checks',
   'paid.confirm': 'paid checks',
   'prospect.list': 'prospects',

@@ -1,6 +1,6 @@
 import { Browser } from './browser/browser.ts';
 import { findBrowser } from './browser/find-browser.ts';
-import { passingProfile, removeProfile } from './browser/profile.ts';
+import { passingProfile } from './browser/profile.ts';
 import type { CommandInput } from './browser/protocol.ts';
 import type { ShellSettings } from './settings.ts';
 
@@ -24,11 +24,11 @@ const ADDRESS = 'https://print.invalid/';
 export async function printPdf(settings: ShellSettings, html: string, options: PdfOptions): Promise<Buffer> {
   options.signal?.throwIfAborted();
   const command = findBrowser(settings);
-  const profile = passingProfile(settings, command);
   const browser = new Browser({
     name: settings.name,
     command,
-    profile,
+    profile: passingProfile(settings, command),
+    passing: true,
     hidden: true,
     flags: ['--no-startup-window'],
   });
@@ -43,7 +43,6 @@ export async function printPdf(settings: ShellSettings, html: string, options: P
     options.signal?.removeEventListener('abort', stop);
     browser.kill();
     await browser.ended;
-    await removeProfile(profile);
   }
 }
 

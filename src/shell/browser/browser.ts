@@ -1,12 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { BrowserConnection } from './connection.ts';
+import { removeProfile } from './profile.ts';
 
 export interface BrowserOptions {
   /** The application's name, for the window list and for what a person reads when the browser won't start. */
   name: string;
   command: string;
   profile: string;
+  /** Removes the profile when the browser has ended. */
+  passing: boolean;
   hidden: boolean;
   /** The one host and port that the browser may reach; without it, none at all. */
   server?: string | undefined;
@@ -53,7 +56,7 @@ export class BrowserFailedError extends Error {
 export class Browser {
   readonly connection: BrowserConnection;
   readonly profile: string;
-  /** Settles when the browser has ended, with the last lines that it wrote. */
+  /** Settles when the browser has ended and tidied up, with the last lines that it wrote. */
   readonly ended: Promise<string>;
   readonly #process: ChildProcess;
   readonly #name: string;
@@ -78,10 +81,11 @@ export class Browser {
     errors.on('data', (chunk: Buffer) => {
       written = (written + chunk.toString()).slice(-2000);
     });
-    this.ended = new Promise((resolve) => {
+    const ended = new Promise<string>((resolve) => {
       this.#process.on('error', (error) => resolve(error.message));
       this.#process.on('close', () => resolve(written.trim()));
     });
+    this.ended = options.passing ? ended.finally(() => removeProfile(options.profile)) : ended;
   }
 
   /** Settles only when the browser ends, and then fails: for racing against what it should have done. */

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { openTestWindow, testSettings } from '../testing/test-window.ts';
+import { test } from 'vitest';
+import { expectSoon, openTestWindow, testSettings } from '../testing/test-window.ts';
 
 const OFFER = `{
   const link = document.createElement('a');
@@ -19,6 +19,6 @@ test('hands over the files that a page offers, and keeps none', async () => {
     settings,
   );
   await page.evaluate(OFFER);
-  await expect.poll(() => taken).toEqual(['weekly.html', '<h1>Wéek</h1>']);
-  await expect.poll(() => readdirSync(join(settings.folder, 'browser', 'offered'))).toEqual([]);
+  await expectSoon(() => taken).toEqual(['weekly.html', '<h1>Wéek</h1>']);
+  await expectSoon(() => readdirSync(join(settings.folder, 'browser', 'offered'))).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { Browser } from '../browser/browser.ts';
 import { findBrowser } from '../browser/find-browser.ts';
 import { firstPage } from '../browser/first-page.ts';
-import { lastingProfile, passingProfile, removeProfile } from '../browser/profile.ts';
+import { lastingProfile, passingProfile } from '../browser/profile.ts';
 import type { ShellSettings } from '../settings.ts';
 import { escapeHtml } from './escape-html.ts';
 import { ShellWindow, type WindowOptions } from './shell-window.ts';
@@ -19,11 +19,11 @@ export async function openWindow(settings: ShellSettings, options: WindowOptions
     name: settings.name,
     command,
     profile,
+    passing: options.passing ?? false,
     hidden: settings.hidden ?? false,
     server: 'allows' in options.source ? new URL(options.address).host : undefined,
     flags: [`--app=${startPage(options)}`, `--window-size=${options.size.width},${options.size.height}`],
   });
-  if (options.passing) browser.ended.then(() => removeProfile(profile));
   try {
     const page = await Promise.race([firstPage(browser), browser.failure()]);
     const window = new ShellWindow(browser, page, options);

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { openTestWindow, testSettings } from '../testing/test-window.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { expectSoon, openTestWindow, testSettings } from '../testing/test-window.ts';
 import type { Sender } from './bridge.ts';
 import type { PageResponse } from './scheme.ts';
 
@@ -66,10 +66,10 @@ test('bridges calls with their sender, answers, failures and events', async () =
   await page.evaluate('heard = []; stop = notes.on((m) => heard.push(m)); notes.on((m) => heard.push(m))');
   window.send('news', 1);
   window.send('other', 2);
-  await expect.poll(() => page.evaluate('heard')).toEqual([1, 1]);
+  await expectSoon(() => page.evaluate('heard')).toEqual([1, 1]);
   await page.evaluate('stop()');
   window.send('news', 3);
-  await expect.poll(() => page.evaluate('heard')).toEqual([1, 1, 3]);
+  await expectSoon(() => page.evaluate('heard')).toEqual([1, 1, 3]);
 
   const frame = 'document.body.appendChild(document.createElement("iframe")).contentWindow';
   expect(await page.evaluate(`typeof ${frame}.notes`)).toBe('undefined');
@@ -140,10 +140,34 @@ test('lives through a crash of its page, and tells how it ended', async () => {
   for (const name of ['loaded', 'crashed', 'closed'] as const)
     window.on(name, (how?: string) => events.push(how ? `${name}: ${how}` : name));
   page.goto('chrome://crash').catch(() => {});
-  await expect.poll(() => events).toEqual(['crashed', 'loaded']);
+  await expectSoon(() => events).toEqual(['crashed', 'loaded']);
   await window.close();
   expect(events.at(-1)).toBe('closed: closed');
   expect(window.isOpen).toBe(false);
+});
+
+test('tells of a browser that died', async () => {
+  const { window, page } = await openTestWindow('<title>Lost</title>');
+  const end = new Promise((resolve) => window.on('closed', resolve));
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  browser.send('Browser.crash').catch(() => {});
+  expect(await end).toBe('lost');
+});
+
+test('keeps its smallest size', async () => {
+  const { page } = await openTestWindow('<title>Size</title>', { minSize: { width: 600, height: 500 } });
+  const session = await page.context().newCDPSession(page);
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 300, height: 550 } });
+  await expectSoon(() => page.evaluate('[outerWidth, outerHeight]')).toEqual([600, 550]);
+});
+
+test.runIf(process.platform === 'linux')('says when there is no screen', async () => {
+  vi.stubEnv('DISPLAY', '');
+  vi.stubEnv('WAYLAND_DISPLAY', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const opening = openTestWindow('', {}, { ...testSettings(), hidden: false });
+  await expect(opening).rejects.toThrow('Notes found no screen to open its window on.');
 });
 
 test('remembers what its page stored, unless it is a passing window', async () => {
@@ -157,5 +181,5 @@ test('remembers what its page stored, unless it is a passing window', async () =
   expect([await visit(false), await visit(false), await visit(true), await visit(true)]).toEqual([
     1, 2, 1, 1,
   ]);
-  await expect.poll(() => readdirSync(join(settings.folder, 'temporary'))).toEqual([]);
+  expect(readdirSync(join(settings.folder, 'temporary'))).toEqual([]);
 });

@@ -3,7 +3,13 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
-import { type ManagedStoreOptions, openManagedStore, resolveStoreOptions } from './managed-store.ts';
+import {
+  isSqliteCorruptionError,
+  type ManagedStoreOptions,
+  openManagedStore,
+  quickCheckProblems,
+  resolveStoreOptions,
+} from './managed-store.ts';
 import { pragma } from './query.ts';
 import type { SchemaDefinition } from './schema-definition.ts';
 import { APPLICATION_IDS, openDatabase } from './sqlite-file.ts';
@@ -93,4 +99,25 @@ test('a file that is no database, or a damaged one, is refused and kept', () => 
   expect(() => open(damaged, { quickCheck: true })).toThrow(
     refusal('store_corrupt', { check: 'quick_check' }),
   );
+});
+
+test('a single problem is one, and a busy database is not a damaged one', () => {
+  const { db } = open(created());
+  expect(quickCheckProblems(db)).toEqual([]);
+  db.exec(`
+    CREATE TABLE sums (clicks INTEGER CHECK (clicks >= 0));
+    PRAGMA ignore_check_constraints = ON;
+    INSERT INTO sums VALUES (-1);
+    PRAGMA ignore_check_constraints = OFF`);
+  expect(quickCheckProblems(db)).toEqual(['CHECK constraint failed in sums']);
+
+  const errors = [
+    { errcode: 11 },
+    { errcode: 26 },
+    { errcode: 11 + 256 },
+    { errcode: 5 },
+    new Error('no'),
+    null,
+  ];
+  expect(errors.map(isSqliteCorruptionError)).toEqual([true, true, true, false, false, false]);
 });

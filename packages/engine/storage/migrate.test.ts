@@ -94,6 +94,13 @@ test('a database from before versions is adopted with its rows, and loses views 
   expect(() => db.exec('SELECT * FROM v_old')).toThrow('no such table');
 });
 
+test('a database from before versions gets the tables that its baseline lacks', () => {
+  createLegacy(2);
+  db.exec('DROP TABLE days');
+  expect(migrateInPlace(db, def, options)).toMatchObject({ fromVersion: 2, appliedSteps: [3, 4] });
+  expect(all(db, 'SELECT * FROM days')).toEqual([]);
+});
+
 test('only views and triggers that differ are a reason to rebuild them', () => {
   migrateInPlace(db, def, options);
   db.exec('DROP VIEW v_sites; CREATE VIEW v_sites AS SELECT slug FROM sites');

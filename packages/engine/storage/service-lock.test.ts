@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync, statSync } from 'node:fs';
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { get, pragma } from './query.ts';
-import { acquireServiceLock } from './service-lock.ts';
+import { acquireServiceLock, serviceLockHolder } from './service-lock.ts';
 import { APPLICATION_IDS, openDatabase } from './sqlite-file.ts';
 
 function lockFile(): string {
@@ -45,10 +45,13 @@ test('a claim makes a private file that names its holder', async () => {
 
 test('while another process holds the lock nobody else gets it, and its death frees it at once', async () => {
   const file = lockFile();
+  expect(serviceLockHolder(file)).toBeNull();
   const child = await otherHolder(file);
   expect(await acquireServiceLock(file, 'inst_two', 0)).toBeNull();
+  expect(serviceLockHolder(file)).toMatchObject({ pid: child.pid });
   child.kill('SIGKILL');
   await once(child, 'exit');
+  expect(serviceLockHolder(file)).toBeNull();
   const lock = (await acquireServiceLock(file, 'inst_two', 0))!;
   expect(get(lock.db, 'SELECT instance_id FROM lock_holder')).toEqual({ instance_id: 'inst_two' });
   lock.release();
@@ -75,4 +78,10 @@ test('a file of another role is refused at once and not changed', async () => {
     details: { expected: APPLICATION_IDS.lock, actual: APPLICATION_IDS.control },
   });
   expect(readFileSync(file).equals(before)).toBe(true);
+});
+
+test('a damaged lock file is no lock that somebody holds', async () => {
+  const file = lockFile();
+  writeFileSync(file, 'no database at all'.repeat(100));
+  await expect(acquireServiceLock(file, 'inst_one')).rejects.toThrow('not a database');
 });

@@ -1,22 +1,9 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { installTool } from '../testing/install-tool.ts';
 import { askQuestion, chooseFile, chooseFolder, choosePlace } from './dialogs.ts';
 
 const SETTINGS = { name: 'Notes', folder: '/nowhere' };
 const QUESTION = { title: 'T', message: 'Go on?', detail: '"$HOME" <b>', accept: 'Go on', refuse: 'Stay' };
-
-/** Stands in for the system's dialog program: notes its arguments, then ends as the script says. */
-function installTool(name: string, script: string): () => string[] {
-  const folder = mkdtempSync(join(tmpdir(), 'tools-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/args'\n${script}\n`);
-  chmodSync(join(folder, name), 0o755);
-  vi.stubEnv('PATH', folder);
-  onTestFinished(() => void vi.unstubAllEnvs());
-  return () => readFileSync(join(folder, 'args'), 'utf8').trimEnd().split('\n');
-}
 
 test.runIf(process.platform === 'linux')('answers the chosen path, or null when cancelled', async () => {
   const args = installTool('zenity', "echo '/home/me/a folder '");

@@ -5,7 +5,7 @@ import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { startWorld } from '#test/world/world.ts';
 
 test('the status tells what the Inbox holds, without sites that are being removed', async () => {
-  const world = await startWorld({ launchedBy: 'systemd', mcpPort: 5000 });
+  const world = await startWorld({ launchedBy: 'systemd', mcpPort: 5000, dueTasks: [] });
   const { workspace } = world.service.context.stores;
   for (const slug of ['kept', 'removed']) {
     const { site_uid: siteUid, url } = upsertSite(workspace, {

@@ -6,16 +6,17 @@ export interface NoIndex {
   says: string;
 }
 
-const HEADER = 'x-robots-tag';
+const MOST_SHOWN = 100;
 /** Directives of the header that themselves hold a colon. Any other word before one names a crawler. */
 const WITH_VALUE = /^(unavailable_after|max-[a-z-]+)$/;
 
 /** Whether a page or the headers it came with ask Google, or everybody, to leave it out. Null when not. */
 export function findNoIndex(page: Page, headers: Headers): NoIndex | null {
   const meta = page.robots.find(({ content }) => forbids(content.split(',')));
-  if (meta) return { where: 'page', says: meta.content };
-  const header = headers.get(HEADER);
-  return header !== null && forbids(forGoogle(header)) ? { where: 'header', says: header } : null;
+  if (meta) return { where: 'page', says: meta.content.slice(0, MOST_SHOWN) };
+  const header = headers.get('x-robots-tag');
+  if (header === null || !forbids(forGoogle(header))) return null;
+  return { where: 'header', says: header.slice(0, MOST_SHOWN) };
 }
 
 function forbids(directives: string[]): boolean {

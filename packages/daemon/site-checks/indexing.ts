@@ -33,10 +33,7 @@ export function indexingOf(
 ): Indexing {
   const access = searchEngineAccess(robots, url);
   if (!access) {
-    const why =
-      robots.http_status === null
-        ? `gives no answer (${robots.error})`
-        : `answers with HTTP ${robots.http_status}`;
+    const why = robots.http_status === null ? 'gives no answer' : `answers with HTTP ${robots.http_status}`;
     return {
       isAllowed: null,
       detail: `robots.txt ${why}, and until it can be read search engines may hold off.`,
@@ -45,7 +42,7 @@ export function indexingOf(
   if (!access.isAllowed) {
     return {
       isAllowed: false,
-      detail: `robots.txt keeps search engines from reading the home page ("${access.rule}").`,
+      detail: `robots.txt keeps search engines from reading the home page ("${access.rule!.slice(0, 100)}").`,
     };
   }
   if (TURNED_AWAY.includes(status)) {

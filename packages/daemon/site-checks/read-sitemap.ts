@@ -35,7 +35,6 @@ async function readXml(body: Buffer): Promise<Sitemap | null> {
   const open: string[] = [];
   let root = '';
   let pages = 0;
-  let isComplete = false;
   const isInAddress = () => open.join('/') === 'sitemapindex/sitemap/loc';
   const parser = new Parser(
     {
@@ -50,9 +49,8 @@ async function readXml(body: Buffer): Promise<Sitemap | null> {
       ontext(text) {
         if (isInAddress()) addresses.push(addresses.pop() + text);
       },
-      onclosetag(_tag, isImplied) {
+      onclosetag() {
         open.pop();
-        if (open.length === 0) isComplete = !isImplied;
       },
     },
     { xmlMode: true },
@@ -63,6 +61,8 @@ async function readXml(body: Buffer): Promise<Sitemap | null> {
     // The service goes on answering while it reads.
     await turn();
   }
+  // The end closes whatever is still open.
+  const isComplete = open.length === 0;
   parser.end();
   if (!isComplete || !ENTRY_OF.has(root)) return null;
   return root === 'sitemapindex' ? { sitemaps: addresses.map((address) => address.trim()) } : { pages };

@@ -146,6 +146,8 @@ test('whoever asked can end it at any moment', async () => {
   });
   await expect(http.request({ url: PAGE, tries: 3, signal: ending.signal })).rejects.toThrow('Enough.');
   expect(internet.asked).toHaveLength(1);
+  const deadline = http.request({ url: PAGE, tries: 3, signal: AbortSignal.timeout(100) });
+  await expect(deadline).rejects.toMatchObject({ reason: 'timeout' });
 });
 
 test('a certificate is read even when nothing else would be', async () => {

@@ -89,7 +89,8 @@ export class HttpClient {
       }
       // Programs that failed together shouldn't all come back together.
       const waitMs = Math.max(askedMs, backOffMs * (0.5 + Math.random() / 2));
-      await pause(waitMs, null, { signal }).catch(() => signal?.throwIfAborted());
+      // What ended the pause is told by the next try.
+      await pause(waitMs, null, { signal }).catch(() => {});
     }
   }
 

@@ -1,0 +1,175 @@
+import { expect, test } from 'vitest';
+import { getLatestMetrics } from '#engine/storage/workspace/metric-observations.ts';
+import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import type { SiteHealthCheck } from '#shared/daemon-registry/outputs/site-health.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { refusals } from '#test/world/google/refusals.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+
+const HOUR = 3_600_000;
+const PROPERTY = 'sc-domain:north.example';
+
+function site({ service, internet }: World, slug: string, more: Partial<SiteInput> = {}): string {
+  internet.host(`${slug}.example`, ({ url }) =>
+    new URL(url).pathname === '/' ? new Response('<p>Hello</p>') : new Response('', { status: 404 }),
+  );
+  return siteIn(service.context.stores.workspace, { slug, ...more });
+}
+
+async function checkOf({ call }: World, siteUid: string, key: SiteHealthCheck['key']) {
+  const { sites } = await call('sites.health', { siteUid });
+  return sites[0]!.checks.find((check) => check.key === key)!;
+}
+
+test('one site that fails leaves the others alone, and who asks again joins in', async () => {
+  const world = await startWorld();
+  const { workspace } = world.service.context.stores;
+  const north = site(world, 'north', { client_group: 'own_agency' });
+  const gone = siteIn(workspace, { slug: 'gone', client_group: 'own_agency' });
+  site(world, 'other', { client_group: 'local_client' });
+
+  const first = await world.call('runs.snapshot', { clientGroup: 'own_agency', async: true });
+  const again = await world.call('runs.snapshot', { clientGroup: 'own_agency' });
+  expect(first).toMatchObject({ deduplicated: false, result: null, queuedSites: 2 });
+  expect(again).toMatchObject({ deduplicated: true, job: { id: first.job.id, state: 'succeeded' } });
+  expect(again.result).toMatchObject({
+    siteCount: 2,
+    outcome: 'partial',
+    sites: [
+      {
+        siteUid: gone,
+        status: 'failed',
+        httpStatus: null,
+        errors: ['gone.example could not be found on the internet.'],
+      },
+      { siteUid: north, status: 'ok', httpStatus: 200, errors: [] },
+    ],
+  });
+  const { runs } = await world.call('runs.list');
+  expect(runs.map(({ run_kind, status }) => `${run_kind} ${status}`).toSorted()).toEqual([
+    'daily_free failed',
+    'daily_free ok',
+  ]);
+});
+
+test('every site has its snapshot in its own morning, and a computer that was offline makes up for it', async () => {
+  const world = await startWorld();
+  const sydney = site(world, 'sydney', { time_zone: 'Australia/Sydney' });
+  const perth = site(world, 'perth', { time_zone: 'Australia/Perth' });
+  site(world, 'prospect', { cadence_mode: 'prospect_only' });
+  const due = async () => {
+    const { result } = await world.call('runs.runDue');
+    const { sitesSnapshotted, errors } = result!;
+    return { taken: sitesSnapshotted.toSorted(), errors };
+  };
+  expect(await due()).toEqual({ taken: [sydney, perth].toSorted(), errors: [] });
+  expect(await due()).toEqual({ taken: [], errors: [] });
+  // It was 9 in Sydney, and is 6 the next morning. Perth is three hours behind.
+  await world.clock.sleep(21 * HOUR);
+  expect(await due()).toEqual({ taken: [sydney], errors: [] });
+
+  for (const host of ['perth.example', 'sydney.example', 'www.googleapis.com']) {
+    world.internet.host(host, () => Response.error());
+  }
+  await world.clock.sleep(3 * HOUR);
+  const message = 'This computer has no internet connection. Once it has, the next snapshot makes up for it.';
+  expect(await due()).toEqual({ taken: [], errors: [{ siteUid: perth, message }] });
+  expect(await world.call('sites.health', { siteUid: perth })).toMatchObject({
+    sites: [{ state: 'unknown', problems: [] }],
+  });
+  world.internet.host('perth.example', () => new Response(''));
+  expect((await due()).taken).toEqual([]);
+  await world.clock.sleep(HOUR);
+  expect((await due()).taken).toEqual([perth]);
+});
+
+test("what Google's services have to say stands in the site's health", async () => {
+  const world = await startWorld();
+  const { google } = world;
+  const siteUid = site(world, 'north', { gsc_property: PROPERTY });
+  const snapshot = async () => (await world.call('runs.snapshot', { siteUid })).result!.outcome;
+  const settings = (focus: string) => ({ view: 'settings', tab: 'data_auth', siteUid: null, focus });
+
+  expect(await checkOf(world, siteUid, 'search_console')).toMatchObject({
+    state: 'unknown',
+    lastAttemptAt: null,
+  });
+  expect(await snapshot()).toBe('partial');
+  expect(await checkOf(world, siteUid, 'search_console')).toMatchObject({
+    state: 'stopped',
+    detail: 'Drumel is not connected to Google. Sign in to Google in Settings, under Sign-ins and keys.',
+    lastSuccessAt: null,
+    target: settings('google-sign-in'),
+  });
+  expect((await world.call('sites.health')).sites).toMatchObject([
+    { state: 'stopped', problems: [{ kind: 'run_failed', focus: 'run:1' }] },
+  ]);
+
+  google.searchConsole.properties.push({ siteUrl: PROPERTY });
+  await signInToGoogle(world);
+  expect(await snapshot()).toBe('ok');
+  const well = await checkOf(world, siteUid, 'search_console');
+  expect(well).toMatchObject({
+    state: 'ok',
+    dataThrough: '2026-12-04',
+    target: { focus: 'check:search_console' },
+  });
+
+  await world.clock.sleep(24 * HOUR);
+  google.instead('searchAnalytics', refusals.searchQuota, 10);
+  expect(await snapshot()).toBe('partial');
+  const { sites } = await world.call('sites.health');
+  expect(sites).toMatchObject([{ state: 'ok', problems: [] }]);
+  expect(await checkOf(world, siteUid, 'search_console')).toMatchObject({
+    state: 'ok',
+    paused: true,
+    lastSuccessAt: well.lastSuccessAt,
+    lastAttemptAt: '2026-12-08T22:00:00Z',
+  });
+});
+
+test('a setting that keeps a source from being read is asked for until it is right', async () => {
+  const world = await startWorld();
+  const siteUid = site(world, 'north', { ga4_property_id: 'G-12345' });
+  const problems = async () => {
+    await world.call('runs.snapshot', { siteUid });
+    const { sites } = await world.call('sites.health', { siteUid });
+    return sites[0]!.problems.map(({ kind, focus }) => `${kind} ${focus}`);
+  };
+  expect(await problems()).toEqual(['site_settings setting:ga4_property_id', 'run_failed run:1']);
+  expect(await checkOf(world, siteUid, 'ga4')).toMatchObject({
+    state: 'stopped',
+    target: { view: 'settings', tab: 'profile', siteUid, focus: 'setting:ga4_property_id' },
+  });
+  await world.call('sites.update', { siteUid, ga4PropertyId: null });
+  expect(await problems()).toEqual([]);
+});
+
+test('how fast the home page loads is measured with a key, by its visitors where there are enough', async () => {
+  const world = await startWorld();
+  const { pageSpeed } = world.google;
+  const { workspace } = world.service.context.stores;
+  const siteUid = site(world, 'north');
+  const measured = async () => {
+    await world.call('runs.snapshot', { siteUid });
+    const { state, detail } = await checkOf(world, siteUid, 'page_speed');
+    return `${state}: ${detail}`;
+  };
+  expect(await measured()).toMatch(/^off: Not measured, since no PageSpeed Insights key was saved/);
+  await world.call('pagespeed.saveApiKey', { apiKey: pageSpeed.apiKey });
+  expect(await measured()).toMatch(/^attention: Google could not load the page/);
+  pageSpeed.pages.set('https://north.example/', { lcpMs: 4210.4, cls: 0.02 });
+  expect(await measured()).toBe("ok: On phones the main content shows after 4.2 seconds in Google's test.");
+  pageSpeed.visitors.set('https://north.example', { lcpMs: 2710, inpMs: 180, cls: 0.05 });
+  expect(await measured()).toBe('ok: On phones the main content shows after 2.7 seconds for most visitors.');
+  const figures = getLatestMetrics(workspace, siteUid, 'psi');
+  expect(Object.fromEntries(figures.map((row) => [row.metric_key, row.value_num]))).toEqual({
+    mobile_lcp_ms: 2710,
+    mobile_inp_ms: 180,
+    mobile_cls: 0.05,
+    desktop_lcp_ms: 2710,
+    desktop_inp_ms: 180,
+    desktop_cls: 0.05,
+  });
+});

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { acquireServiceLock } from '#engine/storage/service-lock.ts';
@@ -35,10 +35,11 @@ test('a service waits for one that is just ending', async () => {
 test('killed at any moment, the service starts again and has everything it confirmed', async () => {
   const dataDir = temporaryFolder();
   const confirmed: string[] = [];
-  // The first kills come amid the creation of the workspace.
-  for (const moment of [60, 90, 120, 150, 200, 300, 450]) {
+  // The first kills come amid the creation of the workspace, the last amid writes, however slow the computer is.
+  for (const moment of [60, 90, 120, 150, 200, 300, null]) {
     const { child, finished } = await startDrumel(['serve', '--data-dir', dataDir]);
-    const killed = wait(moment).then(() => child.kill('SIGKILL'));
+    const due = moment === null ? vi.waitUntil(() => confirmed.length > 5, 20_000) : wait(moment);
+    const killed = due.finally(() => child.kill('SIGKILL'));
     const client = new DaemonClient({ dataDir });
     for (let count = 0; !child.killed; count += 1) {
       const slug = `site-${moment}-${count}`;
@@ -51,7 +52,6 @@ test('killed at any moment, the service starts again and has everything it confi
     await killed;
     expect((await finished).code).toBeNull();
   }
-  expect(confirmed.length).toBeGreaterThan(0);
   expect(existsSync(join(dataDir, 'daemon.sock'))).toBe(true);
   expect(await pingDaemon({ dataDir })).toBeNull();
 

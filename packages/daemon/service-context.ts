@@ -1,4 +1,5 @@
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import type { Notifier } from './alerts/desktop/notifier.ts';
 import type { GoogleAccess } from './auth/google-access.ts';
 import type { GoogleSignIn } from './auth/google-sign-in.ts';
 import type { Clock } from './clock.ts';
@@ -36,6 +37,8 @@ export interface ServiceContext {
   readonly events: EventHub;
   readonly jobs: JobRunner;
   readonly scheduler: Scheduler;
+  /** Shows notifications on the owner's desktop. */
+  readonly notifier: Notifier;
   /** Long reads and writes, in threads with stores of their own. */
   readonly storeWork: StoreWork;
   readonly log: ServiceLog;

@@ -5,6 +5,7 @@ import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import packageJson from '../../package.json' with { type: 'json' };
+import { type Notifier, systemNotifier } from './alerts/desktop/notifier.ts';
 import { GoogleAccess } from './auth/google-access.ts';
 import { GoogleSignIn } from './auth/google-sign-in.ts';
 import { type Clock, systemClock } from './clock.ts';
@@ -28,6 +29,8 @@ export interface ServiceOptions {
   log: ServiceLog;
   /** The system's keyring when left out. */
   secrets?: SecretStore;
+  /** The desktop's own notifications when left out. */
+  notifier?: Notifier;
   dataDir?: string | undefined;
   socketPath?: string | undefined;
   mcpPort?: number | undefined;
@@ -70,6 +73,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const events = new EventHub(clock);
   for (const { db } of [stores.control, stores.dfs, stores.gsc, stores.workspace]) events.watch(db);
   const storeWork = started.adopt(new StoreWork(stores, events), (work) => work.stop());
+  const notifier = started.adopt(options.notifier ?? systemNotifier(), (own) => own.stop());
   const ended = Promise.withResolvers<void>();
   const context: ServiceContext = {
     stores,
@@ -79,6 +83,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     googleAccess: new GoogleAccess(() => context),
     googleSignIn: new GoogleSignIn(() => context),
     events,
+    notifier,
     storeWork,
     log,
     jobs: new JobRunner(() => context, options.jobKinds),

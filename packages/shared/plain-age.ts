@@ -15,9 +15,15 @@ export function plainAge(iso: string | null | undefined, now = new Date()): stri
   const time = iso && /^\d{4}-\d\d-\d\d/.test(iso) ? Date.parse(iso) : Number.NaN;
   if (Number.isNaN(time)) return null;
   const age = now.getTime() - time;
-  const match = UNITS.find(({ from }) => Math.abs(age) >= from);
-  if (!match) return 'just now';
-  const count = Math.floor(Math.abs(age) / match.length);
-  const words = `${count} ${match.unit}${count === 1 ? '' : 's'}`;
+  const words = plainDuration(Math.abs(age));
+  if (words === null) return 'just now';
   return age < 0 ? `in ${words}` : `${words} ago`;
+}
+
+/** A length of time in its largest unit: "25 minutes". Null below a minute. */
+export function plainDuration(milliseconds: number): string | null {
+  const match = UNITS.find(({ from }) => milliseconds >= from);
+  if (!match) return null;
+  const count = Math.floor(milliseconds / match.length);
+  return `${count} ${match.unit}${count === 1 ? '' : 's'}`;
 }

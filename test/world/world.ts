@@ -10,6 +10,7 @@ import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { StandInGoogle } from './google/google.ts';
 import { Internet } from './internet/internet.ts';
+import { StandInNotifier } from './notifier.ts';
 import { SetClock } from './set-clock.ts';
 
 export interface World {
@@ -19,6 +20,8 @@ export interface World {
   /** Nobody is on it but Google, until the test puts hosts there. */
   readonly internet: Internet;
   readonly google: StandInGoogle;
+  /** The desktop on which the service shows its notifications. */
+  readonly notifier: StandInNotifier;
   /** What the service logged. */
   readonly logged: string[];
   /** Every event that the client was told, oldest first. */
@@ -43,11 +46,12 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
   const secrets = memorySecrets();
   const internet = new Internet();
   const google = new StandInGoogle(internet);
+  const notifier = new StandInNotifier();
   const http = { findRoute: internet.findRoute, firstPauseMs: 1 };
   const logged: string[] = [];
   const events: DaemonEvent[] = [];
   const start = () =>
-    startService({ dataDir, clock, secrets, http, log: logInto(logged), checkAnswer, ...options });
+    startService({ dataDir, clock, secrets, notifier, http, log: logInto(logged), checkAnswer, ...options });
   const connect = () => {
     const client = new DaemonClient({ socketPath: service.socketPath });
     client.onEvent((event) => events.push(event));
@@ -68,6 +72,7 @@ export async function startWorld(options: Partial<ServiceOptions> = {}): Promise
     secrets,
     internet,
     google,
+    notifier,
     logged,
     events,
     get service() {

@@ -1,3 +1,5 @@
+import { alertRounds } from '../alerts/alert-checks.ts';
+import { morningDigest } from '../alerts/morning-digest.ts';
 import { collectFigures } from '../collect/collect-figures.ts';
 import { dailySnapshots } from '../collect/daily-snapshots.ts';
 import { forgetOldChecks } from '../site-checks/forget-old-checks.ts';
@@ -7,6 +9,9 @@ import { forgetOldJobs } from './forget-old-jobs.ts';
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
 export const dueTasks: readonly DueTask[] = [
+  // The round that follows sends the digest.
+  morningDigest,
+  alertRounds,
   forgetOldJobs,
   forgetOldChecks,
   dailySnapshots,

@@ -1,3 +1,5 @@
+import { checkForAlerts } from '../alerts/alert-checks.ts';
+import { deliverWebhook } from '../alerts/deliveries/deliver-webhook.ts';
 import { backfillSearches } from '../collect/search-console/backfill.ts';
 import { takeSnapshots } from '../collect/snapshots.ts';
 import { doDueWork } from './do-due-work.ts';
@@ -50,8 +52,8 @@ export const jobKinds = {
     ifInterrupted: 'Remove the site again to finish its removal.',
     notCancellable: 'A site removal cannot be stopped once it has started; it finishes even after a restart.',
   },
-  alert_checks: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
-  webhook_delivery: { paid: false, resumable: true, ifInterrupted: AGAIN },
+  alert_checks: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: checkForAlerts },
+  webhook_delivery: { paid: false, resumable: true, ifInterrupted: AGAIN, run: deliverWebhook },
   backup_nightly: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
 } satisfies JobTable;
 

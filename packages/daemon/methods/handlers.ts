@@ -2,6 +2,7 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import type { Handlers } from '../server/handler.ts';
 import { activityHandlers } from './activity.ts';
+import { alertHandlers } from './alerts.ts';
 import { annotationHandlers } from './annotations.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
@@ -24,6 +25,7 @@ import { trackedQueryHandlers } from './tracked-queries.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
+  ...alertHandlers,
   ...proofHandlers,
   ...factHandlers,
   ...spendHandlers,
@@ -149,12 +151,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'workOrders.submission': 'Work Orders',
   'verification.get': 'build verification',
   'verification.set': 'build verification',
-  'alerts.list': 'alerts',
-  'alerts.settings': 'alerts',
-  'alerts.saveSettings': 'alerts',
-  'alerts.testWebhook': 'alerts',
-  'alerts.testDesktop': 'alerts',
-  'alerts.digest': 'alerts',
   'releases.proposals': 'finding releases in git',
   'releases.scanGit': 'finding releases in git',
   'releases.acceptProposal': 'finding releases in git',

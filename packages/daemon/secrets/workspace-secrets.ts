@@ -8,6 +8,8 @@ export const SECRETS = {
   bing: 'bing-webmaster-tools',
   abnLookup: 'abn-lookup',
   pagespeed: 'pagespeed-insights',
+  /** Signs what the alert webhook is sent. */
+  alertWebhook: 'alert-webhook',
 } as const;
 
 export type SecretName = (typeof SECRETS)[keyof typeof SECRETS];

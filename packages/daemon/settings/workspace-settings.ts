@@ -2,6 +2,8 @@ import { z } from 'zod';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { DEFAULT_DAILY_CAP_MICROS, DEFAULT_RUN_CAP_MICROS } from '#engine/storage/spend/reserve-spend.ts';
+import { ALL_ALERT_KINDS_ON } from '#shared/alert-kinds.ts';
+import { alertSettingsSchema } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { microsSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
@@ -25,6 +27,16 @@ const SETTINGS = {
   'google.client_id': setting(z.string().nullable(), null),
   /** Which sign-in Google has ended, by its id in the keyring. */
   'google.ended_sign_in': setting(z.string().nullable(), null),
+  /** Who is told of alerts, how and when. Without a time zone, this computer's holds. */
+  alerts: setting(alertSettingsSchema.extend({ timeZone: z.string().nullable() }), {
+    desktop: { enabled: true },
+    kinds: ALL_ALERT_KINDS_ON,
+    quietHours: { enabled: false, start: '21:00', end: '07:00' },
+    rateLimitPerHour: 10,
+    digest: { enabled: true, time: '08:00' },
+    timeZone: null,
+    webhook: { enabled: false, url: null, hasSecret: false },
+  }),
 };
 
 type Settings = typeof SETTINGS;

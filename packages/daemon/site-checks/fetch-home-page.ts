@@ -1,4 +1,4 @@
-import { recordSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { recordSiteCheck, type SiteCheckInput } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -12,18 +12,35 @@ const MAX_BYTES = 2_000_000;
 /** As many as Google follows. */
 const MAX_REDIRECTS = 10;
 
+export interface HomePage {
+  answer: HttpAnswer | HttpFailure;
+  /** Whether and how the site answered. */
+  check: SiteCheckInput;
+}
+
 /** Asks for a site's home page, and stores whether and how it answered. */
 export async function fetchHomePage(
-  { http, stores, clock }: ServiceContext,
-  { site_uid: siteUid, url }: SiteRow,
+  service: ServiceContext,
+  site: SiteRow,
   signal: AbortSignal,
 ): Promise<HttpAnswer | HttpFailure> {
+  const { answer, check } = await askForHomePage(service, site, signal, MAX_BYTES);
+  recordSiteCheck(service.stores.workspace, check);
+  return answer;
+}
+
+export async function askForHomePage(
+  { http, clock }: Pick<ServiceContext, 'http' | 'clock'>,
+  { site_uid: siteUid, url }: SiteRow,
+  signal: AbortSignal,
+  maxBytes: number,
+): Promise<HomePage> {
   const began = performance.now();
   const answer = await http
     .request({
       url,
       headers: { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' },
-      maxBytes: MAX_BYTES,
+      maxBytes,
       tooLong: 'cut',
       maxRedirects: MAX_REDIRECTS,
       timeoutMs: TIMEOUT_MS,
@@ -41,11 +58,9 @@ export async function fetchHomePage(
     elapsedMs: Math.round(performance.now() - began),
   };
   if (answer instanceof HttpFailure) {
-    recordSiteCheck(stores.workspace, { ...check, outcome: answer.reason, detail: answer.message });
-  } else {
-    const { status: httpStatus, url: finalUrl } = answer;
-    const outcome = httpStatus < 400 ? 'ok' : 'http_status';
-    recordSiteCheck(stores.workspace, { ...check, outcome, httpStatus, finalUrl });
+    return { answer, check: { ...check, outcome: answer.reason, detail: answer.message } };
   }
-  return answer;
+  const { status: httpStatus, url: finalUrl } = answer;
+  const outcome = httpStatus < 400 ? 'ok' : 'http_status';
+  return { answer, check: { ...check, outcome, httpStatus, finalUrl } };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { appLinkArguments, appLinkTarget, parseAppLink } from './app-link.ts';
+import { type AppLink, appLinkArguments, appLinkTarget, linkTo, parseAppLink } from './app-link.ts';
 import { targetToHash } from './target-to-hash.ts';
 
 const SITE = '01981f3a-7c1e-7a44-9d0b-52f0c6a1b2c3';
@@ -54,6 +54,16 @@ test.each([
   alert(`dead_url:${SITE}:%FF`),
 ])('%s is refused', (link) => {
   expect(parseAppLink(link)).toBeNull();
+});
+
+test.each<AppLink>([
+  { kind: 'inbox' },
+  { kind: 'digest' },
+  { kind: 'site', siteUid: SITE },
+  { kind: 'check', siteUid: SITE, check: 'ga4' },
+  { kind: 'alert', siteUid: SITE, alertKey: deadPage },
+])('a written link is read back: %o', (link) => {
+  expect(parseAppLink(linkTo(link))).toEqual(link);
 });
 
 test('a link has at most 2,048 characters', () => {

@@ -36,6 +36,11 @@ export function parseAppLink(raw: unknown): AppLink | null {
   return isAlertKeyFor(alertKey, second) ? { kind: 'alert', siteUid: second, alertKey } : null;
 }
 
+/** The link that `parseAppLink` reads as this place. */
+export function linkTo(link: AppLink): string {
+  return `${DEEP_LINK_SCHEME}://${pathTo(link)}`;
+}
+
 export function appLinkTarget(link: AppLink): InboxTarget {
   switch (link.kind) {
     case 'inbox':
@@ -61,4 +66,19 @@ export function appLinkArguments(argv: readonly unknown[]): string[] {
 
 function siteTarget(siteUid: string, focus: string | null): InboxTarget {
   return { view: 'site', siteUid, lens: 'timeline', focus };
+}
+
+function pathTo(link: AppLink): string {
+  switch (link.kind) {
+    case 'inbox':
+      return 'inbox';
+    case 'digest':
+      return 'inbox/digest';
+    case 'site':
+      return `site/${link.siteUid}`;
+    case 'check':
+      return `site/${link.siteUid}/check/${link.check}`;
+    case 'alert':
+      return `site/${link.siteUid}/alert/${encodeURIComponent(link.alertKey)}`;
+  }
 }

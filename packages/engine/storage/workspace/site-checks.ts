@@ -38,6 +38,7 @@ export interface SiteCheckInput
     elapsedMs: number | null;
     finalUrl: string | null;
     detail: string | null;
+    afterWake: boolean;
   }> {
   siteUid: string;
   checkedAt: string;
@@ -49,8 +50,9 @@ export function recordSiteCheck({ db }: WorkspaceStore, check: SiteCheckInput): 
   writeTx(db, () =>
     run(
       db,
-      `INSERT INTO site_checks (site_uid, checked_at, vantage, outcome, http_status, elapsed_ms, final_url, detail)
-       VALUES (:siteUid, :checkedAt, :vantage, :outcome, :httpStatus, :elapsedMs, :finalUrl, :detail)`,
+      `INSERT INTO site_checks (site_uid, checked_at, vantage, outcome, http_status, elapsed_ms, final_url, detail,
+         after_wake)
+       VALUES (:siteUid, :checkedAt, :vantage, :outcome, :httpStatus, :elapsedMs, :finalUrl, :detail, :afterWake)`,
       {
         siteUid: check.siteUid,
         checkedAt: check.checkedAt,
@@ -60,6 +62,7 @@ export function recordSiteCheck({ db }: WorkspaceStore, check: SiteCheckInput): 
         elapsedMs: check.elapsedMs ?? null,
         finalUrl: check.finalUrl ?? null,
         detail: check.detail ?? null,
+        afterWake: check.afterWake ? 1 : 0,
       },
     ),
   );

@@ -1,0 +1,124 @@
+import { all } from '#engine/storage/query.ts';
+import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { DigestItem, DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { plainDateTime } from '#shared/plain-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { type AlertEventRow, type AlertRow, alertTarget } from './alert-rows.ts';
+import { alertSettings } from './alert-settings.ts';
+import { lastDigestAt } from './deliveries/delivery-rows.ts';
+
+type Named<Row> = Row & { site_name: string };
+
+const DAY_MS = 86_400_000;
+/** How far the very first digest looks back. */
+const FIRST_DIGEST_DAYS = 7;
+
+/** What happened to alerts since a time, and which ones still wait for the owner. */
+export function alertDigest(service: ServiceContext, since?: string): DigestSummary {
+  const now = isoUtcNow(service.clock.now());
+  return digestOf(service, since === undefined ? sinceLastDigest(service, now) : instant(since), now);
+}
+
+/** The digest that was made at a time. It goes on from the one before it. */
+export function digestBefore(service: ServiceContext, until: string): DigestSummary {
+  return digestOf(
+    service,
+    lastDigestAt(service.stores.workspace, until) ?? daysBefore(until, FIRST_DIGEST_DAYS),
+    until,
+  );
+}
+
+function digestOf({ stores }: ServiceContext, since: string, until: string): DigestSummary {
+  const events = eventsBetween(stores.workspace, since, until);
+  const latest = (...kinds: AlertEventRow['event'][]) => {
+    const matching = events.filter(({ event }) => kinds.includes(event));
+    return [
+      ...new Map(
+        matching.map((event) => [event.alert_key, itemOf(event, event.at, event.data_json)]),
+      ).values(),
+    ];
+  };
+  const opened = latest('opened', 'returned');
+  const worsened = latest('worsened');
+  const cleared = latest('cleared', 'recovered');
+  const empty = opened.length + worsened.length + cleared.length === 0;
+  const { timeZone } = alertSettings(stores.control);
+  const period = `since ${plainDateTime(since, { timeZone })}`;
+  return {
+    since,
+    until,
+    opened,
+    worsened,
+    cleared,
+    needsDecision: undecided(stores.workspace, until).map((alert) =>
+      itemOf(alert, alert.opened_at, alert.evidence_json),
+    ),
+    empty,
+    headline: empty
+      ? `No alert opened, got worse or ended ${period}.`
+      : `${opened.length} opened, ${worsened.length} got worse and ${cleared.length} ended ${period}.`,
+  };
+}
+
+function sinceLastDigest({ stores }: ServiceContext, now: string): string {
+  const { digest, desktop, webhook } = alertSettings(stores.control);
+  // Where no digests are sent, the last day takes the place of the time since.
+  if (!digest.enabled || !(desktop.enabled || webhook.enabled)) return daysBefore(now, 1);
+  return lastDigestAt(stores.workspace) ?? daysBefore(now, FIRST_DIGEST_DAYS);
+}
+
+function daysBefore(time: string, days: number): string {
+  return isoUtcNow(new Date(Date.parse(time) - days * DAY_MS));
+}
+
+function eventsBetween({ db }: WorkspaceStore, since: string, until: string): Named<AlertEventRow>[] {
+  return all(
+    db,
+    `SELECT alert_events.*, sites.name AS site_name FROM alert_events JOIN sites USING (site_uid)
+     WHERE at > :since AND at <= :until AND ${NOT_BEING_PURGED} ORDER BY at, id`,
+    { since, until },
+  );
+}
+
+/** Open alerts that the owner has neither put aside nor put off since they opened, worst first. */
+function undecided({ db }: WorkspaceStore, now: string): Named<AlertRow>[] {
+  return all(
+    db,
+    `SELECT alerts.*, sites.name AS site_name FROM alerts JOIN sites USING (site_uid)
+     WHERE state = 'open' AND ${NOT_BEING_PURGED} AND NOT EXISTS (
+       SELECT 1 FROM inbox_decisions
+       WHERE entry_key = 'alert:' || alert_key AND decided_at >= opened_at
+         AND (decision = 'dismissed' OR snoozed_until > :now)
+     )
+     ORDER BY CASE severity WHEN 'high' THEN 1 WHEN 'medium' THEN 2 ELSE 3 END, opened_at DESC`,
+    { now },
+  );
+}
+
+function itemOf(
+  { alert_key: key, site_uid: siteUid, site_name: siteName, kind, severity }: Named<AlertEventRow | AlertRow>,
+  at: string,
+  data: string,
+): DigestItem {
+  return {
+    key,
+    siteUid,
+    siteName,
+    kind,
+    label: INBOX_KINDS[kind].label,
+    severity,
+    summary: JSON.parse(data).summary,
+    at,
+    target: alertTarget(key, siteUid),
+  };
+}
+
+function instant(text: string): string {
+  const time = Date.parse(text);
+  if (!Number.isNaN(time)) return isoUtcNow(new Date(time));
+  throw new AppError('invalid_input', 'Give a time such as 2026-12-08T08:00:00Z.', { field: 'since' });
+}

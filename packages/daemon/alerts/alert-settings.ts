@@ -1,0 +1,93 @@
+import { randomBytes } from 'node:crypto';
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { AlertSettings, AlertSettingsResult } from '#shared/daemon-registry/outputs/alert-delivery.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { readSetting, type SettingValue, saveSetting } from '../settings/workspace-settings.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+
+type Patch = DaemonInput<'alerts.saveSettings'>;
+type Stored = SettingValue<'alerts'>;
+
+export function alertSettings(control: ControlStore): AlertSettings {
+  const stored = readSetting(control, 'alerts');
+  return { ...stored, timeZone: stored.timeZone ?? workspaceTimeZone() };
+}
+
+export async function alertSettingsResult(
+  { stores, notifier }: ServiceContext,
+  webhookSecret: string | null = null,
+): Promise<AlertSettingsResult> {
+  return { settings: alertSettings(stores.control), notifier: await notifier.state(), webhookSecret };
+}
+
+/** Changes what is given. Answers the webhook's signing secret when a new one was made, for the only time. */
+export async function saveAlertSettings(service: ServiceContext, patch: Patch): Promise<string | null> {
+  const { control } = service.stores;
+  const before = readSetting(control, 'alerts');
+  const { webhook } = changed(before, patch);
+  const isTurnedOn = webhook.enabled && !before.webhook.enabled;
+  const secret = isTurnedOn || patch.rotateWebhookSecret ? newSecret() : null;
+  // The keyring may refuse, and a webhook that is on without a secret could sign nothing.
+  if (secret !== null) await keepSecret(service, SECRETS.alertWebhook, secret);
+
+  // Read again, since others may have saved while the keyring was waited for.
+  const after = changed(readSetting(control, 'alerts'), patch);
+  if (secret !== null) after.webhook.hasSecret = true;
+  saveSetting(control, 'alerts', after);
+  service.events.invalidate('triage');
+  return secret;
+}
+
+function changed(before: Stored, patch: Patch): Stored {
+  const { desktop, kinds, quietHours, rateLimitPerHour, digest, timeZone, webhook } = patch;
+  const url = webhook?.url === undefined ? before.webhook.url : webhookAddress(webhook.url);
+  // A webhook whose address is taken away has nowhere to send.
+  const enabled = webhook?.enabled ?? (before.webhook.enabled && url !== null);
+  if (enabled && url === null) {
+    throw new AppError('invalid_input', "Give the webhook's address to turn it on.", {
+      field: 'webhook.url',
+    });
+  }
+  return {
+    desktop: { ...before.desktop, ...desktop },
+    kinds: { ...before.kinds, ...kinds },
+    quietHours: { ...before.quietHours, ...quietHours },
+    rateLimitPerHour: rateLimitPerHour ?? before.rateLimitPerHour,
+    digest: { ...before.digest, ...digest },
+    timeZone: timeZone === undefined ? before.timeZone : knownZone(timeZone),
+    webhook: { ...before.webhook, enabled, url },
+  };
+}
+
+function webhookAddress(typed: string | null): string | null {
+  const address = typed?.trim();
+  if (!address) return null;
+  const url = URL.parse(address);
+  // Settings are shown and backed up, which is no place for a password.
+  if (url?.protocol === 'https:' && url.username === '' && url.password === '') return url.href;
+  throw new AppError(
+    'invalid_input',
+    'The webhook takes an address that begins with https://, without a login in it.',
+    { field: 'webhook.url' },
+  );
+}
+
+function knownZone(typed: string): string {
+  const zone = canonicalSiteTimeZone(typed);
+  if (zone !== null) return zone;
+  throw new AppError(
+    'invalid_input',
+    `"${typed}" is not a time zone this computer knows.`,
+    { field: 'timeZone' },
+    'Name one such as Australia/Sydney.',
+  );
+}
+
+/** In the form that receivers' libraries for signed webhooks expect. */
+function newSecret(): string {
+  return `whsec_${randomBytes(32).toString('base64')}`;
+}

@@ -1,0 +1,74 @@
+import { get } from '#engine/storage/query.ts';
+import { recordSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { clearSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { Slots } from '../jobs/slots.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { checkCertificate } from '../site-checks/check-certificate.ts';
+import { askForHomePage, type HomePage } from '../site-checks/fetch-home-page.ts';
+import { isOnline } from '../site-checks/own-connection.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+
+const AT_ONCE = 10;
+/** Enough to see that a page comes. */
+const FIRST_BYTES = 10_000;
+/** Rounds come every five minutes. After a longer pause this computer has slept. */
+const SLEPT_AFTER_MS = 10 * 60_000;
+
+/** Asks every site once whether it answers, and where one gives no answer whether this computer is online. */
+export async function checkReachability(
+  sites: readonly SiteRow[],
+  { service, signal }: Pick<JobHelpers, 'service' | 'signal'>,
+): Promise<void> {
+  const { workspace } = service.stores;
+  // The checks of a round have one time, so that the length of an outage doesn't hang on whose turn came when.
+  const checkedAt = isoUtcNow(service.clock.now());
+  const afterWake = hasSlept(service);
+  const slots = new Slots(AT_ONCE);
+  const asked = await Promise.all(
+    sites.map((site) => slots.take(() => askForHomePage(service, site, signal, FIRST_BYTES))),
+  );
+  if (asked.some(({ check }) => check.outcome !== 'ok' && check.outcome !== 'http_status')) {
+    if (await isOnline(service, signal)) await lookAtCertificates(service, sites, asked, signal);
+  }
+  joinWrites(workspace.db, () => {
+    for (const { check } of asked) {
+      if (!isStillThere(workspace, check.siteUid)) continue;
+      recordSiteCheck(workspace, { ...check, checkedAt, afterWake });
+      // What a snapshot found has passed.
+      if (check.outcome === 'ok') clearSiteUnreachable(workspace, check.siteUid, checkedAt);
+    }
+  });
+}
+
+/** A certificate that nobody trusts may have just expired. */
+async function lookAtCertificates(
+  service: ServiceContext,
+  sites: readonly SiteRow[],
+  asked: HomePage[],
+  signal: AbortSignal,
+): Promise<void> {
+  for (const [index, { answer }] of asked.entries()) {
+    if (answer instanceof HttpFailure && answer.reason === 'tls_failure') {
+      await checkCertificate(service, sites[index]!, String(answer.details.host), signal);
+    }
+  }
+}
+
+/** Whether this run of the service paused between its rounds. */
+function hasSlept({ stores, clock, runtime }: ServiceContext): boolean {
+  const { last } = get<{ last: string | null }>(
+    stores.workspace.db,
+    'SELECT max(checked_at) AS last FROM site_checks WHERE checked_at >= :startedAt',
+    { startedAt: runtime.startedAt },
+  )!;
+  return last !== null && clock.now().getTime() - Date.parse(last) > SLEPT_AFTER_MS;
+}
+
+function isStillThere({ db }: WorkspaceStore, siteUid: string): boolean {
+  return get(db, 'SELECT 1 FROM sites WHERE site_uid = :siteUid', { siteUid }) !== null;
+}

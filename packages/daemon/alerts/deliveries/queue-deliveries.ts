@@ -1,0 +1,16 @@
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import type { AlertRow } from '../alert-rows.ts';
+import { alertSettings } from '../alert-settings.ts';
+import { queueDelivery } from './delivery-rows.ts';
+
+/** Puts down whom to tell of a new alert. Only what is urgent interrupts the owner. */
+export function queueAlert({ stores, clock }: ServiceContext, alert: AlertRow): void {
+  const { kinds, desktop, webhook } = alertSettings(stores.control);
+  if (!kinds[alert.kind]) return;
+  const delivery = { ...alert, purpose: 'alert', at: isoUtcNow(clock.now()) } as const;
+  if (desktop.enabled && alert.severity === 'high') {
+    queueDelivery(stores.workspace, { ...delivery, channel: 'desktop' });
+  }
+  if (webhook.enabled) queueDelivery(stores.workspace, { ...delivery, channel: 'webhook' });
+}

@@ -1,0 +1,103 @@
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import type { AppLink } from '#shared/app-links/app-link.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { digestBefore } from '../alert-digest.ts';
+import { getAlert } from '../alert-rows.ts';
+import { alertSettings } from '../alert-settings.ts';
+import type { DesktopNotification } from '../desktop/notifier.ts';
+import { isWithin, timeOfDay } from '../local-time.ts';
+import { openPlace } from '../open-place.ts';
+import { countShown, type DeliveryRow, queuedDeliveries, settleDelivery } from './delivery-rows.ts';
+
+interface Waiting {
+  delivery: DeliveryRow;
+  notification: DesktopNotification;
+  place: AppLink;
+}
+
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+const MOST_NAMED = 4;
+
+/**
+ * Shows what waits to be shown, as far as quiet hours and the hourly limit let it. What goes over the limit is told
+ * together, in the last notification that the hour has left.
+ */
+export async function showNotifications(service: ServiceContext): Promise<void> {
+  const { stores, clock } = service;
+  const { quietHours, rateLimitPerHour, timeZone } = alertSettings(stores.control);
+  const now = clock.now();
+  const isQuiet = quietHours.enabled && isWithin(timeOfDay(now, timeZone), quietHours.start, quietHours.end);
+  const waiting = queuedDeliveries(stores.workspace, 'desktop')
+    .map((delivery) => worthShowing(service, delivery, now))
+    .filter((one) => one !== null)
+    // The owner chose the digest's time.
+    .filter(({ delivery }) => !isQuiet || delivery.purpose === 'digest');
+  const left = rateLimitPerHour - countShown(stores.workspace, isoUtcNow(new Date(now.getTime() - HOUR_MS)));
+  if (waiting.length === 0 || left <= 0) return;
+
+  const alone = waiting.length <= left ? waiting : waiting.slice(0, left - 1);
+  for (const { delivery, notification, place } of alone) await show(service, [delivery], notification, place);
+  const together = waiting.slice(alone.length);
+  if (together.length === 0) return;
+  const deliveries = together.map(({ delivery }) => delivery);
+  await show(service, deliveries, summed(together), { kind: 'inbox' });
+}
+
+/** Null for what has been settled without being shown. */
+function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date): Waiting | null {
+  const { workspace, control } = service.stores;
+  const settle = (outcome: DeliveryRow['outcome'], reason: string) => {
+    settleDelivery(workspace, delivery.id, outcome, reason, isoUtcNow(now));
+    return null;
+  };
+  // As after a long sleep, or when a backup was restored.
+  if (now.getTime() - Date.parse(delivery.at) > DAY_MS) return settle('failed', 'too_late');
+  if (!alertSettings(control).desktop.enabled) return settle('failed', 'turned_off');
+  if (delivery.purpose === 'digest') {
+    const { headline } = digestBefore(service, delivery.at);
+    return { delivery, notification: { title: 'Morning digest', body: headline }, place: { kind: 'digest' } };
+  }
+  const alert = getAlert(workspace, delivery.alert_key!);
+  const site = alert && getSite(workspace, alert.site_uid);
+  if (!site || alert.state === 'cleared' || alert.occurrence !== delivery.occurrence) {
+    // Nobody needs to be interrupted for it any more. The digest tells of it.
+    return settle('grouped', 'over');
+  }
+  return {
+    delivery,
+    notification: {
+      title: `${INBOX_KINDS[alert.kind].label}: ${site.name}`,
+      body: JSON.parse(alert.evidence_json).summary,
+    },
+    place: { kind: 'alert', siteUid: alert.site_uid, alertKey: alert.alert_key },
+  };
+}
+
+function summed(waiting: Waiting[]): DesktopNotification {
+  const titles = waiting.map(({ notification }) => notification.title);
+  const unnamed = titles.length - MOST_NAMED;
+  const rest = unnamed > 0 ? ` And ${unnamed} more.` : '';
+  return { title: `${titles.length} more alerts`, body: `${titles.slice(0, MOST_NAMED).join('. ')}.${rest}` };
+}
+
+async function show(
+  service: ServiceContext,
+  deliveries: DeliveryRow[],
+  notification: DesktopNotification,
+  place: AppLink,
+): Promise<void> {
+  const { stores, clock, notifier } = service;
+  const settle = (outcome: DeliveryRow['outcome'], reason: string | null) => {
+    for (const [index, { id }] of deliveries.entries()) {
+      const own = outcome === 'sent' && index > 0 ? 'grouped' : outcome;
+      settleDelivery(stores.workspace, id, own, reason, isoUtcNow(clock.now()));
+    }
+  };
+  // Put down beforehand, so that a service that ends just now doesn't show it a second time.
+  settle('sent', 'unconfirmed');
+  const { outcome, reason } = await notifier.show(notification, () => openPlace(service, place));
+  settle(outcome === 'turned_off' ? 'failed' : outcome, reason);
+}

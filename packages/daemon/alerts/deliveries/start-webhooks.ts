@@ -1,0 +1,48 @@
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { StartedJob } from '../../jobs/job-runner.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import type { WebhookProgress } from './deliver-webhook.ts';
+import { type DeliveryRow, queuedDeliveries, settleDelivery } from './delivery-rows.ts';
+
+const DAY_MS = 86_400_000;
+
+/** Starts a job for everything that waits for the webhook and has none, also when a crash came in between. */
+export function startWebhooks(service: ServiceContext): void {
+  const { stores, clock, jobs } = service;
+  const queued = queuedDeliveries(stores.workspace, 'webhook');
+  if (queued.length === 0) return;
+  const live = jobs.list({
+    kind: 'webhook_delivery',
+    state: ['queued', 'running', 'interrupted'],
+    limit: 200,
+  });
+  const underWay = new Set(
+    live.jobs
+      .filter(({ state, result }) => state !== 'interrupted' || result?.paused === true)
+      .map(({ idempotencyKey }) => idempotencyKey),
+  );
+  const now = clock.now();
+  for (const delivery of queued) {
+    if (underWay.has(jobKey(delivery))) continue;
+    // A restored backup may hold some that were sent long ago.
+    if (now.getTime() - Date.parse(delivery.at) > DAY_MS) {
+      settleDelivery(stores.workspace, delivery.id, 'failed', 'too_late', isoUtcNow(now));
+    } else startWebhook(service, delivery, 'scheduler');
+  }
+}
+
+export function startWebhook(
+  { jobs }: ServiceContext,
+  delivery: DeliveryRow,
+  actor: string,
+): StartedJob<WebhookProgress> {
+  return jobs.start('webhook_delivery', {
+    payload: { deliveryId: delivery.id },
+    actor,
+    idempotencyKey: jobKey(delivery),
+  });
+}
+
+function jobKey({ id }: DeliveryRow): string {
+  return `delivery:${id}`;
+}

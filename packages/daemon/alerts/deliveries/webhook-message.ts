@@ -1,0 +1,75 @@
+import { createHmac } from 'node:crypto';
+import { get } from '#engine/storage/query.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { digestBefore } from '../alert-digest.ts';
+import type { AlertEventRow } from '../alert-rows.ts';
+import type { DeliveryRow } from './delivery-rows.ts';
+
+/** What a webhook is sent. Every try of one delivery has the same id, by which a receiver can tell repeats. */
+export interface WebhookMessage {
+  id: string;
+  body: string;
+}
+
+/** Null when there is nothing left to tell, since the site was removed. */
+export function messageOf(service: ServiceContext, delivery: DeliveryRow): WebhookMessage | null {
+  const { purpose, alert_key, occurrence, at } = delivery;
+  const message = (id: string, type: string, data: object) => ({
+    id: `${type}:${id}`,
+    body: JSON.stringify({ type, timestamp: at, data }),
+  });
+  if (purpose === 'test') {
+    return message(`${delivery.id}:${at}`, 'test', { message: `A test event from ${PRODUCT_NAME}.` });
+  }
+  if (purpose === 'digest') return message(at, 'alert.digest', digestBefore(service, at));
+  const alert = openedAlert(service, delivery);
+  return alert && message(`${alert_key}:${occurrence}`, 'alert.opened', alert);
+}
+
+/**
+ * The headers by which the receiver knows that a message is ours and new. They follow the common form for signed
+ * webhooks (Standard Webhooks), for which there are libraries.
+ */
+export function signedHeaders(
+  { id, body }: WebhookMessage,
+  secret: string,
+  now: Date,
+): Record<string, string> {
+  const timestamp = String(Math.floor(now.getTime() / 1000));
+  const key = Buffer.from(secret.replace(/^whsec_/, ''), 'base64');
+  const signature = createHmac('sha256', key).update(`${id}.${timestamp}.${body}`).digest('base64');
+  return {
+    'content-type': 'application/json',
+    'webhook-id': id,
+    'webhook-timestamp': timestamp,
+    'webhook-signature': `v1,${signature}`,
+  };
+}
+
+/** The alert as it was when it opened, whatever has become of it since. */
+function openedAlert({ stores: { workspace } }: ServiceContext, delivery: DeliveryRow): object | null {
+  const { alert_key: key, occurrence } = delivery;
+  const event = get<AlertEventRow>(
+    workspace.db,
+    `SELECT * FROM alert_events
+     WHERE alert_key = :key AND occurrence = :occurrence AND event IN ('opened', 'returned') ORDER BY id LIMIT 1`,
+    { key, occurrence },
+  );
+  const site = event && getSite(workspace, event.site_uid);
+  if (!site) return null;
+  const { summary, ...evidence } = JSON.parse(event.data_json);
+  return {
+    key,
+    occurrence,
+    kind: event.kind,
+    label: INBOX_KINDS[event.kind].label,
+    severity: event.severity,
+    openedAt: event.at,
+    summary,
+    evidence,
+    site: { siteUid: site.site_uid, name: site.name, url: site.url },
+  };
+}

@@ -1,0 +1,58 @@
+import {
+  listSiteCertificates,
+  type SiteCertificateRow,
+} from '#engine/storage/workspace/site-certificates.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { type Condition, cannotRun, type Detector, type Judgement } from './judgement.ts';
+
+const DAY_MS = 86_400_000;
+/** Certificates are renewed well before their last two weeks, those of a short life before their last quarter. */
+const WARN_DAYS = 14;
+const WARN_SHARE = 1 / 4;
+/** What was seen longer ago may have been replaced since, or belong to an address that the site has left. */
+const FRESH_DAYS = 3;
+
+export const certificateExpiry: Detector = {
+  name: 'certificate_expiry',
+  judge({ stores: { workspace }, clock }, site, open): Judgement {
+    const now = clock.now().getTime();
+    const certificates = listSiteCertificates(workspace, site.site_uid);
+    const latest = certificates
+      .map(({ last_seen_at: seenAt }) => seenAt)
+      .sort()
+      .at(-1);
+    if (latest === undefined) return cannotRun('No certificate of the site has been seen yet.', open);
+    if (now - Date.parse(latest) > FRESH_DAYS * DAY_MS) {
+      return cannotRun('The certificate has not been seen for days.', open, latest);
+    }
+    const timeZone = site.time_zone ?? workspaceTimeZone();
+    const current = certificates.filter(
+      ({ last_seen_at: seenAt }) => Date.parse(latest) - Date.parse(seenAt) < FRESH_DAYS * DAY_MS,
+    );
+    return {
+      evaluatedAt: latest,
+      conditions: current.flatMap((certificate) => ending(certificate, now, timeZone) ?? []),
+    };
+  },
+};
+
+function ending(certificate: SiteCertificateRow, now: number, timeZone: string): Condition | null {
+  const { host, not_before: notBefore, not_after: notAfter, issuer } = certificate;
+  const leftMs = Date.parse(notAfter) - now;
+  const lifeMs = notBefore === null ? Number.POSITIVE_INFINITY : Date.parse(notAfter) - Date.parse(notBefore);
+  const warnMs = Math.min(WARN_DAYS * DAY_MS, WARN_SHARE * lifeMs);
+  if (leftMs > warnMs) return null;
+  const day = plainDate(notAfter, { timeZone });
+  const found = { subject: host, evidence: { host, notAfter, issuer } };
+  if (leftMs <= 0) {
+    const summary = `The certificate of ${host} expired on ${day}.`;
+    return { ...found, kind: 'certificate_expired', severity: 'high', summary };
+  }
+  return {
+    ...found,
+    kind: 'certificate_expiring',
+    severity: leftMs <= warnMs / 2 ? 'high' : 'medium',
+    summary: `The certificate of ${host} expires on ${day}, and no new one is in use yet.`,
+  };
+}

@@ -1,0 +1,70 @@
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import { type TrafficPage, trafficPages } from '../traffic-pages.ts';
+import { type Finding, isGone, judgeFile, recentFetches } from './fetched-files.ts';
+import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
+import { isAnswering } from './site-down.ts';
+
+/** Of the clicks of the site's best pages, from which the loss of one is urgent. */
+const LARGE_SHARE = 0.1;
+
+export const deadUrls: Detector = {
+  name: 'dead_urls',
+  judge(service, site, open): Judgement {
+    const { workspace } = service.stores;
+    const fetches = recentFetches(workspace, site, 'url', service.clock.now());
+    const evaluatedAt = fetches[0]?.fetched_at;
+    if (evaluatedAt === undefined) {
+      return cannotRun('It looks at pages that earn clicks in searches, and none are known yet.', open);
+    }
+    if (!isAnswering(workspace, site)) {
+      const text = 'The site itself gives no answer now.';
+      return { evaluatedAt, conditions: [], undecided: keysOf(open), quiet: [{ code: 'site_down', text }] };
+    }
+    let pages: TrafficPage[] | undefined;
+    const judged = [...Map.groupBy(fetches, ({ url }) => url)].map(([url, ofPage]) => {
+      const latest = ofPage[0]!;
+      if (deadBecause(latest, site)) pages ??= trafficPages(service, site);
+      const find = (fetch: SiteFetchRow) => findDead(fetch, site, pages);
+      const severity = severityOf(url, pages);
+      return judgeFile(
+        { latest, fetches: ofPage },
+        [{ kind: 'dead_url', subject: url, severity, find }],
+        open,
+      );
+    });
+    return {
+      evaluatedAt,
+      conditions: judged.flatMap(({ conditions }) => conditions),
+      undecided: judged.flatMap(({ undecided }) => undecided),
+      quiet: judged.flatMap(({ quiet }) => quiet),
+    };
+  },
+};
+
+function findDead(fetch: SiteFetchRow, site: SiteRow, pages: TrafficPage[] = []): Finding | false | null {
+  const reason = deadBecause(fetch, site);
+  if (typeof reason !== 'string') return reason;
+  const { url, http_status: httpStatus, final_url: finalUrl } = fetch;
+  const clicks = pages.find((page) => page.url === url)?.clicks ?? null;
+  const earned = clicks === null ? '' : ` It earned ${clicks} clicks in four weeks.`;
+  return { summary: `${url} ${reason}.${earned}`, evidence: { url, httpStatus, finalUrl, clicks } };
+}
+
+/** Null when the fetch doesn't tell: the site may have been out of order, or have turned it away. */
+export function deadBecause(fetch: SiteFetchRow, site: SiteRow): string | false | null {
+  const { url, http_status: status, final_url: finalUrl } = fetch;
+  if (isGone(fetch)) return `answers with HTTP ${status}`;
+  if (status === null || status >= 400) return null;
+  const isHome = (address: string) =>
+    ['/', parsePageUrl(site.url)?.path].includes(parsePageUrl(address)?.path);
+  return finalUrl !== null && isHome(finalUrl) && !isHome(url) && 'redirects to the home page';
+}
+
+function severityOf(url: string, pages: TrafficPage[] = []): AlertSeverity {
+  const total = pages.reduce((sum, { clicks }) => sum + clicks, 0);
+  const own = pages.find((page) => page.url === url)?.clicks ?? 0;
+  return total > 0 && own >= LARGE_SHARE * total ? 'high' : 'medium';
+}

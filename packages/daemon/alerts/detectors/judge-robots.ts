@@ -1,0 +1,106 @@
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import { robotsInForce } from '../../site-checks/robots-access.ts';
+import { type RobotsTxt, robotsVerdict } from '../../site-checks/robots-txt.ts';
+import type { AlertRow } from '../alert-rows.ts';
+import type { TrafficPage } from '../traffic-pages.ts';
+import {
+  type FetchedFile,
+  type FileTest,
+  type Finding,
+  failureOf,
+  isGone,
+  judgeFile,
+} from './fetched-files.ts';
+
+const SEARCH_ENGINES = ['Googlebot', 'Bingbot'];
+const MOST_NAMED = 20;
+
+/** Compares a site's robots.txt with the version that the owner knows, and with what search engines need. */
+export function judgeRobots(
+  file: FetchedFile,
+  open: readonly AlertRow[],
+  trafficPages: () => TrafficPage[],
+): ReturnType<typeof judgeFile> {
+  const { baseline } = file;
+  const known = baseline && robotsInForce(baseline);
+  let pages: TrafficPage[] | undefined;
+  const readable =
+    (find: (robots: RobotsTxt, fetch: SiteFetchRow) => Finding | false): FileTest['find'] =>
+    (fetch) => {
+      const robots = robotsInForce(fetch);
+      return robots && find(robots, fetch);
+    };
+  const tests: FileTest[] = [
+    {
+      kind: 'robots_unreachable',
+      severity: 'medium',
+      find: (fetch) =>
+        robotsInForce(fetch) === null && {
+          summary: `robots.txt ${failureOf(fetch)}, so search engines may hold off.`,
+          evidence: { url: fetch.url, httpStatus: fetch.http_status, error: fetch.error },
+        },
+    },
+    {
+      kind: 'robots_removed',
+      severity: 'low',
+      find: readable(
+        (_robots, fetch) =>
+          isGone(fetch) &&
+          known !== null &&
+          known.groups.length + known.sitemaps.length > 0 && {
+            summary: `robots.txt answers with HTTP ${fetch.http_status}. It had rules or sitemap lines before.`,
+            evidence: { url: fetch.url, before: baseline!.body, sitemaps: known.sitemaps },
+          },
+      ),
+    },
+    {
+      kind: 'robots_disallow_all',
+      severity: 'high',
+      find: readable((robots, { url }) => {
+        const engines = SEARCH_ENGINES.filter((engine) => isShutOut(robots, engine));
+        return (
+          engines.length > 0 && {
+            summary: `robots.txt tells ${engines.join(' and ')} not to crawl any page of the site.`,
+            evidence: { url, engines },
+          }
+        );
+      }),
+    },
+    {
+      kind: 'robots_blocks_pages',
+      severity: 'high',
+      find: readable((robots, fetch) => {
+        if (!known || fetch.body === baseline!.body || isShutOut(robots, 'Googlebot')) return false;
+        pages ??= trafficPages();
+        const blocked = pages.filter(
+          ({ url }) => isAllowed(known, url, fetch) && !isAllowed(robots, url, fetch),
+        );
+        const clicks = blocked.reduce((total, page) => total + page.clicks, 0);
+        const count = blocked.length === 1 ? '1 page' : `${blocked.length} pages`;
+        return (
+          blocked.length > 0 && {
+            summary: `A change to robots.txt keeps Google from ${count} that earned ${clicks} clicks in four weeks.`,
+            evidence: { url: fetch.url, pages: blocked.slice(0, MOST_NAMED), clicks },
+          }
+        );
+      }),
+    },
+  ];
+  return judgeFile(file, tests, open);
+}
+
+/** Whether no page is left, not even where the file makes an exception. */
+function isShutOut(robots: RobotsTxt, engine: string): boolean {
+  const exceptions = robots.groups
+    .flatMap(({ rules }) => rules)
+    .filter(({ allows, path }) => allows && path !== '')
+    .map(({ path }) => path.replace(/[*$].*/, ''));
+  return ['/', '/any-page', ...exceptions].every((path) => !robotsVerdict(robots, engine, path).isAllowed);
+}
+
+/** A robots.txt speaks for its own host only. */
+function isAllowed(robots: RobotsTxt, address: string, { url, final_url }: SiteFetchRow): boolean {
+  const { host, pathname, search } = new URL(address);
+  if (host !== new URL(final_url ?? url).host) return true;
+  return robotsVerdict(robots, 'Googlebot', pathname + search).isAllowed;
+}

@@ -1,0 +1,68 @@
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import { TURNED_AWAY } from '../../site-checks/indexing.ts';
+import type { AlertRow } from '../alert-rows.ts';
+import { type FetchedFile, type FileTest, failureOf, isGone, judgeFile } from './fetched-files.ts';
+
+/** Smaller sitemaps lose half of their pages by an ordinary change. */
+const LEAST_PAGES = 10;
+const COLLAPSED = 0.5;
+
+/** Compares one of a site's sitemaps with the version that the owner knows. */
+export function judgeSitemap(
+  file: FetchedFile,
+  open: readonly AlertRow[],
+  isExpected: boolean,
+): ReturnType<typeof judgeFile> {
+  const { url, latest, baseline } = file;
+  const test = (
+    kind: FileTest['kind'],
+    isWrong: (fetch: SiteFetchRow) => boolean | null,
+    summary: (fetch: SiteFetchRow) => string,
+  ): FileTest => ({
+    kind,
+    subject: url,
+    severity: 'medium',
+    find(fetch) {
+      if (fetch.http_status !== null && TURNED_AWAY.includes(fetch.http_status)) return null;
+      const { http_status: httpStatus, error, url_count: pages } = fetch;
+      const evidence = { url, httpStatus, error, pages, pagesBefore: baseline?.url_count ?? null };
+      return isWrong(fetch) && { summary: summary(fetch), evidence };
+    },
+  });
+  const judged = judgeFile(
+    file,
+    [
+      test(
+        'sitemap_missing',
+        (fetch) => isExpected && isGone(fetch),
+        ({ http_status: status }) => `${url} answers with HTTP ${status}.`,
+      ),
+      test('sitemap_unreachable', isUnreachable, (fetch) => `${url} ${failureOf(fetch)}.`),
+      test(
+        'sitemap_invalid',
+        (fetch) => (isUnreachable(fetch) ? null : fetch.error === 'not_a_sitemap'),
+        () => `${url} loads, but it can't be read as a sitemap.`,
+      ),
+      test(
+        'sitemap_collapsed',
+        (fetch) => (fetch.url_count === null ? null : hasCollapsed(fetch, baseline)),
+        (fetch) => `${url} lists ${fetch.url_count} pages. It listed ${baseline!.url_count} before.`,
+      ),
+    ],
+    open,
+  );
+  if (!isExpected && isGone(latest)) {
+    judged.quiet.push({ code: 'no_sitemap', subject: url, text: 'The site has no sitemap that it names.' });
+  }
+  return judged;
+}
+
+export function hasCollapsed(fetch: SiteFetchRow, baseline: SiteFetchRow | null): boolean {
+  const before = baseline?.url_count ?? 0;
+  return before >= LEAST_PAGES && fetch.url_count !== null && fetch.url_count < COLLAPSED * before;
+}
+
+function isUnreachable({ http_status: status, error }: SiteFetchRow): boolean {
+  if (status === null) return error !== 'not_a_sitemap';
+  return status === 429 || status >= 500;
+}

@@ -1,0 +1,99 @@
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { AlertKind } from '#shared/alert-kinds.ts';
+import { robotsInForce } from '../../site-checks/robots-access.ts';
+import type { AlertRow } from '../alert-rows.ts';
+import { trafficPages } from '../traffic-pages.ts';
+import { baselineOf, type FetchedFile, isAccepted, recentFetches } from './fetched-files.ts';
+import { judgeRobots } from './judge-robots.ts';
+import { hasCollapsed, judgeSitemap } from './judge-sitemap.ts';
+import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
+import { isAnswering } from './site-down.ts';
+
+/** What is found by comparing with the version that the owner knows. */
+const COMPARED: readonly string[] = ['robots_removed', 'robots_blocks_pages'] satisfies AlertKind[];
+/** Sitemaps that were not fetched with the others are no longer in use. */
+const IN_USE_MS = 8 * 3_600_000;
+
+export const robotsAndSitemap: Detector = {
+  name: 'robots_sitemap',
+  judge(service, site, open): Judgement {
+    const { workspace } = service.stores;
+    const now = service.clock.now();
+    const [latest, ...earlier] = recentFetches(workspace, site, 'robots', now);
+    if (!latest) return cannotRun('robots.txt has not been fetched in the last days.', open);
+    const evaluatedAt = latest.fetched_at;
+    if (!isAnswering(workspace, site)) {
+      const text = 'The site itself gives no answer now.';
+      return { evaluatedAt, conditions: [], undecided: keysOf(open), quiet: [{ code: 'site_down', text }] };
+    }
+
+    const robots = { ...fileOf(workspace, [latest, ...earlier]), url: latest.url };
+    const named = robotsInForce(latest)?.sitemaps.length ?? 0;
+    const sitemaps = sitemapsInUse(workspace, site, now);
+    const judged = [
+      judgeRobots(robots, open, () => trafficPages(service, site)),
+      ...sitemaps.map((sitemap) =>
+        judgeSitemap(sitemap, open, site.sitemap_url !== null || named > 0 || sitemap.baseline !== null),
+      ),
+    ];
+    const conditions = judged.flatMap((file) => file.conditions);
+    const quiet = judged.flatMap((file) => file.quiet);
+    const contested = [...conditions.map(({ kind }) => kind), ...quiet.map(({ subject }) => subject)];
+    const isKnown =
+      !contested.some((kind) => COMPARED.includes(kind!)) || hasAccepted(workspace, open, COMPARED);
+    return {
+      evaluatedAt,
+      conditions,
+      undecided: judged.flatMap((file) => file.undecided),
+      quiet,
+      baselines: [
+        ...(isKnown && isNewRobots(robots) ? [latest.id] : []),
+        ...sitemaps
+          .filter((sitemap) => isNewSitemap(sitemap) || isAcceptedCollapse(workspace, open, sitemap))
+          .map((sitemap) => sitemap.latest.id),
+      ],
+    };
+  },
+};
+
+function sitemapsInUse(workspace: WorkspaceStore, site: SiteRow, now: Date): FetchedFile[] {
+  const fetches = recentFetches(workspace, site, 'sitemap', now);
+  const newest = Date.parse(fetches[0]?.fetched_at ?? '');
+  return [...Map.groupBy(fetches, ({ url }) => url).values()]
+    .map((ofOne) => fileOf(workspace, ofOne))
+    .filter(({ latest }) => newest - Date.parse(latest.fetched_at) < IN_USE_MS);
+}
+
+function fileOf(workspace: WorkspaceStore, fetches: SiteFetchRow[]): FetchedFile {
+  const latest = fetches[0]!;
+  return { url: latest.url, latest, fetches, baseline: baselineOf(workspace, latest) };
+}
+
+function isNewRobots({ latest, baseline }: FetchedFile): boolean {
+  if (robotsInForce(latest) === null) return false;
+  return latest.body !== baseline?.body || latest.http_status !== baseline.http_status;
+}
+
+/** A sitemap is compared with its fullest version, so that it can't dwindle unnoticed. */
+function isNewSitemap({ latest, baseline }: FetchedFile): boolean {
+  return latest.url_count !== null && latest.url_count > (baseline?.url_count ?? -1);
+}
+
+function isAcceptedCollapse(
+  workspace: WorkspaceStore,
+  open: readonly AlertRow[],
+  { url, latest, baseline }: FetchedFile,
+): boolean {
+  const ofSitemap = open.filter(({ evidence_json }) => JSON.parse(evidence_json).url === url);
+  return hasCollapsed(latest, baseline) && hasAccepted(workspace, ofSitemap, ['sitemap_collapsed']);
+}
+
+function hasAccepted(
+  workspace: WorkspaceStore,
+  open: readonly AlertRow[],
+  kinds: readonly string[],
+): boolean {
+  return open.some((alert) => kinds.includes(alert.kind) && isAccepted(workspace, alert));
+}

@@ -1,0 +1,22 @@
+/** Times of day as people set them: "07:30", on the clock of a time zone. */
+
+export function timeOfDay(instant: Date, timeZone: string): string {
+  return inZone(instant, timeZone).toPlainTime().toString({ smallestUnit: 'minute' });
+}
+
+/** Whether a time lies in a span that may go past midnight. A span that ends as it begins has no length. */
+export function isWithin(time: string, start: string, end: string): boolean {
+  return start <= end ? time >= start && time < end : time >= start || time < end;
+}
+
+/** The last moment at which a clock there showed this time. */
+export function latestMoment(time: string, timeZone: string, now: Date): Date {
+  const there = inZone(now, timeZone);
+  const today = there.withPlainTime(time);
+  const isOver = Temporal.ZonedDateTime.compare(today, there) <= 0;
+  return new Date((isOver ? today : today.subtract({ days: 1 })).epochMilliseconds);
+}
+
+function inZone(instant: Date, timeZone: string): Temporal.ZonedDateTime {
+  return Temporal.Instant.fromEpochMilliseconds(instant.getTime()).toZonedDateTimeISO(timeZone);
+}

@@ -1,0 +1,91 @@
+import { get } from '#engine/storage/query.ts';
+import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
+import { getLatestSiteFetch, type SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { checkCertificate } from '../site-checks/check-certificate.ts';
+import { checkCrawlerFiles } from '../site-checks/check-site.ts';
+import { fetchSiteFile } from '../site-checks/fetch-site-file.ts';
+import { deadBecause } from './detectors/dead-urls.ts';
+import { recentFetches } from './detectors/fetched-files.ts';
+import { trafficPages } from './traffic-pages.ts';
+
+const HOUR_MS = 3_600_000;
+const LOOK_EVERY_MS = 6 * HOUR_MS;
+/** What was seen once is looked at again this soon. */
+const LOOK_AGAIN_MS = HOUR_MS / 4;
+const PAGES_EVERY_MS = 23 * HOUR_MS;
+/** Spreads the work over the day, so that no round takes long. */
+const MOST_SITES = 5;
+
+type Helpers = Pick<JobHelpers, 'service' | 'signal' | 'safePoint'>;
+
+/**
+ * A few times a day, fetches of each site what the slower detectors judge: its robots.txt, sitemaps and certificate,
+ * and once a day its pages with traffic. What a snapshot has fetched meanwhile isn't fetched again.
+ */
+export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): Promise<SiteRow[]> {
+  const due = sites.filter((site) => isDue(helpers.service, site)).slice(0, MOST_SITES);
+  for (const site of due) {
+    helpers.safePoint();
+    await lookAt(site, helpers);
+  }
+  return due;
+}
+
+function isDue({ stores, clock }: ServiceContext, { site_uid: siteUid }: SiteRow): boolean {
+  const latest = getLatestSiteFetch(stores.workspace, siteUid, 'robots');
+  // A new site's first look is part of its first snapshot. One that is out of order has nothing to show.
+  if (!latest || !lastAnswer(stores.workspace, siteUid)) return false;
+  const age = clock.now().getTime() - Date.parse(latest.fetched_at);
+  if (age < 0 || age >= LOOK_EVERY_MS) return true;
+  return age >= LOOK_AGAIN_MS && sawSomethingOnce(stores.workspace, siteUid);
+}
+
+async function lookAt(site: SiteRow, { service, signal }: Helpers): Promise<void> {
+  const home = lastAnswer(service.stores.workspace, site.site_uid);
+  if (!home) return;
+  await checkCrawlerFiles(site, home, { service, signal });
+  const { protocol, host } = new URL(home);
+  if (protocol === 'https:') await checkCertificate(service, site, host, signal);
+  for (const url of pagesDue(service, site)) {
+    await fetchSiteFile(service, site, 'url', { url, maxBytes: 1000, signal }, () => ({}));
+  }
+}
+
+/** The address at which the site's home page is, when it answered the last check. */
+function lastAnswer({ db }: ServiceContext['stores']['workspace'], siteUid: string): string | null {
+  const latest = get<SiteCheckRow>(
+    db,
+    'SELECT * FROM site_checks WHERE site_uid = :siteUid ORDER BY checked_at DESC, id DESC LIMIT 1',
+    { siteUid },
+  );
+  return latest?.outcome === 'ok' ? latest.final_url : null;
+}
+
+function sawSomethingOnce({ db }: ServiceContext['stores']['workspace'], siteUid: string): boolean {
+  const once = get(
+    db,
+    `SELECT 1 FROM alert_detector_runs, json_each(quiet_json) AS quiet
+     WHERE site_uid = :siteUid AND quiet.value ->> 'code' = 'seen_once'`,
+    { siteUid },
+  );
+  return once !== null;
+}
+
+/** Pages that weren't fetched today, and those that weren't there when they were. */
+function pagesDue(service: ServiceContext, site: SiteRow): string[] {
+  const now = service.clock.now();
+  const latest = new Map<string, SiteFetchRow>();
+  for (const fetch of recentFetches(service.stores.workspace, site, 'url', now)) {
+    latest.getOrInsert(fetch.url, fetch);
+  }
+  const missing = [...latest.values()].filter((fetch) => deadBecause(fetch, site) !== false);
+  const isFresh = (url: string) => {
+    const fetch = latest.get(url);
+    return fetch !== undefined && now.getTime() - Date.parse(fetch.fetched_at) < PAGES_EVERY_MS;
+  };
+  const rest = trafficPages(service, site).filter(({ url }) => !isFresh(url));
+  return [...new Set([...missing, ...rest].map(({ url }) => url))];
+}

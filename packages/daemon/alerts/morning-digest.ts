@@ -1,0 +1,31 @@
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { digestBefore } from './alert-digest.ts';
+import { alertSettings } from './alert-settings.ts';
+import { queueDelivery } from './deliveries/delivery-rows.ts';
+import { latestMoment } from './local-time.ts';
+
+/** The digest at the time that the owner chose. The next round of checks sends it. */
+export const morningDigest: DueTask = {
+  name: 'alert_digest',
+  isDue(lastDone, { stores, clock }) {
+    const { digest, timeZone } = alertSettings(stores.control);
+    const now = clock.now();
+    return !lastDone || lastDone < latestMoment(digest.time, timeZone, now) || lastDone > now;
+  },
+  start: queueDigest,
+};
+
+function queueDigest(service: ServiceContext): void {
+  const { control, workspace } = service.stores;
+  const { digest, desktop, webhook } = alertSettings(control);
+  const at = isoUtcNow(service.clock.now());
+  // One that says nothing would only teach the owner not to look.
+  if (!digest.enabled || digestBefore(service, at).empty) return;
+  joinWrites(workspace.db, () => {
+    if (desktop.enabled) queueDelivery(workspace, { channel: 'desktop', purpose: 'digest', at });
+    if (webhook.enabled) queueDelivery(workspace, { channel: 'webhook', purpose: 'digest', at });
+  });
+}

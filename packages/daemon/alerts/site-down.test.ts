@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { addSite, alertKinds, MINUTE, nextRound, watchingWorld } from '#test/world/watching-world.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+
+const HOUR = 60 * MINUTE;
+
+test('a site is down once every check has failed for ten minutes: one alert, one notification, one recovery', async () => {
+  const world = await watchingWorld();
+  const siteUid = await addSite(world, 'shop');
+  let status = 200;
+  world.internet.host('shop.example', () => new Response('Hello', { status }));
+
+  await nextRound(world);
+  status = 503;
+  await nextRound(world);
+  status = 200;
+  await nextRound(world);
+  expect((await world.call('alerts.list')).events).toEqual([]);
+
+  status = 503;
+  await nextRound(world);
+  await nextRound(world);
+  const waiting = await world.call('alerts.list', { siteUid });
+  expect(waiting.alerts).toEqual([]);
+  expect(waiting.detectors[0]).toMatchObject({ status: 'ran', quiet: [{ code: 'too_short' }] });
+
+  // A restart in the middle neither forgets the outage nor tells of it twice.
+  await world.restart();
+  await nextRound(world);
+  await world.restart();
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  const down = await world.call('alerts.list', { siteUid });
+  expect(down.alerts).toMatchObject([{ kind: 'site_down', severity: 'high', occurrence: 1 }]);
+  expect(down.alerts[0]!.summary).toMatch(/^Every check has failed since \d+ Dec 2026, .*: HTTP 503\.$/);
+  expect(down.checks.slice(-3).map(({ httpStatus }) => httpStatus)).toEqual([503, 503, 503]);
+  expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: shop']);
+
+  status = 200;
+  await nextRound(world);
+  const { alerts, events } = await world.call('alerts.list', { siteUid });
+  expect(alerts).toMatchObject([{ state: 'cleared' }]);
+  expect(events.map(({ event }) => event)).toEqual(['recovered', 'opened']);
+  expect(events[0]).toMatchObject({
+    summary: expect.stringMatching(/It was down for \d+ minutes\.$/),
+    data: { durationMs: expect.any(Number) },
+  });
+
+  status = 500;
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  expect((await world.call('alerts.list')).alerts).toMatchObject([{ state: 'open', occurrence: 2 }]);
+  expect(world.notifier.shown).toHaveLength(2);
+
+  world.notifier.shown[1]!.click();
+  await expect
+    .poll(() => world.events.find(({ type }) => type === 'open'))
+    .toMatchObject({ target: `#/site/${siteUid}/timeline?focus=alert%3Asite_down%3A${siteUid}` });
+});
+
+test('a computer that is offline or has just woken raises nothing', async () => {
+  let isOnline = false;
+  const world = await watchingWorld({
+    http: {
+      firstPauseMs: 1,
+      findRoute: (url) => {
+        if (!isOnline) throw new HttpFailure('dns_failure', url.host);
+        return world.internet.findRoute(url);
+      },
+    },
+  });
+  await addSite(world, 'shop');
+  for (let round = 0; round < 5; round += 1) await nextRound(world);
+  const offline = await world.call('alerts.list');
+  expect(offline.alerts).toEqual([]);
+  expect(offline.detectors[0]!.quiet).toMatchObject([{ code: 'offline' }]);
+
+  // Now only the site is away: it fails once before a night's sleep, and all the time after it.
+  isOnline = true;
+  await nextRound(world);
+  await world.clock.sleep(8 * HOUR);
+  await nextRound(world, 0);
+  const woken = await world.call('alerts.list', { siteUid: offline.detectors[0]!.siteUid });
+  expect(woken.checks.at(-1)).toMatchObject({ outcome: 'dns_failure', afterWake: true });
+  expect(woken.alerts).toEqual([]);
+  await nextRound(world);
+  expect(await alertKinds(world)).toEqual([]);
+  await nextRound(world);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+});
+
+test('a site that turns programs away is not down, unless it used to answer', async () => {
+  const world = await watchingWorld();
+  await addSite(world, 'shop');
+  let status = 403;
+  world.internet.host('shop.example', () => new Response('', { status }));
+  for (let round = 0; round < 4; round += 1) await nextRound(world);
+  expect(await alertKinds(world)).toEqual([]);
+  status = 200;
+  await nextRound(world);
+  status = 403;
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+});

@@ -1,0 +1,176 @@
+import { createHmac } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { addSite, alertKinds, MINUTE, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
+import type { World } from '#test/world/world.ts';
+
+const HOUR = 60 * MINUTE;
+const HOOK = 'https://hooks.example/drumel';
+
+test('only the settings given change, and the signing secret is shown once', async () => {
+  const world = await watchingWorld();
+  const before = await world.call('alerts.settings');
+  expect(before).toMatchObject({
+    settings: { webhook: { enabled: false, url: null, hasSecret: false } },
+    notifier: 'available',
+    webhookSecret: null,
+  });
+  await expect(world.call('alerts.saveSettings', { webhook: { enabled: true } })).rejects.toThrow(/address/);
+  for (const url of ['http://hooks.example/', 'https://me:secret@hooks.example/', 'hooks.example']) {
+    await expect(world.call('alerts.saveSettings', { webhook: { url } })).rejects.toThrow(/https/);
+  }
+  await expect(world.call('alerts.saveSettings', { timeZone: 'Mars/Olympus' })).rejects.toThrow(/time zone/);
+  expect(await world.call('alerts.settings')).toEqual(before);
+
+  await world.call('alerts.saveSettings', { kinds: { dead_url: false }, quietHours: { start: '22:30' } });
+  const on = await world.call('alerts.saveSettings', { webhook: { enabled: true, url: HOOK } });
+  expect(on.webhookSecret).toMatch(/^whsec_/);
+  const { quietHours, kinds } = before.settings;
+  expect(on.settings).toEqual({
+    ...before.settings,
+    kinds: { ...kinds, dead_url: false },
+    quietHours: { ...quietHours, start: '22:30' },
+    webhook: { enabled: true, url: HOOK, hasSecret: true },
+  });
+  expect((await world.call('alerts.settings')).webhookSecret).toBeNull();
+  const again = await world.call('alerts.saveSettings', { rotateWebhookSecret: true });
+  expect(again.webhookSecret).not.toBe(on.webhookSecret);
+  const off = await world.call('alerts.saveSettings', { webhook: { enabled: false } });
+  expect(off.settings.webhook).toEqual({ enabled: false, url: HOOK, hasSecret: true });
+});
+
+test('new alerts and the digest reach the webhook signed, each once, also when it is away for a while', async () => {
+  const world = await watchingWorld();
+  let status = 503;
+  const taken: { id: string; type: string; data: Record<string, unknown> }[] = [];
+  const { webhookSecret } = await world.call('alerts.saveSettings', {
+    webhook: { enabled: true, url: HOOK },
+  });
+  world.internet.host('hooks.example', async ({ headers, body }) => {
+    const text = await new Response(body).text();
+    const id = headers.get('webhook-id')!;
+    const signed = `${id}.${headers.get('webhook-timestamp')}.${text}`;
+    const key = Buffer.from(webhookSecret!.slice('whsec_'.length), 'base64');
+    expect(headers.get('webhook-signature')).toBe(
+      `v1,${createHmac('sha256', key).update(signed).digest('base64')}`,
+    );
+    if (status === 200) taken.push({ id, ...JSON.parse(text) });
+    return new Response('', { status });
+  });
+  const siteUid = await goDown(world, 'shop');
+  expect(taken).toEqual([]);
+  await world.restart();
+  status = 200;
+  await expect
+    .poll(async () => {
+      await world.clock.advance(MINUTE);
+      return taken;
+    }, SOON)
+    .toMatchObject([
+      {
+        id: `alert.opened:site_down:${siteUid}:1`,
+        type: 'alert.opened',
+        data: { kind: 'site_down', site: { name: 'shop' } },
+      },
+    ]);
+
+  await world.clock.sleep(24 * HOUR);
+  await nextRound(world);
+  await expect.poll(() => taken.map(({ type }) => type), SOON).toEqual(['alert.opened', 'alert.digest']);
+  await nextRound(world);
+  expect(taken).toHaveLength(2);
+  expect(taken[1]!.data).toMatchObject({ opened: [{ kind: 'site_down' }], empty: false });
+});
+
+test.each([
+  [200, { delivered: true, status: 200, attempts: 1, reason: null }],
+  [404, { delivered: false, status: 404, attempts: 1, reason: 'hooks.example answered with HTTP 404' }],
+  [
+    500,
+    {
+      delivered: false,
+      status: 500,
+      attempts: 3,
+      reason: 'still sending: hooks.example answered with HTTP 500',
+    },
+  ],
+])('a test of a webhook that answers %i tells what happened', async (status, result) => {
+  const world = await watchingWorld();
+  expect(await world.call('alerts.testWebhook')).toMatchObject({ delivered: false, attempts: 0 });
+  world.internet.host('hooks.example', () => new Response('', { status }));
+  await world.call('alerts.saveSettings', { webhook: { enabled: true, url: HOOK } });
+  let answer: unknown;
+  void world.call('alerts.testWebhook').then((said) => {
+    answer = said;
+  });
+  await expect
+    .poll(async () => {
+      await world.clock.advance(1000);
+      return answer;
+    }, SOON)
+    .toEqual({ ...result, jobId: expect.any(String) });
+});
+
+test('a test notification is shown whatever the settings, and tells what the system said', async () => {
+  const world = await watchingWorld();
+  await world.call('alerts.saveSettings', { desktop: { enabled: false } });
+  expect(await world.call('alerts.testDesktop')).toEqual({
+    outcome: 'sent',
+    reason: null,
+    allowed: null,
+    shownAs: 'Drumel',
+    notifier: 'available',
+    desktopEnabled: false,
+  });
+  world.notifier.says = { outcome: 'not_supported', reason: 'no_session_bus', allowed: null, shownAs: null };
+  expect(await world.call('alerts.testDesktop')).toMatchObject({ outcome: 'not_supported' });
+  expect(world.notifier.shown).toHaveLength(1);
+});
+
+test('notifications wait for the end of quiet hours, and beyond the hourly limit come together', async () => {
+  const world = await watchingWorld();
+  await world.call('alerts.saveSettings', {
+    timeZone: 'Australia/Sydney',
+    quietHours: { enabled: true, start: '08:00', end: '10:00' },
+    rateLimitPerHour: 2,
+    digest: { enabled: false },
+  });
+  await goDown(world, 'a', 'b', 'c', 'd');
+  expect(await alertKinds(world)).toHaveLength(4);
+  expect(world.notifier.shown).toEqual([]);
+  // One is back before anybody had to know.
+  world.internet.host('d.example', () => new Response(''));
+  await nextRound(world, HOUR);
+  expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: a', '2 more alerts']);
+  await nextRound(world, HOUR);
+  expect(world.notifier.shown).toHaveLength(2);
+});
+
+test('the digest goes on from the last one, however often it is read', async () => {
+  const world = await watchingWorld();
+  await world.call('alerts.saveSettings', { timeZone: 'Australia/Sydney', digest: { time: '10:00' } });
+  const siteUid = await goDown(world, 'shop');
+  const read = () => world.call('alerts.digest', {});
+  const before = await read();
+  expect(before).toMatchObject({ empty: false, opened: [{ siteUid, label: 'Site down' }], cleared: [] });
+  expect(await read()).toEqual(before);
+  expect(before.headline).toMatch(/^1 opened, 0 got worse and 0 ended since 1 Dec 2026, 9:\d\d am\.$/);
+
+  await nextRound(world, HOUR);
+  expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: shop', 'Morning digest']);
+  const after = await read();
+  expect(after).toMatchObject({ empty: true, opened: [], needsDecision: [{ siteUid }] });
+  expect(after.since > before.since).toBe(true);
+  expect(await world.call('alerts.digest', { since: '2026-12-07' })).toMatchObject({ opened: [{ siteUid }] });
+  await expect(world.call('alerts.digest', { since: 'yesterday' })).rejects.toThrow(/time/);
+});
+
+/** Adds sites and has them out of order for as long as it takes. Answers the id of the first. */
+async function goDown(world: World, ...slugs: string[]): Promise<string> {
+  const uids: string[] = [];
+  for (const slug of slugs) {
+    uids.push(await addSite(world, slug));
+    world.internet.host(`${slug}.example`, () => new Response('', { status: 500 }));
+  }
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  return uids[0]!;
+}

@@ -10,6 +10,7 @@ import { visitsAreDue } from './analytics/visits-due.ts';
 import type { Collector } from './collector.ts';
 import { searchConsole } from './search-console/search-console.ts';
 import { searchesAreDue } from './search-console/searches-due.ts';
+import { sourceResult } from './source-result.ts';
 
 interface DailySource {
   collector: Collector;
@@ -22,6 +23,8 @@ const DAILY_SOURCES: readonly DailySource[] = [
   { collector: analytics, isDue: visitsAreDue },
 ];
 const SITES_AT_ONCE = 4;
+/** A source that was asked this shortly before, mostly by a snapshot, has nothing else to say. */
+const JUST_NOW_MS = 45 * 60_000;
 
 type Done = Pick<DueRunResult, 'sitesSnapshotted' | 'errors'>;
 
@@ -46,7 +49,7 @@ async function collectSite(siteUid: string, { service, signal, safePoint, onSite
     const site = getSite(service.stores.workspace, siteUid);
     if (!site) return;
     let hasNews = false;
-    for (const { collector } of DAILY_SOURCES.filter(({ isDue }) => isDue(service, site))) {
+    for (const { collector } of sourcesDue(service, site)) {
       const { got, missing } = await collector.collect(site, { service, signal, safePoint, runId: null });
       hasNews ||= got !== null;
       done.errors.push(...missing.map((text) => ({ siteUid, message: `${site.name}: ${text}` })));
@@ -64,6 +67,14 @@ function sitesDue(service: ServiceContext): string[] {
       .map(({ siteUid }) => siteUid),
   );
   return listSites(service.stores.workspace)
-    .filter((site) => !loading.has(site.site_uid) && DAILY_SOURCES.some(({ isDue }) => isDue(service, site)))
+    .filter((site) => !loading.has(site.site_uid) && sourcesDue(service, site).length > 0)
     .map((site) => site.site_uid);
+}
+
+function sourcesDue(service: ServiceContext, site: SiteRow): DailySource[] {
+  const now = service.clock.now().getTime();
+  return DAILY_SOURCES.filter(({ collector, isDue }) => {
+    const asked = sourceResult(service.stores.workspace, site.site_uid, collector);
+    return isDue(service, site) && !(asked && Math.abs(now - Date.parse(asked.at)) < JUST_NOW_MS);
+  });
 }

@@ -129,6 +129,17 @@ test("what Google's services have to say stands in the site's health", async () 
   });
 });
 
+test('one pass over what is due asks Google once, and tells of a failure once', async () => {
+  const world = await startWorld();
+  await signInToGoogle(world);
+  const siteUid = site(world, 'north', { gsc_property: PROPERTY });
+  const { result } = await world.call('runs.runDue');
+  expect(result).toMatchObject({
+    sitesSnapshotted: [siteUid],
+    errors: [{ siteUid, message: expect.stringContaining('no access') }],
+  });
+});
+
 test('a setting that keeps a source from being read is asked for until it is right', async () => {
   const world = await startWorld();
   const siteUid = site(world, 'north', { ga4_property_id: 'G-12345' });

@@ -55,7 +55,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'inbox.dismiss': 'dismissing an Inbox entry',
   'inbox.snooze': 'snoozing an Inbox entry',
   'inbox.restore': 'bringing back an Inbox entry',
-  'sites.health': "checking the sites' health",
   'sites.delete': 'removing a site',
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',

@@ -1,4 +1,8 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
+import { encodeFrame, MAX_SOCKET_FRAME_BYTES } from '#engine/socket/wire-messages.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
 import { startWorld } from './world/world.ts';
 
@@ -30,4 +34,25 @@ test('what the owner sets is still set after a restart, and every screen is told
     .toContainEqual(expect.objectContaining({ type: 'invalidate', domain: 'policy' }));
   await world.restart();
   expect(await world.call('settings.get')).toMatchObject({ theme: 'light' });
+});
+
+test('nothing that a caller sends makes an answer too large, or the activity log unreadable', async () => {
+  const { call, service } = await startWorld();
+  const long = 'x'.repeat(3_000_000);
+  const site = { slug: 'long', name: long, domain: 'example.com', url: 'https://example.com' };
+  await expect(call('sites.create', { ...site, [long]: 1 })).rejects.toMatchObject({
+    code: 'invalid_input',
+    message: expect.stringMatching(/^.{300,400}$/),
+  });
+  await call('sites.create', site);
+  const { events } = await call('activity.list', {});
+  expect(events.map(({ summary }) => summary.length)).toEqual([1000, expect.any(Number)]);
+
+  // A refusal that repeats what was asked for, which itself just fits into a message.
+  const socket = connect(service.socketPath);
+  const slug = 'x'.repeat(MAX_SOCKET_FRAME_BYTES - 100);
+  socket.write(encodeFrame({ type: 'request', id: 1, method: 'sites.get', params: { slug } }).line);
+  const [answer] = await once(createInterface(socket), 'line');
+  socket.destroy();
+  expect(JSON.parse(answer)).toMatchObject({ id: 1, ok: false, error: { code: 'invalid_input' } });
 });

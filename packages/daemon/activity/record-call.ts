@@ -3,6 +3,7 @@ import { READ_TOOLS } from '#engine/mcp/read-tools.ts';
 import { forgetOldAgentActivity, recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
 import { getSiteBySlug, getSiteIncludingHidden, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { cutText } from '#shared/cut-text.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -24,6 +25,8 @@ export type Outcome = { answer: unknown } | { error: unknown };
 
 type Fields = Record<string, unknown>;
 
+/** Lists of a thousand entries have to fit into one answer. */
+const LONGEST_SUMMARY = 1_000;
 const EVENTS_KEPT = 10_000;
 const CLEAN_UP_EVERY = 500;
 
@@ -53,7 +56,10 @@ export function recordCall(service: ServiceContext, call: Call, outcome: Outcome
       siteUid: site?.site_uid ?? null,
       eventKind: failed ? 'error' : caller.role === 'owner' ? 'owner_act' : 'tool_call',
       toolName: (caller.role === 'profile' && caller.tool) || method,
-      summary: scrubLogText(failed ? plainErrorMessage(outcome.error) : inWords(method, site)),
+      summary: cutText(
+        scrubLogText(failed ? plainErrorMessage(outcome.error) : inWords(method, site)),
+        LONGEST_SUMMARY,
+      ),
       payload: scrubbed({
         status: failed ? 'error' : 'ok',
         method,

@@ -76,16 +76,17 @@ export class Connection {
     }
   }
 
-  #respond(response: WireResponse, method: string): void {
+  /** What is too large to send, be it an answer or a refusal, is replaced by saying so. */
+  #respond(response: WireResponse, method?: string): void {
     const { line, bytes } = encodeFrame(response);
     if (bytes > MAX_SOCKET_FRAME_BYTES) {
-      throw new DaemonFrameTooLargeError('response', bytes, MAX_SOCKET_FRAME_BYTES, method);
-    }
-    this.#write(line);
+      const error = new DaemonFrameTooLargeError('response', bytes, MAX_SOCKET_FRAME_BYTES, method);
+      this.#fail(response.id, error);
+    } else this.#write(line);
   }
 
   #fail(id: number, error: unknown): void {
-    this.send({ type: 'response', id, ...toPlainAppError(error).toEnvelope() });
+    this.#respond({ type: 'response', id, ...toPlainAppError(error).toEnvelope() });
   }
 
   #write(line: string): void {

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { cutText } from '#shared/cut-text.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
 /** The service's refusals to run a method, before the method has seen anything. */
@@ -14,7 +15,10 @@ export function unknownCall(method: string): AppError {
 }
 
 export function inputRefused(method: string, error: z.ZodError): AppError {
-  const problems = error.issues.slice(0, 20).map(({ path, message }) => ({ field: path.join('.'), message }));
+  // The names of unknown fields stand in them, and those are as long as the caller likes.
+  const problems = error.issues
+    .slice(0, 20)
+    .map(({ path, message }) => ({ field: cutText(path.join('.'), 300), message: cutText(message, 300) }));
   const { field, message } = problems[0] ?? { field: '', message: 'it does not fit' };
   const subject = field === '' ? `The input of ${method}` : `The field "${field}" of ${method}`;
   return new AppError('invalid_input', `${subject} was refused: ${lowerFirst(message)}.`, {

@@ -1,3 +1,4 @@
+import { cutText } from '../cut-text.ts';
 import type { ErrorDetails } from './app-error.ts';
 
 /** Text that must never reach a caller: codes and stack lines that only a developer can read. */
@@ -56,7 +57,7 @@ function walk(value: unknown, path: string, depth: number, budget: WalkBudget, f
   if (depth > MAX_DEPTH) return;
   if (typeof value === 'string') {
     const pattern = rawPattern(value);
-    if (pattern !== undefined) found.push({ path, pattern, text: shortened(value) });
+    if (pattern !== undefined) found.push({ path, pattern, text: cutText(value, MAX_TEXT) });
   } else if (Array.isArray(value)) {
     value.forEach((item, index) => {
       walk(item, `${path}[${index}]`, depth + 1, budget, found);
@@ -68,8 +69,4 @@ function walk(value: unknown, path: string, depth: number, budget: WalkBudget, f
 
 function rawPattern(text: string): string | undefined {
   return RAW_ERROR_PATTERNS.find(({ pattern }) => pattern.test(text))?.name;
-}
-
-function shortened(text: string): string {
-  return text.length > MAX_TEXT ? `${text.slice(0, MAX_TEXT - 1)}…` : text;
 }

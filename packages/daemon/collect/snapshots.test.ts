@@ -155,6 +155,8 @@ test('a setting that keeps a source from being read is asked for until it is rig
   });
   await world.call('sites.update', { siteUid, ga4PropertyId: null });
   expect(await problems()).toEqual([]);
+  await world.call('sites.update', { siteUid, ga4PropertyId: '12345' });
+  expect(await checkOf(world, siteUid, 'ga4')).toMatchObject({ state: 'unknown' });
 });
 
 test('how fast the home page loads is measured with a key, by its visitors where there are enough', async () => {

@@ -39,7 +39,7 @@ export async function snapshotSites(
   const { service, progress, safePoint, onSite } = helpers;
   const slots = new Slots(SITES_AT_ONCE);
   let done = 0;
-  progress({ done, total: sites.length, label: 'Looking at the sites' });
+  progress({ done, total: sites.length, label: 'Collecting data' });
   const taken = await Promise.allSettled(
     sites.map(({ site_uid }) =>
       slots.take(async () => {

@@ -19,7 +19,7 @@ export function searches({ stores: { gsc, workspace } }: ServiceContext, site: S
   }
   const dataThrough = searchPropertyOf(gsc, site)?.dataThrough ?? null;
   const result = sourceResult(workspace, site.site_uid, searchConsole);
-  return { dataThrough, ...(result ? judge(result, setting) : collected(dataThrough)) };
+  return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
 }
 
 export function visits({ stores: { workspace } }: ServiceContext, site: SiteRow): Finding {
@@ -30,18 +30,21 @@ export function visits({ stores: { workspace } }: ServiceContext, site: SiteRow)
   }
   const dataThrough = latestGa4Date(workspace, site.site_uid, property);
   const result = sourceResult(workspace, site.site_uid, analytics);
-  return { dataThrough, ...(result ? judge(result, setting) : collected(dataThrough)) };
+  return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
 }
 
 export function speed({ stores: { workspace } }: ServiceContext, site: SiteRow): Finding {
   const setting = signInSetting(inboxFocus.pagespeedKey);
   const result = sourceResult(workspace, site.site_uid, pageSpeed);
   if (!result) return { state: 'unknown', detail: 'How fast the home page loads has not been measured yet.' };
-  if (result.got === null && result.missing.length === 0) {
-    const detail = 'Not measured, since no PageSpeed Insights key was saved. Google gives one for free.';
-    return { state: 'off', detail, target: setting };
-  }
-  return judge(result, setting);
+  if (wasAsked(result)) return judge(result, setting);
+  const detail = 'Not measured, since no PageSpeed Insights key was saved. Google gives one for free.';
+  return { state: 'off', detail, target: setting };
+}
+
+/** A source that the site didn't use at the time had nothing to say. */
+function wasAsked(result: SourceResult | null): result is SourceResult {
+  return result !== null && (result.got !== null || result.missing.length > 0);
 }
 
 /** Figures may also have come with a site's history, before its first snapshot. */

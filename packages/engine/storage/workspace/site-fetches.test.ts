@@ -13,5 +13,7 @@ test('old fetches are forgotten, but for the latest of each file and what later 
   const kept = [baseline, fetched('/b.xml', '02'), fetched('/a.xml', '04')];
   run(store.db, 'UPDATE site_fetches SET is_baseline = 1 WHERE id = :baseline', { baseline });
   expect(forgetSiteFetches(store, '2026-08-03')).toBe(1);
-  expect(all<{ id: number }>(store.db, 'SELECT id FROM site_fetches ORDER BY id').map(({ id }) => id)).toEqual(kept);
+  expect(
+    all<{ id: number }>(store.db, 'SELECT id FROM site_fetches ORDER BY id').map(({ id }) => id),
+  ).toEqual(kept);
 });

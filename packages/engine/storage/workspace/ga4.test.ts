@@ -62,6 +62,42 @@ test('a day that GA4 did not report has no counts, and one collected again keeps
   expect(again?.collected_at).not.toBe('2026-12-03T00:00:00Z');
 });
 
+test('a day collected again takes every count anew', () => {
+  const store = workspaceStore();
+  const site = siteIn(store);
+  const date = '2026-12-01';
+  const rows: Ga4DayInput[] = [
+    day(date, 9, 9),
+    { date, reported: false },
+    {
+      date,
+      reported: true,
+      sessions: 1,
+      engagedSessions: 2,
+      keyEventsRaw: 3,
+      organicSessions: 4,
+      aiAssistantSessions: 5,
+      aiAssistantChannelSessions: 6,
+      aiAssistantSourceSessions: 7,
+      gbpSessions: 8,
+    },
+  ];
+  for (const row of rows) collect(store, site, [row]);
+  expect(listGa4Daily(store, site, { propertyId: PROPERTY })).toMatchObject([
+    {
+      reported: 1,
+      sessions: 1,
+      engaged_sessions: 2,
+      key_events_raw: 3,
+      organic_sessions: 4,
+      ai_assistant_sessions: 5,
+      ai_assistant_channel_sessions: 6,
+      ai_assistant_source_sessions: 7,
+      gbp_sessions: 8,
+    },
+  ]);
+});
+
 test('sums need every day of the range collected and one reported', () => {
   const store = workspaceStore();
   const site = siteIn(store);

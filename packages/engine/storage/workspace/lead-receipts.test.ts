@@ -164,9 +164,9 @@ const SYNCS: SyncCase[] = [
   },
   {
     name: 'a verdict without a value leaves the stored one in its currency',
-    stored: { jobValueCents: 900 },
+    stored: { jobValueCents: 900, forwardOutcome: 'failed' },
     sync: { clientVerdict: 'won', currencyCode: 'NZD' },
-    expected: { client_verdict: 'won', job_value_cents: 900, currency_code: 'AUD' },
+    expected: { job_value_cents: 900, currency_code: 'AUD', forward_outcome: 'failed' },
   },
 ];
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
+import { watchChanges } from '../changes.ts';
 import { getDailySiteTotals } from './daily-figures.ts';
 import { replaceSitePartition } from './partitions.ts';
 import { activateSource, getCurrentSource, listSources, readSourceId } from './sources.ts';
@@ -62,6 +63,14 @@ test('figures from before the property was known stay with the source that adopt
   expect(activateSource(store, 'site', DOMAIN)).toMatchObject({ changed: true, adopted: false });
   expect(getDailySiteTotals(store, 'site').map(({ date }) => date)).toEqual(['2026-01-01', '2026-01-02']);
   expect(getDailySiteTotals(store, 'site', { sourceId: later })).toHaveLength(1);
+});
+
+test("a site's first property is told to whoever watches the warehouse", () => {
+  const store = temporaryWarehouse();
+  const told: unknown[] = [];
+  watchChanges(store.db, (changes) => told.push(...changes));
+  activateSource(store, 'site', DOMAIN);
+  expect(told).toEqual([{ table: 'gsc_sources', siteUid: 'site' }]);
 });
 
 test("another site's source is refused, for reading and for writing", () => {

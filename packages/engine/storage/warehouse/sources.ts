@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { all, get, run, statement } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { joinOrWriteTx, writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 
@@ -101,13 +101,14 @@ export function writeSourceIdInTx(store: GscStore, siteUid: string, sourceId?: n
 }
 
 function insertSource(store: GscStore, siteUid: string, property: string | null, at: string): number {
-  const insert = statement(
+  const kind = property === null ? null : gscPropertyKind(property);
+  const added = get<{ source_id: number }>(
     store.db,
     `INSERT INTO gsc_sources (site_uid, property, property_kind, created_at)
-     VALUES (:siteUid, :property, :kind, :at)`,
+     VALUES (:siteUid, :property, :kind, :at) RETURNING source_id`,
+    { siteUid, property, kind, at },
   );
-  const kind = property === null ? null : gscPropertyKind(property);
-  return Number(insert.run({ siteUid, property, kind, at }).lastInsertRowid);
+  return added!.source_id;
 }
 
 function assignProperty(store: GscStore, sourceId: number, property: string): void {

@@ -1,5 +1,7 @@
 import { once } from 'node:events';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
 import { encodeFrame, MAX_SOCKET_FRAME_BYTES } from '#engine/socket/wire-messages.ts';
@@ -34,6 +36,24 @@ test('what the owner sets is still set after a restart, and every screen is told
     .toContainEqual(expect.objectContaining({ type: 'invalidate', domain: 'policy' }));
   await world.restart();
   expect(await world.call('settings.get')).toMatchObject({ theme: 'light' });
+});
+
+test.each([
+  ['control.db', 'middle'],
+  ['dfs.db', 'middle'],
+  ['gsc.db', 'end'],
+])('%s, damaged at its %s while no service ran, is not worked with', async (name, place) => {
+  const world = await startWorld();
+  // Enough for the last page to have something to lose.
+  world.service.context.stores.gsc.db.exec(`
+    WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted LIMIT 2000)
+    INSERT INTO gsc_queries (query_text) SELECT 'plumber ' || number FROM counted`);
+  await world.service.stop();
+  const file = join(world.dataDir, name);
+  const content = readFileSync(file);
+  if (place === 'end') truncateSync(file, content.length - 1000);
+  else writeFileSync(file, content.fill(7, content.length / 2, content.length / 2 + 4096));
+  await expect(world.restart()).rejects.toMatchObject({ details: { reason: 'store_corrupt', file: name } });
 });
 
 test('nothing that a caller sends makes an answer too large, or the activity log unreadable', async () => {

@@ -9,6 +9,7 @@ import { type Notifier, systemNotifier } from './alerts/desktop/notifier.ts';
 import { GoogleAccess } from './auth/google-access.ts';
 import { GoogleSignIn } from './auth/google-sign-in.ts';
 import { type Clock, systemClock } from './clock.ts';
+import { closedWhole } from './closed-whole.ts';
 import { EventHub } from './events/event-hub.ts';
 import type { DueTask } from './jobs/due-task.ts';
 import type { JobTable } from './jobs/job-kinds.ts';
@@ -22,7 +23,6 @@ import { type AnswerCheck, Dispatcher } from './server/dispatcher.ts';
 import { SocketServer } from './server/socket-server.ts';
 import type { LaunchedBy, ServiceContext } from './service-context.ts';
 import { HttpClient, type HttpClientOptions } from './sources/http/http-client.ts';
-import { stoppedCleanly } from './stopped-cleanly.ts';
 import { StoreWork } from './store-work/store-work.ts';
 
 export interface ServiceOptions {
@@ -63,8 +63,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const socketPath = options.socketPath ?? layout.socketPath;
   const stores = await WorkspaceManager.open({
     dataDir: layout.root,
-    // A check takes time with the size of the databases, and whoever started the service is waiting for it.
-    quickCheck: !stoppedCleanly(layout),
+    // Its check takes seconds for each gigabyte, and whoever started the service is waiting.
+    quickCheckWarehouse: !closedWhole(layout.gscDb),
     lockTimeoutMs: options.lockTimeoutMs,
   });
   await using started = new AsyncDisposableStack();

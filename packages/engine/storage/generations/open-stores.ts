@@ -26,6 +26,8 @@ export const STORAGE_BOOTSTRAP_CONFIG_KEY = 'storage.bootstrap';
 export type OpenStoresOptions = Optional<{
   /** Look for damage in the databases that are migrated in place. */
   quickCheck: boolean;
+  /** Whether that includes the warehouse, which grows far larger than the others. */
+  quickCheckWarehouse: boolean;
   /** The name of a new workspace's first generation. */
   initialGenerationId: string;
 }>;
@@ -47,7 +49,7 @@ export interface OpenStores {
 export async function openStores(
   layout: DataDirLayout,
   schemas: WorkspaceSchemas,
-  { quickCheck = true, initialGenerationId }: OpenStoresOptions,
+  { quickCheck = true, quickCheckWarehouse = quickCheck, initialGenerationId }: OpenStoresOptions,
 ): Promise<OpenStores> {
   using opened = new DisposableStack();
   const closingOnFailure = <Store extends { close: () => void }>(store: Store): Store =>
@@ -63,7 +65,9 @@ export async function openStores(
 
   const create = !established;
   const dfs = closingOnFailure(new DfsStore(layout.dfsDb, { create, quickCheck, schema: schemas.dfs }));
-  const gsc = closingOnFailure(new GscStore(layout.gscDb, { create, quickCheck, schema: schemas.gsc }));
+  const gsc = closingOnFailure(
+    new GscStore(layout.gscDb, { create, quickCheck: quickCheckWarehouse, schema: schemas.gsc }),
+  );
   authority = await prepareActiveGeneration(layout, control, authority, schemas.workspace, established);
   const workspace = closingOnFailure(openActiveWorkspace(layout, authority, schemas.workspace));
   if (!established) setConfig(control, STORAGE_BOOTSTRAP_CONFIG_KEY, 'complete');

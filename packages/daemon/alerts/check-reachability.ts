@@ -1,4 +1,5 @@
 import { get } from '#engine/storage/query.ts';
+import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
 import { recordSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { clearSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -32,8 +33,12 @@ export async function checkReachability(
   const asked = await Promise.all(
     sites.map((site) => slots.take(() => askForHomePage(service, site, signal, FIRST_BYTES))),
   );
-  if (asked.some(({ check }) => check.outcome !== 'ok' && check.outcome !== 'http_status')) {
-    if (await isOnline(service, signal)) await lookAtCertificates(service, sites, asked, signal);
+  const isSilent = ({ check }: HomePage) => check.outcome !== 'ok' && check.outcome !== 'http_status';
+  if (!asked.some(isSilent) || (await isOnline(service, signal))) {
+    for (const [index, page] of asked.entries()) {
+      const host = hostToLookAt(service, page);
+      if (host !== null) await checkCertificate(service, sites[index]!, host, signal);
+    }
   }
   joinWrites(workspace.db, () => {
     for (const { check } of asked) {
@@ -45,18 +50,14 @@ export async function checkReachability(
   });
 }
 
-/** A certificate that nobody trusts may have just expired. */
-async function lookAtCertificates(
-  service: ServiceContext,
-  sites: readonly SiteRow[],
-  asked: HomePage[],
-  signal: AbortSignal,
-): Promise<void> {
-  for (const [index, { answer }] of asked.entries()) {
-    if (answer instanceof HttpFailure && answer.reason === 'tls_failure') {
-      await checkCertificate(service, sites[index]!, String(answer.details.host), signal);
-    }
+/** Whose certificate may have just expired, or have just been renewed after that. */
+function hostToLookAt({ stores, clock }: ServiceContext, { answer, check }: HomePage): string | null {
+  if (answer instanceof HttpFailure) {
+    return answer.reason === 'tls_failure' ? String(answer.details.host) : null;
   }
+  const { host } = new URL(answer.url);
+  const stored = listSiteCertificates(stores.workspace, check.siteUid).find((seen) => seen.host === host);
+  return stored && stored.not_after <= isoUtcNow(clock.now()) ? host : null;
 }
 
 /** Whether this run of the service paused between its rounds. */

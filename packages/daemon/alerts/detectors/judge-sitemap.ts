@@ -8,12 +8,8 @@ const LEAST_PAGES = 10;
 const COLLAPSED = 0.5;
 
 /** Compares one of a site's sitemaps with the version that the owner knows. */
-export function judgeSitemap(
-  file: FetchedFile,
-  open: readonly AlertRow[],
-  isExpected: boolean,
-): ReturnType<typeof judgeFile> {
-  const { url, latest, baseline } = file;
+export function judgeSitemap(file: FetchedFile, open: readonly AlertRow[]): ReturnType<typeof judgeFile> {
+  const { url, baseline } = file;
   const test = (
     kind: FileTest['kind'],
     isWrong: (fetch: SiteFetchRow) => boolean | null,
@@ -29,14 +25,10 @@ export function judgeSitemap(
       return isWrong(fetch) && { summary: summary(fetch), evidence };
     },
   });
-  const judged = judgeFile(
+  return judgeFile(
     file,
     [
-      test(
-        'sitemap_missing',
-        (fetch) => isExpected && isGone(fetch),
-        ({ http_status: status }) => `${url} answers with HTTP ${status}.`,
-      ),
+      test('sitemap_missing', isGone, ({ http_status: status }) => `${url} answers with HTTP ${status}.`),
       test('sitemap_unreachable', isUnreachable, (fetch) => `${url} ${failureOf(fetch)}.`),
       test(
         'sitemap_invalid',
@@ -51,10 +43,6 @@ export function judgeSitemap(
     ],
     open,
   );
-  if (!isExpected && isGone(latest)) {
-    judged.quiet.push({ code: 'no_sitemap', subject: url, text: 'The site has no sitemap that it names.' });
-  }
-  return judged;
 }
 
 export function hasCollapsed(fetch: SiteFetchRow, baseline: SiteFetchRow | null): boolean {

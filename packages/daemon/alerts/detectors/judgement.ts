@@ -50,8 +50,7 @@ export type QuietCode =
   | 'turned_away'
   | 'site_down'
   | 'certificate_expired'
-  | 'public_holiday'
-  | 'no_sitemap';
+  | 'public_holiday';
 
 export function cannotRun(
   reason: string,

@@ -29,14 +29,15 @@ export const robotsAndSitemap: Detector = {
       return { evaluatedAt, conditions: [], undecided: keysOf(open), quiet: [{ code: 'site_down', text }] };
     }
 
-    const robots = { ...fileOf(workspace, [latest, ...earlier]), url: latest.url };
-    const named = robotsInForce(latest)?.sitemaps.length ?? 0;
-    const sitemaps = sitemapsInUse(workspace, site, now);
+    const robots = fileOf(workspace, [latest, ...earlier]);
+    const isNamed = site.sitemap_url !== null || Boolean(robotsInForce(latest)?.sitemaps.length);
+    // Where nobody names a sitemap, the usual place of one may answer with anything.
+    const sitemaps = sitemapsInUse(workspace, site, now).filter(
+      ({ latest, baseline }) => isNamed || baseline !== null || latest.url_count !== null,
+    );
     const judged = [
       judgeRobots(robots, open, () => trafficPages(service, site)),
-      ...sitemaps.map((sitemap) =>
-        judgeSitemap(sitemap, open, site.sitemap_url !== null || named > 0 || sitemap.baseline !== null),
-      ),
+      ...sitemaps.map((sitemap) => judgeSitemap(sitemap, open)),
     ];
     const conditions = judged.flatMap((file) => file.conditions);
     const quiet = judged.flatMap((file) => file.quiet);

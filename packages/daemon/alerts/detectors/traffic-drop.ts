@@ -18,6 +18,9 @@ const LITTLE_LEFT = 0.3;
 /** Search Console runs two to three days behind. */
 const MOST_DAYS_BEHIND = 7;
 
+/** By how many times their root figures have to fall to be more than chance. Impressions come in bursts. */
+const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
+
 const METRICS = ['clicks', 'impressions'] as const;
 type Metric = (typeof METRICS)[number];
 
@@ -89,8 +92,9 @@ function dropOf(
     (earlier[Math.floor((earlier.length - 1) / 2)]! + earlier[Math.floor(earlier.length / 2)]!) / 2;
   const drop = { metric, latest, usual: Math.round(usual) };
   if (hasAlert) return latest < BACK_TO_USUAL * usual && drop;
-  // Small figures halve by chance: the drop has to be more than chance, and more than any of the weeks had.
-  const isMoreThanChance = usual - latest >= 3 * Math.sqrt(usual) && latest < earlier[0]!;
+  // Small figures halve by chance, and some weeks are always low.
+  const isMoreThanChance =
+    usual - latest >= MORE_THAN_CHANCE[metric] * Math.sqrt(usual) && latest < earlier[0]!;
   return latest <= WELL_BELOW * usual && isMoreThanChance && drop;
 }
 

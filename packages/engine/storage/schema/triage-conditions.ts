@@ -2,6 +2,12 @@
 export const severityRank = (severity: string) =>
   `CASE ${severity} WHEN 'high' THEN 3 WHEN 'medium' THEN 2 ELSE 1 END`;
 
+/** What a crawl finding is about, the same on every page. An index holds it, by these very words. */
+export const CRAWL_RULE = `CAST(coalesce(
+  evidence_json ->> 'rule',
+  iif(title LIKE '[%' AND instr(title, ']') > 2, substr(title, 2, instr(title, ']') - 2), 'other')
+) AS TEXT)`;
+
 /**
  * Every condition in the workspace that belongs in the Inbox, before the owner's decisions are applied. Its keys
  * are made of what outlives a refresh, a copied generation and a restore, never of a finding's row id.
@@ -78,10 +84,7 @@ export function triageConditionsSql(today: string): string {
     FROM (
       SELECT
         site_uid,
-        CAST(coalesce(
-          evidence_json ->> 'rule',
-          iif(title LIKE '[%' AND instr(title, ']') > 2, substr(title, 2, instr(title, ']') - 2), 'other')
-        ) AS TEXT) AS rule,
+        ${CRAWL_RULE} AS rule,
         max(${severityRank('severity')}) AS worst,
         count(DISTINCT page_url) AS pages
       FROM crawl_findings

@@ -1,0 +1,55 @@
+import { LOCALE } from '../plain-date.ts';
+import { clicksMetricLabel } from './clicks-metric.ts';
+import { formatDay } from './day-numbers.ts';
+import { sum } from './known-values.ts';
+import type { TimelineModel } from './timeline-model.ts';
+import type { TimelinePoint } from './timeline-points.ts';
+
+type KnownPoint = TimelinePoint & { clicks: number };
+
+/** A timeline in one to three sentences, for those who can't see it. */
+export function describeTimeline(model: TimelineModel, label = clicksMetricLabel(model.metric)): string {
+  const { points, lag } = model;
+  const [first, last] = [points[0], points.at(-1)];
+  if (model.isEmpty || !first || !last) return `${label}: no data for this range.`;
+  const known = points.filter((point): point is KnownPoint => point.clicks !== null);
+  const range =
+    model.grain === 'daily'
+      ? `${label} per day from ${formatDay(first.end)} to ${formatDay(last.end)}: ${daysInWords(points, known)}.`
+      : `${label} per week (7-day totals) from ${formatDay(first.start)} to ${formatDay(last.end)}: ${weeksInWords(points, known)}.`;
+  return [
+    range,
+    ...(known.length > 0 ? [extremes(known)] : []),
+    ...(lag ? [`No final Search Console data collected after ${formatDay(lag.finalDataDate)}.`] : []),
+  ].join(' ');
+}
+
+function daysInWords(points: readonly TimelinePoint[], known: readonly KnownPoint[]): string {
+  if (known.length === 0) return 'all days unknown';
+  const total = whole(sum(known.map((point) => point.clicks)));
+  const unknown = points.length - known.length;
+  return `${total} in total over ${count(known.length, 'known day')}${unknown > 0 ? `, ${count(unknown, 'day')} unknown` : ''}`;
+}
+
+function weeksInWords(points: readonly TimelinePoint[], known: readonly KnownPoint[]): string {
+  const unknown = points.length - known.length;
+  return `${count(known.length, 'complete week')}${unknown > 0 ? `, ${whole(unknown)} with a missing day left out` : ''}`;
+}
+
+function extremes(known: readonly KnownPoint[]): string {
+  const highest = known.reduce((best, point) => (point.clicks > best.clicks ? point : best));
+  const latest = known.at(-1)!;
+  return `Highest ${whole(highest.clicks)} ${pointWhen(highest)}; latest ${whole(latest.clicks)} ${pointWhen(latest)}.`;
+}
+
+function pointWhen({ span, end }: TimelinePoint): string {
+  return `${span === 1 ? 'on' : 'in the week ending'} ${formatDay(end)}`;
+}
+
+function count(number: number, noun: string): string {
+  return `${whole(number)} ${noun}${number === 1 ? '' : 's'}`;
+}
+
+function whole(value: number): string {
+  return Math.round(value).toLocaleString(LOCALE);
+}

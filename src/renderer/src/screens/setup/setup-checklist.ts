@@ -1,0 +1,148 @@
+import type { BridgeResult } from '#bridge/bridge-types.ts';
+import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
+import type { SetupStepId } from '#bridge/setup-steps.ts';
+import { CLI_NAME } from '#shared/brand.ts';
+
+/** How things really stand, whatever the guide remembers. Null where that could not be read. */
+export interface SetupFacts {
+  service:
+    | (Pick<ServiceStatusDto, 'kind' | 'installed' | 'enabled'> & { answer: ServiceStatusDto['offerAnswer'] })
+    | null;
+  googleAccess: BridgeResult<'settings.get'>['googleAccess'] | null;
+  pagespeedKey: boolean | null;
+  dataforseo: boolean | null;
+  siteCount: number | null;
+  backup: { enabled: boolean; folder: string | null; hasPassphrase: boolean } | null;
+}
+
+interface Finding {
+  state: 'pass' | 'missing' | 'optional' | 'not_needed' | 'unknown';
+  detail: string;
+  /** Does, or tells, the same in a terminal. */
+  command: string;
+}
+
+export interface ChecklistItem extends Finding {
+  id: 'service' | 'google' | 'pagespeed' | 'dataforseo' | 'site' | 'backup';
+  label: string;
+  /** The step of the guide that deals with it. */
+  step: SetupStepId;
+  /** Where in the window it is changed. */
+  where: string;
+}
+
+export const SERVICE_NAMES = {
+  systemd: 'systemd user service',
+  launchd: 'LaunchAgents',
+  'task-scheduler': 'Task Scheduler tasks',
+};
+
+/** What is set up and what is not, in words. */
+export function deriveSetupChecklist(facts: SetupFacts): ChecklistItem[] {
+  return [
+    {
+      id: 'service',
+      label: 'Background service',
+      step: 'service',
+      where: 'Settings › Appearance and about',
+      ...service(facts.service),
+    },
+    {
+      id: 'google',
+      label: 'Google sign-in',
+      step: 'google',
+      where: 'Settings › Sign-ins and keys',
+      ...google(facts.googleAccess),
+    },
+    {
+      id: 'pagespeed',
+      label: 'PageSpeed Insights key',
+      step: 'keys',
+      where: 'Settings › Sign-ins and keys',
+      ...pagespeed(facts.pagespeedKey),
+    },
+    {
+      id: 'dataforseo',
+      label: 'DataForSEO login',
+      step: 'keys',
+      where: 'Settings › Paid data and spend limits',
+      ...dataforseo(facts.dataforseo),
+    },
+    {
+      id: 'site',
+      label: 'First site',
+      step: 'site',
+      where: 'Portfolio › Add site',
+      ...site(facts.siteCount),
+    },
+    {
+      id: 'backup',
+      label: 'Nightly backup',
+      step: 'backup',
+      where: 'Settings › Backups and data',
+      ...backup(facts.backup),
+    },
+  ];
+}
+
+function finding(state: Finding['state'], detail: string, command: string): Finding {
+  return { state, detail, command: `${CLI_NAME} ${command}` };
+}
+
+function service(facts: SetupFacts['service']): Finding {
+  const [status, enable] = ['service status', 'service enable'];
+  if (!facts) return finding('unknown', 'The background service could not be checked.', status);
+  const { kind, installed, enabled, answer } = facts;
+  if (kind === 'unsupported') {
+    const detail = 'This install cannot add a login service; the app runs the engine while it is open.';
+    return finding('not_needed', detail, status);
+  }
+  if (installed && enabled) return finding('pass', `Runs at login (${SERVICE_NAMES[kind]}).`, status);
+  if (answer === 'accepted') {
+    const detail =
+      'Turned on before, but off now (for example after reinstalling the app). Turn it on again so scheduled checks keep running after the app closes.';
+    return finding('missing', detail, enable);
+  }
+  return finding('optional', 'Not set up: scheduled checks run only while the app is open.', enable);
+}
+
+function google(access: SetupFacts['googleAccess']): Finding {
+  const [status, signIn] = ['auth status', 'auth google'];
+  if (access === null) return finding('unknown', 'Google sign-in could not be checked.', status);
+  if (access === 'connected') return finding('pass', 'Search Console and Analytics can be read.', status);
+  if (access === 'expired') return finding('missing', 'Google ended the sign-in: sign in again.', signIn);
+  if (access === 'not_connected') {
+    const detail = 'Not signed in: Search Console and Analytics data cannot be collected.';
+    return finding('missing', detail, signIn);
+  }
+  return finding('unknown', 'The keyring could not be read, so Google sign-in could not be checked.', status);
+}
+
+function pagespeed(isSaved: boolean | null): Finding {
+  if (isSaved === null) return finding('unknown', 'The keyring could not be read.', 'auth status');
+  if (isSaved) return finding('pass', 'Saved.', 'auth status');
+  const detail = 'Not saved: Google refuses most speed checks without a key.';
+  return finding('missing', detail, 'auth pagespeed-key set');
+}
+
+function dataforseo(isSaved: boolean | null): Finding {
+  const command = 'auth status';
+  if (isSaved === null) return finding('unknown', 'The keyring could not be read.', command);
+  return isSaved
+    ? finding('pass', 'Saved. Paid checks stay within your spend limits.', command)
+    : finding('optional', 'Not saved: paid rank and local checks are off.', command);
+}
+
+function site(count: number | null): Finding {
+  if (count === null) return finding('unknown', 'The workspace could not be read.', 'sites list');
+  if (count === 0) return finding('missing', 'No site added yet.', 'sites add');
+  return finding('pass', `${count} ${count === 1 ? 'site' : 'sites'} added.`, 'sites list');
+}
+
+function backup(schedule: SetupFacts['backup']): Finding {
+  const command = 'backup schedule';
+  if (!schedule) return finding('unknown', 'The backup schedule could not be read.', command);
+  return schedule.enabled && schedule.folder && schedule.hasPassphrase
+    ? finding('pass', 'An encrypted backup is written to your folder every night.', command)
+    : finding('missing', 'No nightly backup is set up.', command);
+}

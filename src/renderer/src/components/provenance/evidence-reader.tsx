@@ -1,0 +1,58 @@
+import { FileSearch } from 'lucide-react';
+import { useState } from 'react';
+import { invoke } from '../../bridge/invoke.ts';
+import { Button } from '../pieces/button.tsx';
+import styles from './provenance.module.css';
+
+interface Evidence {
+  text: string | null;
+  error: string | null;
+  isLoading: boolean;
+  load(): void;
+}
+
+/** Enough to recognise it by. Evidence can be large. */
+const SHOWN_BYTES = 4096;
+
+/** The beginning of a stored piece of evidence, once it is asked for. */
+export function useEvidence(sha256: string | null): Evidence {
+  /** Of which evidence it is: the figure may rest on another by now. */
+  const [read, setRead] = useState<{ sha256: string; content: string } | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [isLoading, setIsLoading] = useState(false);
+
+  async function load() {
+    if (isLoading || !sha256) return;
+    setIsLoading(true);
+    setError(null);
+    try {
+      const { content } = await invoke('evidence.read', { sha256, offset: 0, limit: SHOWN_BYTES });
+      setRead({ sha256, content });
+    } catch (failure) {
+      setError((failure as Error).message || 'Unable to read evidence blob.');
+    }
+    setIsLoading(false);
+  }
+  return { text: read && read.sha256 === sha256 ? read.content : null, error, isLoading, load };
+}
+
+export function EvidenceReader({ text, error, isLoading, load }: Evidence) {
+  return (
+    <div className={styles.evidence}>
+      <Button size="small" icon={FileSearch} disabled={isLoading && 'Loading evidence…'} onClick={load}>
+        {isLoading ? 'Loading evidence…' : 'Inspect evidence blob'}
+      </Button>
+      {error && (
+        <p role="alert" className="down">
+          {error}
+        </p>
+      )}
+      {text !== null && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, so the keyboard has to reach it.
+        <pre tabIndex={0} className="mono">
+          {text}
+        </pre>
+      )}
+    </div>
+  );
+}

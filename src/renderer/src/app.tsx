@@ -7,7 +7,7 @@ import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
 import { NotBuilt } from './screens/not-built.tsx';
 import { PortfolioScreen } from './screens/portfolio/portfolio-screen.tsx';
-import { LeftRail } from './shell/left-rail.tsx';
+import { LeftRail } from './shell/rail/left-rail.tsx';
 import { OfflineGate } from './shell/offline/offline-gate.tsx';
 import { OfflineState } from './shell/offline/offline-state.tsx';
 import { ScreenBoundary } from './shell/screen-boundary.tsx';

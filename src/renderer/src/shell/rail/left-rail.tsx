@@ -1,8 +1,8 @@
 import { Activity, Binoculars, Inbox, type LucideIcon, Settings, Table2 } from 'lucide-react';
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { tip } from '../components/pieces/tip.ts';
+import { tip } from '../../components/pieces/tip.ts';
 import styles from './left-rail.module.css';
-import type { Destination } from './whereabouts.ts';
+import type { Destination } from '../whereabouts.ts';
 
 interface LeftRailProps {
   destination: Destination;

@@ -1,0 +1,67 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isTypingTarget } from '../../components/keyboard/is-typing-target.ts';
+import { type AppTarget, sameTarget } from '../../navigation/place.ts';
+import { readHashTarget } from '../../navigation/use-hash-navigation.ts';
+import { findStep, NO_HISTORY, withPlace } from './place-history.ts';
+
+export interface WorkspaceHistory {
+  /** Null where there is nothing to go back to. */
+  back: (() => void) | null;
+  forward: (() => void) | null;
+}
+
+/**
+ * The way back through the places of this window, with its keys. It lives in memory only: the browser's own history
+ * would keep the addresses of sites and findings.
+ */
+export function useWorkspaceHistory(
+  current: AppTarget | null,
+  open: (place: AppTarget) => void,
+  siteUids: ReadonlySet<string> | null,
+): WorkspaceHistory {
+  const [history, setHistory] = useState(NO_HISTORY);
+  /** The place that the window was opened for. The screen that shows before it is no place anybody went to. */
+  const [asked] = useState(readHashTarget);
+  const start = useRef(asked);
+
+  useEffect(() => {
+    if (!current || (start.current && !sameTarget(start.current, current))) return;
+    start.current = null;
+    setHistory((before) => withPlace(before, current));
+  }, [current]);
+
+  function goTo(step: -1 | 1) {
+    const index = findStep(history, step, current, siteUids);
+    if (index === null) return null;
+    return () => {
+      setHistory({ ...history, index });
+      open(history.entries[index]!);
+    };
+  }
+  const back = goTo(-1);
+  const forward = goTo(1);
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const step = stepOf(event);
+    if (!step || event.defaultPrevented || isTypingTarget(event.target) || isDialogOpen()) return;
+    event.preventDefault();
+    if (step === 'back') back?.();
+    else forward?.();
+  });
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+
+  return { back, forward };
+}
+
+function stepOf({ key, altKey, metaKey, shiftKey, ctrlKey }: KeyboardEvent): 'back' | 'forward' | undefined {
+  if (shiftKey || ctrlKey) return;
+  if (altKey) return ({ ArrowLeft: 'back', ArrowRight: 'forward' } as const)[key];
+  if (metaKey) return ({ '[': 'back', ']': 'forward' } as const)[key];
+}
+
+function isDialogOpen(): boolean {
+  return document.querySelector('[aria-modal="true"], [role="dialog"], [role="alertdialog"]') !== null;
+}

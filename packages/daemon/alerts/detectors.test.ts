@@ -28,6 +28,7 @@ const SOUND: Pages = {
 /** What changes on a site, and which alerts that raises. */
 const CHANGES: Record<string, { changed: Pages; raises: string[] }> = {
   same: { changed: { '/robots.txt': robots('Disallow: /login'), '/sitemap.xml': sitemap(15) }, raises: [] },
+  shy: { changed: { '/robots.txt': 403, '/sitemap.xml': 403, '/menu': 403 }, raises: [] },
   silent: { changed: { '/robots.txt': 500 }, raises: ['robots_unreachable'] },
   without: { changed: { '/robots.txt': 404 }, raises: ['robots_removed'] },
   closed: { changed: { '/robots.txt': robots('Disallow: /') }, raises: ['robots_disallow_all'] },

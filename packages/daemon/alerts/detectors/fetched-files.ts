@@ -3,6 +3,7 @@ import type { SiteFetchRow, SiteFetchTarget } from '#engine/storage/workspace/si
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { TURNED_AWAY } from '../../site-checks/indexing.ts';
 import { type AlertRow, alertInboxKey, alertKey } from '../alert-rows.ts';
 import type { Condition, Judgement } from './judgement.ts';
 
@@ -88,6 +89,11 @@ export function isAccepted({ db }: WorkspaceStore, { alert_key, opened_at }: Ale
 
 export function isGone({ http_status: status }: SiteFetchRow): boolean {
   return status === 404 || status === 410;
+}
+
+/** Whether the site turned the check away, which says nothing of what others get. */
+export function isTurnedAway({ http_status: status }: Pick<SiteFetchRow, 'http_status'>): boolean {
+  return status !== null && TURNED_AWAY.includes(status);
 }
 
 /** How a fetch that got no file ended, as part of a sentence. */

@@ -9,6 +9,7 @@ import {
   type Finding,
   failureOf,
   isGone,
+  isTurnedAway,
   judgeFile,
 } from './fetched-files.ts';
 
@@ -27,7 +28,7 @@ export function judgeRobots(
   const readable =
     (find: (robots: RobotsTxt, fetch: SiteFetchRow) => Finding | false): FileTest['find'] =>
     (fetch) => {
-      const robots = robotsInForce(fetch);
+      const robots = isTurnedAway(fetch) ? null : robotsInForce(fetch);
       return robots && find(robots, fetch);
     };
   const tests: FileTest[] = [

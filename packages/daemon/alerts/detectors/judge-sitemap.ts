@@ -1,7 +1,13 @@
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
-import { TURNED_AWAY } from '../../site-checks/indexing.ts';
 import type { AlertRow } from '../alert-rows.ts';
-import { type FetchedFile, type FileTest, failureOf, isGone, judgeFile } from './fetched-files.ts';
+import {
+  type FetchedFile,
+  type FileTest,
+  failureOf,
+  isGone,
+  isTurnedAway,
+  judgeFile,
+} from './fetched-files.ts';
 
 /** Smaller sitemaps lose half of their pages by an ordinary change. */
 const LEAST_PAGES = 10;
@@ -19,7 +25,7 @@ export function judgeSitemap(file: FetchedFile, open: readonly AlertRow[]): Retu
     subject: url,
     severity: 'medium',
     find(fetch) {
-      if (fetch.http_status !== null && TURNED_AWAY.includes(fetch.http_status)) return null;
+      if (isTurnedAway(fetch)) return null;
       const { http_status: httpStatus, error, url_count: pages } = fetch;
       const evidence = { url, httpStatus, error, pages, pagesBefore: baseline?.url_count ?? null };
       return isWrong(fetch) && { summary: summary(fetch), evidence };

@@ -5,7 +5,7 @@ import type { AlertKind } from '#shared/alert-kinds.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
 import type { AlertRow } from '../alert-rows.ts';
 import { trafficPages } from '../traffic-pages.ts';
-import { baselineOf, type FetchedFile, isAccepted, recentFetches } from './fetched-files.ts';
+import { baselineOf, type FetchedFile, isAccepted, isTurnedAway, recentFetches } from './fetched-files.ts';
 import { judgeRobots } from './judge-robots.ts';
 import { hasCollapsed, judgeSitemap } from './judge-sitemap.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
@@ -73,7 +73,7 @@ function fileOf(workspace: WorkspaceStore, fetches: SiteFetchRow[]): FetchedFile
 }
 
 function isNewRobots({ latest, baseline }: FetchedFile): boolean {
-  if (robotsInForce(latest) === null) return false;
+  if (isTurnedAway(latest) || robotsInForce(latest) === null) return false;
   return latest.body !== baseline?.body || latest.http_status !== baseline.http_status;
 }
 

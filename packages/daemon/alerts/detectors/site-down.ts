@@ -8,7 +8,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
-import { TURNED_AWAY } from '../../site-checks/indexing.ts';
+import { isTurnedAway } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
 const DOWN_AFTER_MS = 10 * 60_000;
@@ -130,10 +130,6 @@ function isSitesFault({ outcome, checked_at }: SiteCheckRow, probes: NetworkProb
     Math.abs(Date.parse(probe.checked_at) - Date.parse(checked_at));
   const [nearest] = probes.toSorted((a, b) => distance(a) - distance(b));
   return nearest !== undefined && distance(nearest) < PROBE_WITHIN_MS && nearest.ok === 1;
-}
-
-function isTurnedAway({ http_status }: SiteCheckRow): boolean {
-  return http_status !== null && TURNED_AWAY.includes(http_status);
 }
 
 function earlierStart(open: Parameters<Detector['judge']>[2]): string | null {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
-import { replaceQueryPagePartition, replaceQueryPartition } from './partitions.ts';
+import { replacePagePartition, replaceQueryPagePartition, replaceQueryPartition } from './partitions.ts';
 import {
   getWatchedSearchRows,
   getWindowPages,
@@ -50,6 +50,23 @@ test('positions weigh by impressions, and whole final days can be read alone', (
   expect(watched.sort((a, b) => b.clicks - a.clicks)).toEqual([
     { key: 'drain', observedDays: 3, clicks: 3, impressions: 40, position: 5 },
     { key: 'unseen', observedDays: 3, clicks: 0, impressions: 0, position: null },
+  ]);
+});
+
+test('pages add up over the window, most clicks first', () => {
+  const store = temporaryWarehouse();
+  const row = (page: string, clicks: number, position: number) => ({
+    page,
+    clicks,
+    impressions: 10,
+    position,
+  });
+  replacePagePartition(store, { ...day('2026-01-01'), rows: [row('/a', 1, 2), row('/b', 2, 9)] });
+  replacePagePartition(store, { ...day('2026-01-03'), rows: [row('/a', 4, 4)] });
+  replacePagePartition(store, { ...day('2026-01-04'), rows: [row('/b', 9, 1)] });
+  expect(getWindowPages(store, 'site', start, end)).toEqual([
+    { page_id: 1, page_url: '/a', clicks: 5, impressions: 20, position: 3 },
+    { page_id: 2, page_url: '/b', clicks: 2, impressions: 10, position: 9 },
   ]);
 });
 

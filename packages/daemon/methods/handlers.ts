@@ -19,6 +19,7 @@ import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
+import { siteReportHandlers } from './site.ts';
 import { siteHandlers } from './sites.ts';
 import { spendHandlers } from './spend.ts';
 import { trackedQueryHandlers } from './tracked-queries.ts';
@@ -44,6 +45,7 @@ const built = {
   ...pagespeedHandlers,
   ...settingsHandlers,
   ...siteHandlers,
+  ...siteReportHandlers,
   ...portfolioHandlers,
   ...trackedQueryHandlers,
 } satisfies Partial<Handlers>;
@@ -67,7 +69,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'briefing.weekly': 'the weekly review',
   'site.rivalMonitor': 'watching rivals',
   'site.learning': 'learning from releases',
-  'site.history': "a site's history",
   'site.watches': 'the watchlist',
   'site.watchSave': 'the watchlist',
   'site.watchRemove': 'the watchlist',

@@ -1,5 +1,6 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import {
   type CompleteHistory,
   markHistoryComplete,
@@ -11,6 +12,7 @@ import {
   type FetchedDays,
   storeSearchDays,
 } from '../collect/search-console/store-search-days.ts';
+import { siteHistory } from '../insight/history/site-history.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
@@ -38,6 +40,10 @@ export const storeTasks = {
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
     ReadonlySet<string>,
     Map<string, SearchFigures>
+  >,
+  siteHistory: { writes: false, run: siteHistory } satisfies StoreTask<
+    SiteHistoryInput & { now: Date },
+    SiteHistory
   >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

@@ -1,7 +1,7 @@
 import { plainNumber } from '../plain-number.ts';
 import { weekdayIndex } from '../timeline/day-numbers.ts';
 import type { Finding } from './history-diagnosis.ts';
-import type { SiteHistory } from './site-history.ts';
+import type { HistoryComparison } from './site-history.ts';
 import { type CountMetric, floors } from './source-coverage.ts';
 
 /** Whether a figure moved by so much at least, and by a fifth of what it was. */
@@ -11,7 +11,7 @@ export function meaningful(previous: number, current: number, minimum: number): 
 }
 
 export function countChange(
-  report: SiteHistory,
+  report: HistoryComparison,
   metric: CountMetric,
   label: string,
   next: string,
@@ -33,7 +33,11 @@ export function countChange(
 }
 
 /** On how many days the change shows. It takes the same weekdays: people search less at weekends. */
-function matchedDays({ days, previous, current }: SiteHistory, metric: CountMetric, isLoss: boolean): string {
+function matchedDays(
+  { days, previous, current }: HistoryComparison,
+  metric: CountMetric,
+  isLoss: boolean,
+): string {
   if (days === 1 || weekdayIndex(previous.startDate) !== weekdayIndex(current.startDate)) return '';
   const matching = current.daily.filter((day, index) => {
     const change = day[metric]! - previous.daily[index]![metric]!;

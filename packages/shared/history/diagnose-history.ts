@@ -2,7 +2,7 @@ import { countChange } from './count-change.ts';
 import { healthFindings, observedWithin } from './health-findings.ts';
 import type { Finding, HistoryDiagnosis, SourceCoverage } from './history-diagnosis.ts';
 import { searchFindings } from './search-findings.ts';
-import type { HistoryPeriod, SiteHistory } from './site-history.ts';
+import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { coverageFor } from './source-coverage.ts';
 
 type Coverage = HistoryDiagnosis['coverage'];
@@ -37,7 +37,7 @@ const GAPS: Readonly<Record<Exclude<SourceCoverage, 'complete'>, { headline: str
 };
 
 /** What moved between a site's two periods, worst first. Each source counts only where it covers both whole. */
-export function diagnoseHistory(report: SiteHistory): HistoryDiagnosis {
+export function diagnoseHistory(report: HistoryComparison): HistoryDiagnosis {
   const coverage = {
     search: coverageFor(report, 'search'),
     organic: coverageFor(report, 'organic'),
@@ -107,7 +107,7 @@ function withoutFindings(search: SourceCoverage, isComparable: boolean): { title
 }
 
 function caveatsOf(
-  report: SiteHistory,
+  report: HistoryComparison,
   { search, organic, aiTraffic }: Coverage,
   context: Context,
 ): string[] {
@@ -126,7 +126,7 @@ function caveatsOf(
 }
 
 function searchCaveat(
-  { days, previous, current }: SiteHistory,
+  { days, previous, current }: HistoryComparison,
   search: Exclude<SourceCoverage, 'complete'>,
 ): string {
   if (search === 'unlinked') {

@@ -2,7 +2,7 @@ import { plainNumber } from '../plain-number.ts';
 import { meaningful } from './count-change.ts';
 import type { Finding } from './history-diagnosis.ts';
 import type { HistoryHealth } from './history-signals.ts';
-import type { HistoryPeriod, SiteHistory } from './site-history.ts';
+import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 
 const LEAST_LCP_CHANGE_MS = 500;
 const LEAST_PAGES_CHANGE = 3;
@@ -14,7 +14,7 @@ const LCP_SOURCES = {
 } as const;
 
 type Maybe = Finding | null;
-type Readings = Pick<SiteHistory, 'previous' | 'current'>;
+type Readings = Pick<HistoryComparison, 'previous' | 'current'>;
 
 /** What the site's own checks found, whether or not there are any figures beside them. */
 export function healthFindings(report: Readings): Maybe[] {

@@ -1,6 +1,6 @@
 import { LOCALE } from '../plain-date.ts';
 import { plainNumber } from '../plain-number.ts';
-import type { HistoryDay, HistoryPeriod, SiteHistory } from './site-history.ts';
+import type { HistoryComparison, HistoryDay, HistoryPeriod } from './site-history.ts';
 
 /** The words and figures that everything about a site's history shares. */
 
@@ -106,7 +106,7 @@ export function rateInWords(percent: number): string {
 
 /** How a metric changed between two whole periods, judged by whether that is good; null when nobody can tell. */
 export function movement(
-  report: Pick<SiteHistory, 'days' | 'previous' | 'current'>,
+  report: Pick<HistoryComparison, 'days' | 'previous' | 'current'>,
   { key, coverage }: Pick<HistoryMetric, 'key' | 'coverage'>,
 ): Movement | null {
   const { days, previous, current } = report;

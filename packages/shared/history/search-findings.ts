@@ -2,7 +2,7 @@ import { plainNumber } from '../plain-number.ts';
 import { countChange } from './count-change.ts';
 import type { Finding } from './history-diagnosis.ts';
 import { rateInWords } from './history-metrics.ts';
-import type { HistoryPeriod, SiteHistory } from './site-history.ts';
+import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { floors } from './source-coverage.ts';
 
 const RANK_STEP =
@@ -20,7 +20,7 @@ const LEAST_POSITION_CHANGE = 2;
 type Maybe = Finding | null;
 
 /** What moved in Google's search results. Asks for whole periods. */
-export function searchFindings(report: SiteHistory): Maybe[] {
+export function searchFindings(report: HistoryComparison): Maybe[] {
   const { previous, current } = report;
   const reachStep = current.impressions === 0 ? NO_REACH_STEP : REACH_STEP;
   const areComparable = [previous, current].every((period) => period.impressions! >= floors.impressions);
@@ -31,7 +31,7 @@ export function searchFindings(report: SiteHistory): Maybe[] {
   ];
 }
 
-function clicksFinding(report: SiteHistory, reachStep: string, areComparable: boolean): Maybe {
+function clicksFinding(report: HistoryComparison, reachStep: string, areComparable: boolean): Maybe {
   const reach = report.current.impressions! - report.previous.impressions!;
   const finding = countChange(report, 'clicks', 'Google clicks', reach < 0 ? reachStep : RATE_STEP);
   if (finding?.direction === 'loss' && reach >= 0 && areComparable) {

@@ -67,3 +67,6 @@ export const siteHistorySchema = z.strictObject({
   caveats: z.array(z.string()),
 });
 export type SiteHistory = z.infer<typeof siteHistorySchema>;
+
+/** The two periods alone, without the pages and queries behind their totals. */
+export type HistoryComparison = Omit<SiteHistory, 'pages' | 'queries' | 'caveats'>;

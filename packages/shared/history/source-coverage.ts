@@ -1,7 +1,7 @@
 import { addDays } from '../calendar-day.ts';
 import type { SourceCoverage } from './history-diagnosis.ts';
 import type { HistoryMetric } from './history-metrics.ts';
-import type { HistoryDay, HistoryPeriod, SiteHistory } from './site-history.ts';
+import type { HistoryComparison, HistoryDay, HistoryPeriod } from './site-history.ts';
 
 export type HistorySource = 'search' | 'organic' | 'aiTraffic';
 export type CountMetric = 'clicks' | 'impressions' | 'sessions' | 'aiSessions';
@@ -28,7 +28,7 @@ const SOURCES: Readonly<Record<HistorySource, SourceRule>> = {
 };
 
 /** Whether a source covers both periods well enough to compare them. Only a complete one does. */
-export function coverageFor(report: SiteHistory, source: HistorySource): SourceCoverage {
+export function coverageFor(report: HistoryComparison, source: HistorySource): SourceCoverage {
   const rule = SOURCES[source];
   const { previous, current } = report;
   if (!report[rule.property]?.trim()) return 'unlinked';
@@ -39,7 +39,7 @@ export function coverageFor(report: SiteHistory, source: HistorySource): SourceC
   return largest < floors[rule.figure] ? 'sparse' : 'complete';
 }
 
-function isWithinData(report: SiteHistory, source: HistorySource): boolean {
+function isWithinData(report: HistoryComparison, source: HistorySource): boolean {
   const { previous, current, today, searchFrom } = report;
   const through = report[SOURCES[source].through];
   return (

@@ -97,6 +97,25 @@ export function ga4OrganicBreakdown(
   return { ...days!, rows };
 }
 
+/** By date, how many organic sessions were engaged. A day whose sources aren't all known has no figure. */
+export function ga4EngagedOrganic(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  propertyId: string,
+  start: string,
+  end: string,
+): Map<string, number> {
+  const days = all<{ date: string; engaged: number }>(
+    workspace.db,
+    `WITH ${USABLE_DAYS}
+     SELECT date, coalesce(sum(engaged_sessions), 0) AS engaged
+     FROM usable_days LEFT JOIN ga4_organic_items USING (site_uid, property_id, dimension, date)
+     WHERE truncated = 0 GROUP BY date`,
+    { siteUid, propertyId, dimension: 'sessionSource' satisfies Ga4OrganicDimension, start, end },
+  );
+  return new Map(days.map(({ date, engaged }) => [date, engaged]));
+}
+
 function replaceDay(
   { db }: WorkspaceStore,
   key: { siteUid: string; propertyId: string; dimension: Ga4OrganicDimension; date: string },

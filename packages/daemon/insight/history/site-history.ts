@@ -1,0 +1,59 @@
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
+import { listSources } from '#engine/storage/warehouse/sources.ts';
+import { scopeLabel } from '#shared/history/history-metrics.ts';
+import type { HistoryComparison, SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import type { SearchRankings } from '#shared/search/search-changes.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { searchPropertyOf } from '../../sites/search-property.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { searchRankings } from '../search/search-rankings.ts';
+import { compareHistory } from './compare-history.ts';
+import { historyDates } from './history-dates.ts';
+
+/** A site's saved evidence over two periods, and the pages and queries that moved most between them. */
+export function siteHistory(
+  stores: TaskStores,
+  { siteUid, now, ...dates }: SiteHistoryInput & { now: Date },
+): SiteHistory {
+  const { gsc, workspace } = stores;
+  const site = requireSite(workspace, { siteUid });
+  const property = searchPropertyOf(gsc, site);
+  const today = { site, property, now };
+  const periods = historyDates(workspace, today, dates);
+  const comparison = compareHistory(stores, today, periods);
+  const ranked = (item: SearchItem): SearchRankings =>
+    property
+      ? searchRankings(gsc, property, item, periods)
+      : { ...NOTHING_RANKED, filterScope: item === 'page' ? UNFILTERED : comparison.filterScope };
+  return {
+    ...comparison,
+    pages: ranked('page'),
+    queries: ranked('query'),
+    caveats: caveatsOf(
+      comparison,
+      listSources(gsc, siteUid).some(({ retired_at }) => retired_at !== null),
+    ),
+  };
+}
+
+const NOTHING_RANKED = { previousDays: 0, currentDays: 0, truncatedDays: 0, gains: [], losses: [] };
+
+function caveatsOf(history: HistoryComparison, hadOtherProperty: boolean): string[] {
+  const { property, filterScope, searchFrom, searchThrough, previous, current } = history;
+  return [
+    property !== null && searchThrough === null && 'Nothing has been collected from Search Console yet.',
+    searchThrough !== null &&
+      current.endDate > searchThrough &&
+      `Search Console figures reach ${plainDate(searchThrough)}. Google finishes each day two to three days later.`,
+    searchFrom !== null &&
+      previous.startDate < searchFrom &&
+      `Search Console figures begin on ${plainDate(searchFrom)}.${hadOtherProperty ? ' Those of an earlier property are kept apart.' : ''}`,
+    property !== null &&
+      filterScope !== UNFILTERED &&
+      `Searches are counted for ${scopeLabel(filterScope)} only, but pages for all countries.`,
+    current.engagedDays < current.organicDays &&
+      'Engaged visits are known only for days on which Analytics named every source.',
+  ].filter((caveat) => caveat !== false);
+}

@@ -1,0 +1,53 @@
+import type { RequiredPartition } from '#engine/storage/warehouse/coverage.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
+import type { Period, TwoPeriods } from '#shared/history/periods.ts';
+import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
+
+export interface PeriodCoverage {
+  /** Days whose rows were final when fetched. */
+  finalDays: number;
+  /** Those among them that the row limit cut short. */
+  truncatedDays: number;
+}
+
+/** How far the rows of one grain, such as those by page, cover some days. */
+export function periodCoverage(
+  gsc: GscStore,
+  sourceId: number,
+  { grain, filterScope }: RequiredPartition,
+  period: Period,
+): PeriodCoverage {
+  const days = getPartitionLog(gsc, sourceId, period).filter(
+    (row) =>
+      row.grain === grain &&
+      row.filter_scope === filterScope &&
+      row.search_type === 'web' &&
+      row.final_at_fetch === 1,
+  );
+  return { finalDays: days.length, truncatedDays: days.filter((row) => row.truncated === 1).length };
+}
+
+export function comparisonCoverage(
+  gsc: GscStore,
+  sourceId: number,
+  rows: RequiredPartition,
+  periods: TwoPeriods,
+): ComparisonCoverage {
+  const previous = periodCoverage(gsc, sourceId, rows, periods.previous);
+  const current = periodCoverage(gsc, sourceId, rows, periods.current);
+  return {
+    filterScope: rows.filterScope,
+    previousDays: previous.finalDays,
+    currentDays: current.finalDays,
+    truncatedDays: previous.truncatedDays + current.truncatedDays,
+  };
+}
+
+/** A row that is missing says something only where every row of every day is there. */
+export function coversAll(
+  { previousDays, currentDays, truncatedDays }: ComparisonCoverage,
+  days: number,
+): boolean {
+  return previousDays === days && currentDays === days && truncatedDays === 0;
+}

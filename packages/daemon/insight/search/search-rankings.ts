@@ -1,0 +1,52 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { getSearchMovements, type MovementRow } from '#engine/storage/warehouse/movements.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
+import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
+import type { TwoPeriods } from '#shared/history/periods.ts';
+import type { SearchMovement, SearchRankings } from '#shared/search/search-changes.ts';
+import { comparisonCoverage, coversAll } from './row-coverage.ts';
+
+/** So many gains and so many losses are told. */
+const MOST_MOVEMENTS = 5;
+
+/** The pages or queries that gained or lost most clicks. Without all rows of both periods nobody knows which. */
+export function searchRankings(
+  gsc: GscStore,
+  property: PropertyScope,
+  item: SearchItem,
+  periods: TwoPeriods & { days: number },
+  limit = MOST_MOVEMENTS,
+): SearchRankings {
+  const filterScope = item === 'page' ? UNFILTERED : property.filterScope;
+  const coverage = comparisonCoverage(gsc, property.sourceId, { grain: item, filterScope }, periods);
+  if (!coversAll(coverage, periods.days)) return { ...coverage, gains: [], losses: [] };
+  const { previous, current } = periods;
+  const movements = getSearchMovements(gsc, property.siteUid, item, {
+    startDate: previous.startDate,
+    previousEndDate: previous.endDate,
+    currentStartDate: current.startDate,
+    endDate: current.endDate,
+    filterScope,
+    limit,
+  }).map(searchMovement);
+  return {
+    ...coverage,
+    gains: movements.filter(({ clicksChange }) => clicksChange > 0),
+    losses: movements.filter(({ clicksChange }) => clicksChange < 0),
+  };
+}
+
+export function searchMovement(row: MovementRow): SearchMovement {
+  const metrics = (clicks: number, impressions: number, weighted: number) => ({
+    clicks,
+    impressions,
+    position: impressions > 0 ? weighted / impressions : null,
+  });
+  return {
+    key: row.key,
+    clicksChange: row.current_clicks - row.previous_clicks,
+    previous: metrics(row.previous_clicks, row.previous_impressions, row.previous_weighted_position),
+    current: metrics(row.current_clicks, row.current_impressions, row.current_weighted_position),
+  };
+}

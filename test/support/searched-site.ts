@@ -1,0 +1,80 @@
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { siteIn } from './workspace-store.ts';
+
+/** The clicks of one day, in all and row by row. Each row has ten times as many impressions, and ten more. */
+export interface SearchedDay {
+  clicks?: number;
+  /** By path on the site's own address. */
+  pages?: Record<string, number>;
+  queries?: Record<string, number>;
+  truncated?: boolean;
+}
+
+interface SearchedDays {
+  /** The last day, and how many there are. */
+  last: string;
+  count: number;
+  /** Null for a day that was never collected. */
+  day: (date: string) => SearchedDay | null;
+}
+
+type Stores = Pick<WorkspaceManager, 'gsc' | 'workspace'>;
+
+/** Adds a site with final days from its Search Console property, counted for all countries. */
+export function searchedSite(
+  stores: Stores,
+  slug: string,
+  days: SearchedDays,
+  more: Partial<SiteInput> = {},
+): string {
+  const property = `sc-domain:${slug}.example`;
+  const siteUid = siteIn(stores.workspace, { slug, gsc_property: property, ...more });
+  activateSource(stores.gsc, siteUid, property);
+  addSearchDays(stores, siteUid, `https://${slug}.example`, days);
+  return siteUid;
+}
+
+export function addSearchDays(
+  { gsc }: Stores,
+  siteUid: string,
+  origin: string,
+  { last, count, day }: SearchedDays,
+): void {
+  joinWrites(gsc.db, () => {
+    for (const date of datesBetween(addDays(last, 1 - count), last)) {
+      const found = day(date);
+      if (!found) continue;
+      const { clicks = 0, pages = {}, queries = {}, truncated = false } = found;
+      replaceDayBundle(gsc, {
+        siteUid,
+        date,
+        dataState: 'final',
+        partitions: [
+          { kind: 'page', filterScope: UNFILTERED, truncated },
+          { kind: 'query', filterScope: UNFILTERED, truncated },
+        ],
+        propertyAnchor: { filterScope: UNFILTERED, row: metrics(clicks) },
+        pageAnchor: { row: metrics(clicks) },
+        queries: {
+          filterScope: UNFILTERED,
+          rows: Object.entries(queries).map(([query, own]) => ({ query, ...metrics(own) })),
+        },
+        pages: {
+          rows: Object.entries(pages).map(([path, own]) => ({ page: origin + path, ...metrics(own) })),
+        },
+        queryPages: { rows: [] },
+      });
+    }
+  });
+}
+
+const UNFILTERED = 'unfiltered';
+
+function metrics(clicks: number) {
+  return { clicks, impressions: 10 * clicks + 10, position: 4 };
+}

@@ -64,7 +64,7 @@ function floorProblems(): string[] {
       if (!floor) return [];
       return imports.get(file)!.flatMap((specifier) => {
         const path = target(file, specifier);
-        if (path === null || path === 'package.json') return [];
+        if (path === null || path === 'package.json' || path.startsWith(`assets${sep}`)) return [];
         const other = floorOf(path);
         if (other === floor || (other && FLOORS[floor]!.mayImport.includes(other))) return [];
         return [`${file} imports ${specifier}, but ${floor} may not import ${other ?? relative(root, path)}`];

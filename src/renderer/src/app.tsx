@@ -1,53 +1,213 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
+import { useEvent } from './bridge/use-event.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
-import { NotBuilt } from './screens/not-built.tsx';
-import { PortfolioScreen } from './screens/portfolio/portfolio-screen.tsx';
-import { LeftRail } from './shell/rail/left-rail.tsx';
+import { RecoveryScreen } from './screens/setup/recovery-screen.tsx';
+import { SetupScreen } from './screens/setup/setup-screen.tsx';
+import { SETUP_STEP_TITLES } from './screens/setup/setup-step-titles.ts';
+import { ActivityTapeDrawer } from './shell/activity/activity-drawer.tsx';
+import { breadcrumbOf } from './shell/breadcrumb.ts';
+import { useWorkspaceHistory } from './shell/history/use-workspace-history.ts';
 import { OfflineGate } from './shell/offline/offline-gate.tsx';
 import { OfflineState } from './shell/offline/offline-state.tsx';
+import { OpenScreen } from './shell/open-screen.tsx';
+import { CommandPalette } from './shell/palette/command-palette.tsx';
+import { frameCommands } from './shell/palette/frame-commands.ts';
+import { LeftRail } from './shell/rail/left-rail.tsx';
+import { useRailState } from './shell/rail/use-rail-state.ts';
 import { ScreenBoundary } from './shell/screen-boundary.tsx';
+import { resolveEffectiveTheme } from './shell/theme/theme.ts';
+import { useTheme } from './shell/theme/use-theme.ts';
+import { TopBar } from './shell/top-bar/top-bar.tsx';
+import { useFrameShortcuts } from './shell/use-frame-shortcuts.ts';
+import { useServiceStatus } from './shell/use-service-status.ts';
+import { useSetupGuide } from './shell/use-setup-guide.ts';
 import { useWhereabouts } from './shell/use-whereabouts.ts';
 
-/** The window's root: its frame, and the one screen that is open. */
-export function App() {
-  // Tells the window at its start whether the service is there.
-  useCall('app.status', {});
-  const portfolio = useCall('portfolio.list', { group: 'all' }, { invalidateDomains: ['sites', 'runs'] });
+interface AppProps {
+  /** Another mark than the product's own, at the top of the rail */
+  brandMarkSrc?: string;
+}
 
-  const { destination, current, openTarget, openSite, navigate } = useWhereabouts(
-    portfolio.data?.rows[0]?.site_uid ?? null,
+/** The window's root: its frame, and the one screen that is open. */
+export function App({ brandMarkSrc }: AppProps) {
+  const service = useServiceStatus();
+  const settings = useCall('settings.get', {}, { invalidateDomains: ['policy'] });
+  const portfolio = useCall('portfolio.list', { group: 'all' }, { invalidateDomains: ['sites', 'runs'] });
+  const triage = useCall(
+    'triage.list',
+    { severity: 'all' },
+    { invalidateDomains: ['triage', 'runs', 'timeline', 'spend'] },
   );
+  const rows = portfolio.data?.rows;
+  const sites = rows ?? [];
+  const siteCount = rows?.length ?? service.status?.siteCount ?? null;
+
+  const places = useWhereabouts(sites[0]?.site_uid ?? null);
+  const { current, navigate, openSite, openSettings, openTarget } = places;
+  const activeSite = sites.find(({ site_uid }) => site_uid === places.siteUid);
+  const setup = useSetupGuide(siteCount, () => places.change({ isSetupOpen: true }));
+  const setupProgress = places.isSetupOpen ? setup.progress : null;
+  const recovery = useRecovery(service);
+
+  const siteUids = useMemo(() => rows && new Set(rows.map(({ site_uid }) => site_uid)), [rows]);
+  const history = useWorkspaceHistory(
+    setupProgress || recovery.status ? null : current,
+    openTarget,
+    siteUids ?? null,
+  );
+  const rail = useRailState();
+  const theme = useTheme(settings.data?.theme);
+  const [isPaletteOpen, setIsPaletteOpen] = useState(false);
+  const [isActivityOpen, setIsActivityOpen] = useState(false);
+  const toggleActivity = () => {
+    // It would open behind the palette.
+    setIsPaletteOpen(false);
+    setIsActivityOpen(!isActivityOpen);
+  };
+  useFrameShortcuts({
+    onToggleRail: rail.toggle,
+    onTogglePalette: () => setIsPaletteOpen(!isPaletteOpen),
+    onToggleActivity: toggleActivity,
+  });
+
   const main = useRef<HTMLElement>(null);
   const address = current && appTargetToHash(current);
+  const setupStep = setupProgress?.currentStep;
   // Another place begins at its top.
   useLayoutEffect(() => {
     main.current?.scrollTo(0, 0);
-  }, [address]);
+  }, [address, setupStep]);
 
-  return (
-    <OpenTargetContext value={openTarget}>
-      <div className={styles.frame}>
-        <LeftRail destination={destination} onSelectDestination={navigate} />
-        <main ref={main} id="main-content" className={styles.sheet}>
-          <OfflineState onRetry={portfolio.reload} />
-          <OfflineGate>
-            <ScreenBoundary key={destination}>
-              {destination === 'portfolio' ? (
-                <PortfolioScreen onSelectSite={openSite} />
-              ) : (
-                <NotBuilt destination={destination} />
-              )}
-            </ScreenBoundary>
-          </OfflineGate>
+  /** A narrow window's rail closes once it has led somewhere. */
+  const fromRail =
+    <Args extends unknown[]>(go: (...args: Args) => void) =>
+    (...args: Args) => {
+      go(...args);
+      rail.afterNavigate();
+    };
+  const addSite = fromRail(places.addSite);
+
+  if (recovery.status) {
+    return (
+      <>
+        <main id="main-content" className={styles.alone}>
+          <RecoveryScreen status={recovery.status} onRecovered={service.reload} onRefresh={recovery.reload} />
         </main>
         <LiveAnnouncer />
+      </>
+    );
+  }
+  return (
+    <OpenTargetContext value={openTarget}>
+      <div className={styles.frame} data-rail={rail.collapsed ? 'icons' : undefined}>
+        <TopBar
+          history={history}
+          railCollapsed={rail.collapsed}
+          onToggleRail={rail.toggle}
+          breadcrumb={
+            setupStep ? ['Setup guide', SETUP_STEP_TITLES[setupStep]] : breadcrumbOf(places, activeSite, rows)
+          }
+          onOpenPalette={() => setIsPaletteOpen(true)}
+          activityOpen={isActivityOpen}
+          onToggleActivity={toggleActivity}
+          status={service.status}
+          onOpenSettingsGroup={openSettings}
+        />
+        <LeftRail
+          destination={setupProgress ? null : places.destination}
+          onSelectDestination={fromRail(navigate)}
+          onOpenAgents={fromRail(() => openSettings('agents'))}
+          sites={sites}
+          sitesKnown={rows !== undefined}
+          activeSiteUid={places.siteUid}
+          onSelectSite={fromRail((siteUid: string) => openSite(siteUid))}
+          onAddSite={addSite}
+          triageHighCount={triage.data?.counts.high ?? 0}
+          triageTotalCount={triage.data?.counts.total ?? 0}
+          status={service.status}
+          brandMarkSrc={brandMarkSrc}
+          themeMode={theme.mode}
+          onChangeTheme={theme.change}
+        />
+        <main ref={main} id="main-content" className={styles.sheet}>
+          <OfflineState
+            onRetry={() => {
+              for (const query of [service, portfolio, triage, settings]) query.reload();
+            }}
+          />
+          {setupProgress ? (
+            <SetupScreen
+              progress={setupProgress}
+              onProgress={setup.setProgress}
+              onClose={() => places.change({ isSetupOpen: false })}
+              sites={sites}
+              portfolioError={portfolio.error}
+              portfolioStale={portfolio.stale}
+              onRetryPortfolio={portfolio.reload}
+              siteCount={rows?.length ?? null}
+              dataDir={service.status?.dataDir ?? null}
+              onOpenSettings={openSettings}
+              onOpenPortfolioAdd={addSite}
+              onOpenInbox={() => navigate('inbox')}
+              onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
+              onSiteAdded={portfolio.reload}
+            />
+          ) : (
+            <OfflineGate>
+              <ScreenBoundary key={places.destination}>
+                <OpenScreen
+                  places={places}
+                  sites={sites}
+                  themeMode={theme.mode}
+                  onChangeTheme={theme.change}
+                  onOpenSetup={setup.openAgain}
+                />
+              </ScreenBoundary>
+            </OfflineGate>
+          )}
+        </main>
+        <ActivityTapeDrawer open={isActivityOpen} onClose={() => setIsActivityOpen(false)} />
+        <LiveAnnouncer />
+        {isPaletteOpen && (
+          <CommandPalette
+            sites={sites}
+            actions={frameCommands({
+              places,
+              sites,
+              activeSite,
+              theme: resolveEffectiveTheme(theme.mode),
+              onChangeTheme: theme.change,
+              isActivityOpen,
+              onToggleActivity: toggleActivity,
+              isRailCollapsed: rail.collapsed,
+              onToggleRail: rail.toggle,
+              onAddSite: addSite,
+              onOpenSetup: setup.openAgain,
+            })}
+            onOpenSite={openSite}
+            onClose={() => setIsPaletteOpen(false)}
+          />
+        )}
         <Tooltips />
       </div>
     </OpenTargetContext>
   );
+}
+
+/** What keeps the service from starting, when that is a store: it then takes the place of the whole window. */
+function useRecovery(service: ReturnType<typeof useServiceStatus>) {
+  const isDown = service.status?.daemonConnected === false;
+  const { data, reload } = useCall('recovery.status', {}, { enabled: isDown });
+  const status = data?.needed ? data : null;
+  useEvent('daemon.connection', ({ connected }) => {
+    if (!connected) reload();
+    // Nothing else of the window is there to hear of it.
+    else if (status) service.reload();
+  });
+  return { status, reload };
 }

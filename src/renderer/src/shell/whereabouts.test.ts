@@ -1,18 +1,31 @@
 import { expect, test } from 'vitest';
 import { appTargetToHash, hashToAppTarget } from '../navigation/place.ts';
-import { atDestination, atTarget, currentTarget, START } from './whereabouts.ts';
+import { atDestination, atSite, atTarget, currentTarget, START } from './whereabouts.ts';
+
+const addressOf = (at: typeof START, firstSite: string | null = 'first') => {
+  const current = currentTarget(at, firstSite);
+  return current && appTargetToHash(current);
+};
 
 test('a screen comes back with its site and lens, but without the record that was asked for', () => {
-  const addressOf = (at: typeof START, firstSite: string | null = 'first') => {
-    const current = currentTarget(at, firstSite);
-    return current && appTargetToHash(current);
-  };
-  const opened = atTarget(START, hashToAppTarget('#/site/abc/ai?focus=release%3A12')!);
+  const opened = atTarget(START, hashToAppTarget('#/site/abc/ai?focus=release%3A12')!, 'first');
   expect(addressOf(opened)).toBe('#/site/abc/ai?focus=release%3A12');
-  const settings = atTarget(opened, { view: 'settings', tab: 'profile', siteUid: null, focus: null });
+  const settings = atTarget(
+    opened,
+    { view: 'settings', tab: 'profile', siteUid: null, focus: null },
+    'first',
+  );
   expect(addressOf(settings)).toBe('#/settings/profile?site=abc');
   expect(addressOf(atDestination(settings, 'site'))).toBe('#/site/abc/ai');
 
   expect(addressOf(atDestination(START, 'site'))).toBe('#/site/first/timeline');
   expect(addressOf(atDestination(START, 'site'), null)).toBeNull();
+});
+
+test('the setup guide gives way to another place, not to the one behind it', () => {
+  const guided = { ...atSite(START, 'abc', 'timeline'), isSetupOpen: true };
+  const place = { view: 'site', siteUid: 'abc', lens: 'timeline', focus: 'run:1' } as const;
+  expect(atTarget(guided, place, null)).toMatchObject({ isSetupOpen: true, focusRequest: { target: place } });
+  expect(atTarget(guided, { ...place, lens: 'ai' }, null).isSetupOpen).toBe(false);
+  expect(atDestination(guided, 'site').isSetupOpen).toBe(false);
 });

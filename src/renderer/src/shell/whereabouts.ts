@@ -1,8 +1,21 @@
-import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import type { InboxSettingsTab, InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { type AnyTarget, type AppTarget, sameTarget, toAppTarget } from '../navigation/place.ts';
-import { isSiteGroup, type SettingsGroupId } from '../screens/settings/groups.ts';
+import {
+  groupForTab,
+  isSettingsGroupId,
+  isSiteGroup,
+  type SettingsGroupId,
+} from '../screens/settings/groups.ts';
 
 export type Destination = AppTarget['view'];
+
+/** The place that was opened for one of its records. A new number shows the same record again. */
+export interface FocusRequest {
+  target: AppTarget;
+  nonce: number;
+  /** The page of an opportunity that the Inbox led to */
+  opportunityUrl?: string;
+}
 
 /** Where the owner is. A screen that is left comes back with the site, lens and group it had. */
 export interface Whereabouts {
@@ -11,8 +24,11 @@ export interface Whereabouts {
   siteUid: string | null;
   siteLens: InboxSiteLens;
   settingsGroup: SettingsGroupId;
-  /** The place that was opened for one of its records. A new number shows the same record again. */
-  focusRequest: { target: AppTarget; nonce: number } | null;
+  focusRequest: FocusRequest | null;
+  /** The setup guide stands in front of the screens. */
+  isSetupOpen: boolean;
+  /** The portfolio opens its form when it shows next. */
+  isAddingSite: boolean;
 }
 
 export const START: Whereabouts = {
@@ -21,16 +37,40 @@ export const START: Whereabouts = {
   siteLens: 'timeline',
   settingsGroup: 'connections',
   focusRequest: null,
+  isSetupOpen: false,
+  isAddingSite: false,
 };
 
 export function atDestination(at: Whereabouts, destination: Destination): Whereabouts {
-  return { ...at, destination, focusRequest: null };
+  return { ...at, destination, focusRequest: null, isSetupOpen: false, isAddingSite: false };
 }
 
-export function atTarget(at: Whereabouts, target: AnyTarget): Whereabouts {
+export function atSite(at: Whereabouts, siteUid: string, siteLens: InboxSiteLens): Whereabouts {
+  return { ...atDestination(at, 'site'), siteUid, siteLens };
+}
+
+/** Older links name a tab. */
+export function atSettings(at: Whereabouts, where: SettingsGroupId | InboxSettingsTab): Whereabouts {
+  return {
+    ...atDestination(at, 'settings'),
+    settingsGroup: isSettingsGroupId(where) ? where : groupForTab(where),
+  };
+}
+
+/** The setup guide stays in front of a place that lies behind it already. */
+export function atTarget(
+  at: Whereabouts,
+  target: AnyTarget,
+  firstSiteUid: string | null,
+  opportunityUrl?: string,
+): Whereabouts {
   const place = toAppTarget(target);
-  const focusRequest = place.focus ? { target: place, nonce: Date.now() } : null;
-  const next = { ...at, destination: place.view, focusRequest };
+  const isHere = sameTarget(currentTarget(at, firstSiteUid), place);
+  const next = {
+    ...atDestination(at, place.view),
+    isSetupOpen: at.isSetupOpen && isHere,
+    focusRequest: place.focus ? { target: place, nonce: Date.now(), opportunityUrl } : null,
+  };
   if (place.view === 'site') return { ...next, siteUid: place.siteUid, siteLens: place.lens };
   if (place.view !== 'settings') return next;
   return { ...next, siteUid: place.siteUid ?? at.siteUid, settingsGroup: place.group };

@@ -1,53 +1,140 @@
-import { Activity, Binoculars, Inbox, type LucideIcon, Settings, Table2 } from 'lucide-react';
-import { PRODUCT_NAME } from '#shared/brand.ts';
+import { Activity, Binoculars, Inbox, Settings, Table2, Terminal } from 'lucide-react';
+import type { AppStatus } from '#bridge/records/app-status.ts';
+import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { formatInt, plural } from '../../components/format/figures.ts';
+import { Choice } from '../../components/pieces/choice.tsx';
+import { Mark } from '../../components/pieces/mark.tsx';
 import { tip } from '../../components/pieces/tip.ts';
-import styles from './left-rail.module.css';
+import type { ThemeMode } from '../theme/theme.ts';
 import type { Destination } from '../whereabouts.ts';
+import { BrandMark, Wordmark } from './brand.tsx';
+import styles from './left-rail.module.css';
+import { mcpFooterText } from './mcp-footer-text.ts';
+import { RailEntry } from './rail-entry.tsx';
+import { TrackedSites } from './tracked-sites.tsx';
 
 interface LeftRailProps {
-  destination: Destination;
+  /** Null while none of them is on screen. */
+  destination: Destination | null;
   onSelectDestination: (destination: Destination) => void;
+  onOpenAgents: () => void;
+  sites: readonly PortfolioRow[];
+  sitesKnown: boolean;
+  activeSiteUid: string | null;
+  onSelectSite: (siteUid: string) => void;
+  onAddSite: () => void;
+  triageHighCount: number;
+  triageTotalCount: number;
+  status: AppStatus | undefined;
+  brandMarkSrc?: string;
+  themeMode: ThemeMode;
+  onChangeTheme: (mode: ThemeMode) => void;
 }
 
-interface RailEntry {
-  destination: Destination;
-  name: string;
-  tip?: string;
-  icon: LucideIcon;
-}
+export const RAIL_ID = 'app-rail';
 
-const MAIN: RailEntry[] = [
-  { destination: 'inbox', name: 'Inbox', tip: 'Inbox: what needs you across every site', icon: Inbox },
-  { destination: 'portfolio', name: 'Portfolio', tip: 'Portfolio: every site in one table', icon: Table2 },
-  { destination: 'site', name: 'Site', tip: 'Site: one site over time', icon: Activity },
-  {
-    destination: 'prospects',
-    name: 'Prospects',
-    tip: 'Prospects: teardowns for sites you do not manage yet',
-    icon: Binoculars,
-  },
-];
+const THEMES = [
+  { value: 'light', label: 'Light', name: 'Light theme', tip: 'Use the light theme' },
+  { value: 'dark', label: 'Dark', name: 'Dark theme', tip: 'Use the dark theme' },
+  { value: 'system', label: 'System', name: 'System theme', tip: 'Match the system theme' },
+] as const;
 
-/** The way about the window. */
-export function LeftRail({ destination, onSelectDestination }: LeftRailProps) {
-  const entry = ({ icon: Icon, ...to }: RailEntry) => (
-    <button
-      key={to.destination}
-      type="button"
-      className={styles.entry}
-      aria-current={to.destination === destination ? 'page' : undefined}
-      onClick={() => onSelectDestination(to.destination)}
-      {...tip(to.tip)}
-    >
-      <Icon />
-      {to.name}
-    </button>
-  );
+/** The way about the window: its screens, every site, and the settings. */
+export function LeftRail({ destination, sites, sitesKnown, status, ...props }: LeftRailProps) {
+  const { triageHighCount: urgent, triageTotalCount: open, onSelectDestination } = props;
+  const prospects = sites.filter(({ client_group }) => client_group === 'prospect').length;
+  const to = (place: Destination) => ({
+    current: place === destination,
+    onSelect: () => onSelectDestination(place),
+  });
+  const mcp = mcpFooterText(status);
   return (
-    <nav id="app-rail" className={styles.rail} aria-label="Primary navigation">
-      <div className={`head ${styles.brand}`}>{PRODUCT_NAME}</div>
-      {MAIN.map(entry)}
-      <footer>{entry({ destination: 'settings', name: 'Settings', icon: Settings })}</footer>
+    <nav id={RAIL_ID} className={styles.rail} aria-label="Primary navigation" data-tips="beside">
+      <div className={styles.brand}>
+        <BrandMark size={24} src={props.brandMarkSrc} />
+        <Wordmark />
+      </div>
+      <nav aria-label="Main" className={styles.main}>
+        <RailEntry
+          {...to('inbox')}
+          icon={Inbox}
+          name="Inbox"
+          hint={withCount(
+            'Inbox: what needs you across every site',
+            open > 0 && plural(open, 'entry', 'entries'),
+          )}
+          count={open > 0 && <Count value={open} alert={urgent > 0} />}
+        />
+        <RailEntry
+          {...to('portfolio')}
+          icon={Table2}
+          name="Portfolio"
+          hint={withCount('Portfolio: every site in one table', sitesKnown && plural(sites.length, 'site'))}
+          count={sitesKnown && <Count value={sites.length} />}
+        />
+        <RailEntry {...to('site')} icon={Activity} name="Site" hint="Site: one site over time" />
+        <RailEntry
+          {...to('prospects')}
+          icon={Binoculars}
+          name="Prospects"
+          hint={withCount(
+            'Prospects: teardowns for sites you do not manage yet',
+            prospects > 0 && plural(prospects, 'prospect'),
+          )}
+          count={prospects > 0 && <Count value={prospects} />}
+        />
+      </nav>
+      <TrackedSites
+        sites={sites}
+        sitesKnown={sitesKnown}
+        currentUid={destination === 'site' ? props.activeSiteUid : null}
+        onSelectSite={props.onSelectSite}
+        onAddSite={props.onAddSite}
+      />
+      <footer>
+        <RailEntry {...to('settings')} icon={Settings} name="Settings" />
+        <div className={styles.theme}>
+          <Choice
+            label="Appearance"
+            options={THEMES}
+            value={props.themeMode}
+            onChange={props.onChangeTheme}
+          />
+        </div>
+        <button
+          type="button"
+          className={`${styles.entry} ${styles.agents}`}
+          aria-label={`Agents and MCP, ${mcp}`}
+          {...tip(`Agents and MCP · ${mcp}`)}
+          onClick={props.onOpenAgents}
+        >
+          <Terminal data-running={status?.mcpRunning} />
+          <span className={styles.name}>
+            <b className="strong">Agents and MCP</b>
+            <span className="small num">{mcp}</span>
+          </span>
+        </button>
+      </footer>
     </nav>
   );
+}
+
+/** An alert stays visible when the rail shows icons only. */
+function Count({ value, alert = false }: { value: number; alert?: boolean }) {
+  return (
+    <>
+      <span className={styles.count} data-alert={alert}>
+        {formatInt(value)}
+      </span>
+      {alert && (
+        <span className={styles.alert}>
+          <Mark shape="high" />
+        </span>
+      )}
+    </>
+  );
+}
+
+function withCount(hint: string, count: string | false): string {
+  return count ? `${hint} (${count})` : hint;
 }

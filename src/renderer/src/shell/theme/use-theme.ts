@@ -1,6 +1,12 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { invoke } from '../../bridge/invoke.ts';
-import { cacheTheme, onSystemTheme, readCachedTheme, resolveEffectiveTheme, type ThemeMode } from './theme.ts';
+import {
+  cacheTheme,
+  onSystemTheme,
+  readCachedTheme,
+  resolveEffectiveTheme,
+  type ThemeMode,
+} from './theme.ts';
 
 /** Draws the window in its owner's theme. `saved` is the service's setting; each new value of it wins. */
 export function useTheme(saved: ThemeMode | undefined) {

@@ -1,0 +1,48 @@
+import { useId } from 'react';
+import { CommandIcon } from './command-icon.tsx';
+import styles from './command-palette.module.css';
+import { GROUP_HEADINGS, type PaletteCommand, type PaletteSection } from './palette-command.ts';
+
+interface PaletteEntriesProps {
+  sections: readonly PaletteSection[];
+  selected: PaletteCommand | undefined;
+  onSelect: (command: PaletteCommand) => void;
+  onRun: (command: PaletteCommand) => void;
+}
+
+/** What there is to choose from, under headings that stay in view. */
+export function PaletteEntries({ sections, selected, onSelect, onRun }: PaletteEntriesProps) {
+  const id = useId();
+  const entry = (command: PaletteCommand) => (
+    <button
+      key={command.id}
+      id={command.id}
+      type="button"
+      data-selected={command === selected}
+      onMouseMove={() => onSelect(command)}
+      onFocus={() => onSelect(command)}
+      onClick={() => onRun(command)}
+    >
+      <CommandIcon command={command} />
+      <span className="clip">{command.label}</span>
+      {command.cost && (
+        <span className={styles.cost} data-free={command.cost.isFree}>
+          {command.cost.label}
+        </span>
+      )}
+      {command.hint && <span className={`clip ${styles.hint}`}>{command.hint}</span>}
+    </button>
+  );
+  return (
+    <section className={styles.list} aria-label="Commands and sites">
+      {sections.length === 0 && <p className="muted">No matching sites or commands.</p>}
+      {sections.map(({ group, entries }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
+        <div key={group} role="group" aria-labelledby={`${id}-${group}`}>
+          <h2 id={`${id}-${group}`}>{GROUP_HEADINGS[group]}</h2>
+          {entries.map(entry)}
+        </div>
+      ))}
+    </section>
+  );
+}

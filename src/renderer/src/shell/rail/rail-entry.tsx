@@ -1,0 +1,31 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { tip } from '../../components/pieces/tip.ts';
+import styles from './left-rail.module.css';
+
+interface RailEntryProps {
+  icon: LucideIcon;
+  name: string;
+  hint?: string;
+  current: boolean;
+  onSelect: () => void;
+  /** How many there are of what it leads to. */
+  count?: ReactNode;
+}
+
+/** One way to go: an icon and a name, or in a narrow rail the icon alone. */
+export function RailEntry({ icon: Icon, name, hint = name, current, onSelect, count }: RailEntryProps) {
+  return (
+    <button
+      type="button"
+      className={styles.entry}
+      aria-current={current ? 'page' : undefined}
+      {...tip(hint, name)}
+      onClick={onSelect}
+    >
+      <Icon />
+      <span className={styles.name}>{name}</span>
+      {count}
+    </button>
+  );
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react';
+import type { SpendHeadroom } from '#bridge/records/app-status.ts';
+import { formatCalendarDate, formatTimeClock } from '../../components/format/dates.ts';
+import { formatMicrosCompact } from '../../components/format/money.ts';
+import { tip } from '../../components/pieces/tip.ts';
+import styles from './top-bar.module.css';
+
+interface SpendPillProps {
+  /** Null while the service hasn't told it. */
+  spend: SpendHeadroom | null;
+  onOpen: () => void;
+}
+
+/** What today's paid checks have cost, beside the clock by which the day ends. */
+export function SpendPill({ spend, onOpen }: SpendPillProps) {
+  useMinute();
+  const timeZone = spend?.localTz || Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
+  const { utc, local, zone } = formatTimeClock(timeZone);
+  const clock = `UTC ${utc} · ${local} ${zone}`;
+  const explanation = spend
+    ? `Daily spend cap for ${formatCalendarDate(spend.dayUtc)} (a UTC day: it resets at 00:00 UTC). ${clock} (${timeZone}).`
+    : 'Spend unknown: the daemon is not answering';
+  return (
+    <button type="button" className={styles.cell} onClick={onOpen} {...tip(explanation)}>
+      {spend ? (
+        <span>
+          <b>{formatMicrosCompact(spend.dailySpentMicros)}</b> / {formatMicrosCompact(spend.dailyCapMicros)}
+        </span>
+      ) : (
+        'Spend unknown'
+      )}
+      <span className={styles.clock}>{clock}</span>
+    </button>
+  );
+}
+
+/** Draws the clock again when the minute has turned, at most ten seconds late. */
+function useMinute(): void {
+  const [, setMinute] = useState(minuteNow);
+  useEffect(() => {
+    const timer = setInterval(() => setMinute(minuteNow()), 10_000);
+    return () => clearInterval(timer);
+  }, []);
+}
+
+function minuteNow(): number {
+  return Math.floor(Date.now() / 60_000);
+}

@@ -1,6 +1,7 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
+import type { SiteWatches } from '#shared/history/site-watches.ts';
 import {
   type CompleteHistory,
   markHistoryComplete,
@@ -13,6 +14,7 @@ import {
   storeSearchDays,
 } from '../collect/search-console/store-search-days.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
+import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
@@ -44,6 +46,10 @@ export const storeTasks = {
   siteHistory: { writes: false, run: siteHistory } satisfies StoreTask<
     SiteHistoryInput & { now: Date },
     SiteHistory
+  >,
+  siteWatches: { writes: false, run: siteWatches } satisfies StoreTask<
+    { siteUid: string; now: Date },
+    SiteWatches
   >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

@@ -161,3 +161,14 @@ test('an empty database is not filled when that is not allowed, nor inside a tra
   db.exec('BEGIN');
   expect(() => migrateInPlace(db, def, options)).toThrow('Cannot migrate gsc.db inside an open transaction.');
 });
+
+test('an upgrade that the disk has no room for says what to do about it', () => {
+  createLegacy();
+  db.exec(`PRAGMA max_page_count = ${pragma(db, 'page_count')}`);
+  expect(() => migrateInPlace(db, def, options)).toThrow(
+    expect.objectContaining({
+      name: 'MigrationFailedError',
+      next: 'The drive holding the workspace is full. Free up disk space and try again.',
+    }),
+  );
+});

@@ -1,5 +1,6 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
+import { fromSqlite } from '#shared/errors/database-error.ts';
 
 export type StoreKey = 'control' | 'dfs' | 'gsc' | 'workspace';
 
@@ -210,8 +211,7 @@ export class MigrationFailedError extends AppError {
         failedStep: failedStep && { version: failedStep.version, name: failedStep.name },
         cause: cause instanceof Error ? cause.message : String(cause),
       },
-      'Nothing was changed. Keep this workspace as it is and report the error; it is most likely a ' +
-        `${PRODUCT_NAME} bug rather than a problem with your data.`,
+      nextAfterFailedUpgrade(cause),
     );
     this.store = store;
     this.fromVersion = fromVersion;
@@ -219,4 +219,19 @@ export class MigrationFailedError extends AppError {
     this.failedStep = failedStep;
     this.cause = cause;
   }
+}
+
+/** SQLite's results for a database in use, a disk that can't be written to, one that fails, and one that is full. */
+const OUTSIDE_CAUSES = [5, 6, 8, 10, 13];
+
+function nextAfterFailedUpgrade(cause: unknown): string {
+  const { errcode } = (cause ?? {}) as { errcode?: unknown };
+  if (typeof errcode === 'number' && OUTSIDE_CAUSES.includes(errcode & 0xff)) {
+    const { message, next } = fromSqlite(cause);
+    return `${message} ${next}`;
+  }
+  return (
+    'Nothing was changed. Keep this workspace as it is and report the error; it is most likely a ' +
+    `${PRODUCT_NAME} bug rather than a problem with your data.`
+  );
 }

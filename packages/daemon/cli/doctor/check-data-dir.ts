@@ -1,6 +1,9 @@
-import { accessSync, constants, existsSync, readdirSync } from 'node:fs';
+import { accessSync, constants, existsSync, readdirSync, statfsSync } from 'node:fs';
 import { dataDirOverride } from '#engine/storage/data-dir.ts';
 import { type Finding, found } from './finding.ts';
+
+/** An upgrade copies the workspace, and a write-ahead log grows before it shrinks. */
+const LEAST_FREE_MB = 100;
 
 export function checkDataDir(dataDir: string): Finding {
   const { ignored, raw } = dataDirOverride();
@@ -8,5 +11,15 @@ export function checkDataDir(dataDir: string): Finding {
   if (!existsSync(dataDir)) return found('note', `${dataDir} does not exist yet.`, override);
   readdirSync(dataDir);
   accessSync(dataDir, constants.W_OK);
+  const { bavail, bsize } = statfsSync(dataDir);
+  const freeMb = Math.floor((bavail * bsize) / 1e6);
+  if (freeMb < LEAST_FREE_MB) {
+    return found(
+      'problem',
+      `${dataDir} has ${freeMb} MB left on its drive.`,
+      'Free up disk space.',
+      override,
+    );
+  }
   return found('ok', dataDir, override);
 }

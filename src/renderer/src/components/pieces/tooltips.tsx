@@ -47,7 +47,7 @@ export function Tooltips() {
   }, []);
 
   useLayoutEffect(() => {
-    if (shown && box.current) place(box.current, shown.anchor.getBoundingClientRect());
+    if (shown && box.current) place(box.current, shown.anchor);
   }, [shown]);
 
   if (!shown) return null;
@@ -80,8 +80,16 @@ function clippedText(element: Element): string | null {
 }
 
 /** Centred under its anchor, above it where the window ends, and never over its edge. */
-function place(box: HTMLElement, anchor: DOMRect): void {
+function place(box: HTMLElement, element: Element): void {
+  const anchor = element.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = box;
+  // Where one entry stands right under the other, a tip would cover the next one.
+  if (element.closest('[data-tips="beside"]')) {
+    const top = anchor.top + (anchor.height - height) / 2;
+    box.style.left = `${anchor.right + GAP}px`;
+    box.style.top = `${Math.max(EDGE, Math.min(top, window.innerHeight - height - EDGE))}px`;
+    return;
+  }
   const centred = anchor.left + (anchor.width - width) / 2;
   const below = anchor.bottom + GAP;
   const fits = below + height + EDGE <= window.innerHeight;

@@ -1,14 +1,25 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import appIcon from '../../../../../assets/brand/app-icon-256.png';
+import styles from './left-rail.module.css';
 
 interface BrandMarkProps {
   /** In pixels */
   size?: number;
+  /** The product's own when absent. */
   src?: string;
 }
 
-export function BrandMark({ size = 26, src = appIcon }: BrandMarkProps) {
-  return <img src={src} width={size} height={size} alt="" draggable={false} />;
+export function BrandMark({ size = 26, src }: BrandMarkProps) {
+  return (
+    <img
+      className={src ? undefined : styles.mark}
+      src={src ?? appIcon}
+      width={size}
+      height={size}
+      alt=""
+      draggable={false}
+    />
+  );
 }
 
 /** Decorative where the product is named already. */

@@ -1,5 +1,6 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import {
@@ -13,6 +14,7 @@ import {
   type FetchedDays,
   storeSearchDays,
 } from '../collect/search-console/store-search-days.ts';
+import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
@@ -50,6 +52,10 @@ export const storeTasks = {
   siteWatches: { writes: false, run: siteWatches } satisfies StoreTask<
     { siteUid: string; now: Date },
     SiteWatches
+  >,
+  dailyBriefing: { writes: false, run: dailyBriefing } satisfies StoreTask<
+    BriefingInput & { now: Date },
+    DailyBriefing
   >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

@@ -1,0 +1,6 @@
+import type { Handlers } from '../server/handler.ts';
+
+export const briefingHandlers = {
+  'briefing.daily': (input, { storeWork, clock }) =>
+    storeWork.read('dailyBriefing', { ...input, now: clock.now() }),
+} satisfies Partial<Handlers>;

@@ -14,13 +14,16 @@ import { listSiteProblems } from './site-problems.ts';
 import { searches, speed, visits } from './sources.ts';
 
 /** Whether each site answers and its data keeps coming in, as far as is stored: nobody is asked for it. */
-export function siteHealth(service: ServiceContext, siteUid?: string): DaemonOutput<'sites.health'> {
+export async function siteHealth(
+  service: ServiceContext,
+  siteUid?: string,
+): Promise<DaemonOutput<'sites.health'>> {
   const { workspace } = service.stores;
+  const problems = await listSiteProblems(service);
   const sites = siteUid === undefined ? listSites(workspace) : [requireSite(workspace, { siteUid })];
   const latestChecks = new Map(listLatestSiteChecks(workspace).map((check) => [check.site_uid, check]));
   const probe = getLatestNetworkProbe(workspace);
   const runs = listLatestFinishedRuns(workspace);
-  const problems = listSiteProblems(service, runs);
   return {
     checkedAt: isoUtcNow(service.clock.now()),
     sites: sites.map((site) => {

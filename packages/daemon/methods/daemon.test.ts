@@ -13,8 +13,8 @@ test('the status tells what the Inbox holds, without sites that are being remove
       name: slug,
       url: `https://${slug}.example.com/`,
     });
-    for (const severity of ['high', 'medium', 'medium'] as const) {
-      const finding = { severity, title: 'Quick win', detail: 'Close to the first page', pageUrl: url };
+    for (const [page, severity] of (['high', 'medium', 'medium'] as const).entries()) {
+      const finding = { severity, title: 'Quick win', detail: 'Near the top', pageUrl: `${url}${page}` };
       upsertCrawlFinding(workspace, { siteUid, findingKind: 'quick_win', ...finding });
     }
     if (slug === 'removed') workspace.setMeta(SITE_PURGE_MARKER_PREFIX + siteUid, '{}');

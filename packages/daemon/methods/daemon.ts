@@ -1,6 +1,6 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { authStatus } from '../auth/auth-status.ts';
-import { triageCounts } from '../inbox/triage-counts.ts';
+import { countInbox, readInbox } from '../inbox/read-inbox.ts';
 import { PASS_INTERVAL_MS } from '../jobs/schedules.ts';
 import { spendHeadroom } from '../paid/spend-headroom.ts';
 import type { Handlers } from '../server/handler.ts';
@@ -14,6 +14,8 @@ export const daemonHandlers = {
   },
   'daemon.status': async (_input, service) => {
     const { stores, clock, jobs, runtime } = service;
+    const auth = await authStatus(service);
+    const inbox = countInbox(await readInbox(service, auth));
     const { pid, version, startedAt, launchedBy } = runtime;
     return {
       ok: true,
@@ -24,10 +26,10 @@ export const daemonHandlers = {
       dataDir: stores.layout.root,
       ...addresses(service),
       activeJobs: jobs.active(),
-      triageCounts: triageCounts(stores.workspace),
+      triageCounts: inbox.open,
       siteCount: listSites(stores.workspace).length,
       spend: spendHeadroom(service),
-      auth: await authStatus(service),
+      auth,
       runtime: { launchedBy, scheduler: { intervalMs: PASS_INTERVAL_MS } },
     };
   },

@@ -7,11 +7,11 @@ import { annotationHandlers } from './annotations.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
-import { briefingHandlers } from './briefing.ts';
 import { daemonHandlers } from './daemon.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
 import { holidayHandlers } from './holidays.ts';
+import { inboxHandlers } from './inbox.ts';
 import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
@@ -24,6 +24,8 @@ import { siteReportHandlers } from './site.ts';
 import { siteHandlers } from './sites.ts';
 import { spendHandlers } from './spend.ts';
 import { trackedQueryHandlers } from './tracked-queries.ts';
+import { triageHandlers } from './triage.ts';
+import { workOrderHandlers } from './work-orders.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
 const built = {
@@ -47,18 +49,15 @@ const built = {
   ...settingsHandlers,
   ...siteHandlers,
   ...siteReportHandlers,
-  ...briefingHandlers,
   ...portfolioHandlers,
   ...trackedQueryHandlers,
+  ...triageHandlers,
+  ...inboxHandlers,
+  ...workOrderHandlers,
 } satisfies Partial<Handlers>;
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'triage.list': 'listing what needs attention',
-  'inbox.list': 'the Inbox',
-  'inbox.dismiss': 'dismissing an Inbox entry',
-  'inbox.snooze': 'snoozing an Inbox entry',
-  'inbox.restore': 'bringing back an Inbox entry',
   'sites.delete': 'removing a site',
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
@@ -67,6 +66,7 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.organicTraffic': "a site's organic traffic",
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
+  'briefing.daily': 'the daily briefing',
   'briefing.weekly': 'the weekly review',
   'site.rivalMonitor': 'watching rivals',
   'site.learning': 'learning from releases',
@@ -143,7 +143,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.unpublish': 'publishing reports',
   'workOrders.wait': 'Work Orders',
   'workOrders.ask': 'Work Orders',
-  'workOrders.answer': 'Work Orders',
   'workOrders.attachPr': 'Work Orders',
   'workOrders.cancel': 'Work Orders',
   'workOrders.submission': 'Work Orders',

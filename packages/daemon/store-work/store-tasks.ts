@@ -1,6 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import {
@@ -14,9 +13,11 @@ import {
   type FetchedDays,
   storeSearchDays,
 } from '../collect/search-console/store-search-days.ts';
-import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
+import type { Condition } from '../inbox/condition.ts';
+import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
+import { storedConditions } from '../inbox/stored-conditions.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
@@ -53,9 +54,10 @@ export const storeTasks = {
     { siteUid: string; now: Date },
     SiteWatches
   >,
-  dailyBriefing: { writes: false, run: dailyBriefing } satisfies StoreTask<
-    BriefingInput & { now: Date },
-    DailyBriefing
+  storedConditions: { writes: false, run: storedConditions } satisfies StoreTask<Date, Condition[]>,
+  describeCrawlProblems: { writes: false, run: describeCrawlProblems } satisfies StoreTask<
+    Condition[],
+    Condition[]
   >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

@@ -1,3 +1,5 @@
+import { parsePageUrl } from '../page-url.ts';
+
 export const FREEZE_EXPLAINED =
   "A freeze holds new Work Orders for the release's pages until its read-back date (17 days after the release unless you set another), so the change can be measured before anything else touches those pages.";
 
@@ -7,4 +9,13 @@ export const FREEZE_EXPLAINED =
  */
 export function releaseNamesPages(pages: readonly string[]): boolean {
   return pages.some((page) => !['', '/'].includes(page.trim()));
+}
+
+/** Whether a release touched a page, by its path. */
+export function releaseCoversPage(pages: readonly string[], path: string): boolean {
+  if (!releaseNamesPages(pages)) return true;
+  return pages.some((page) => {
+    const prefix = parsePageUrl(page)?.path;
+    return prefix !== undefined && (path === prefix || (prefix !== '/' && path.startsWith(`${prefix}/`)));
+  });
 }

@@ -1,0 +1,26 @@
+import { all } from '#engine/storage/query.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { type AlertRow, alertInboxKey } from '../../alerts/alert-rows.ts';
+import { type Condition, condition } from '../condition.ts';
+
+export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  return all<AlertRow>(db, `SELECT * FROM alerts WHERE state = 'open'`).flatMap((alert) => {
+    const site = sites.get(alert.site_uid);
+    if (!site) return [];
+    const { summary, notAfter } = safeJsonObject(alert.evidence_json);
+    return condition(site, {
+      id: alertInboxKey(alert.alert_key),
+      kind: alert.kind,
+      severity: alert.severity === 'low' ? 'info' : alert.severity,
+      title: INBOX_KINDS[alert.kind].label,
+      detail: typeof summary === 'string' ? summary : '',
+      due_date: typeof notAfter === 'string' ? notAfter : null,
+      occurrence: String(alert.occurrence),
+      focus: inboxFocus.alert(alert.alert_key),
+    });
+  });
+}

@@ -1,0 +1,65 @@
+import type { CollectionRunKind } from '#engine/storage/workspace/collection-runs.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
+import { jobKindLabel } from '#shared/job-kind-label.ts';
+import type { JobKind } from '../../jobs/job.ts';
+import { isPaused } from '../../jobs/job-rows.ts';
+import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
+import { type Condition, condition } from '../condition.ts';
+import { ongoing } from '../occurrence.ts';
+import { runKey } from './run-conditions.ts';
+
+/** The jobs that keep a collection run for each site, which has the same to tell. */
+const RUNS: { readonly [Kind in JobKind]?: CollectionRunKind } = {
+  gsc_backfill: 'gsc_backfill',
+  crawl: 'full_audit',
+  dfs_run: 'dfs_paid',
+  prospect_audit: 'prospect',
+};
+
+/** The jobs that failed, were cut short or wait for Google. */
+export function jobConditions(
+  jobs: readonly UnfinishedJob[],
+  sites: ReadonlyMap<string, SiteRow>,
+): Condition[] {
+  return jobs.flatMap((job) => {
+    const { id, kind, state, site_uid: siteUid, error_message, error_next, last_success_at } = job;
+    // The runs of a snapshot tell more than its job, and a later one makes up for it.
+    if (kind === 'snapshot' || (state !== 'failed' && state !== 'interrupted')) return [];
+    const site = siteUid === null ? null : sites.get(siteUid);
+    // A site that is being removed shows only there that its removal failed.
+    if (site === undefined && kind !== 'site_purge') return [];
+    const name = site === undefined ? `${jobKindLabel(kind)} of ${job.site_slug}` : jobKindLabel(kind);
+    const focus = inboxFocus.job(id);
+    const paused = pauseOf(job);
+    return condition(site ?? null, {
+      id: `job:${siteUid ?? 'workspace'}:${kind}`,
+      kind: 'job_failed',
+      severity: paused ? 'info' : 'medium',
+      title: paused ? `${name} is waiting for Google` : `${name} did not finish`,
+      detail: [error_message, error_next, paused && 'It goes on by itself.'].filter(Boolean).join(' '),
+      occurrence: ongoing(1, last_success_at),
+      focus,
+      ...(paused && { paused }),
+      ...(site && { target: jobHomeTarget(kind, site.site_uid, focus) }),
+    });
+  });
+}
+
+/** The keys of the runs of which a job has more to tell, or which are still under way. */
+export function runsOfJobs(jobs: readonly UnfinishedJob[]): Set<string> {
+  return new Set(
+    jobs.flatMap(({ kind, site_uid: siteUid }) => {
+      const run = RUNS[kind];
+      return siteUid !== null && run ? runKey(siteUid, run) : [];
+    }),
+  );
+}
+
+function pauseOf(job: UnfinishedJob): TriageItem['paused'] {
+  if (!isPaused(job)) return null;
+  const { pauseReason: reason, resumeAfter } = JSON.parse(job.result_json!);
+  return { reason, resumeAfter };
+}

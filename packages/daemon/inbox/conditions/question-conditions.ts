@@ -1,0 +1,29 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { listOpenQuestions } from '../../work-orders/work-order-events.ts';
+import { type Condition, condition } from '../condition.ts';
+
+/** What agents have stopped over. */
+export function questionConditions(
+  { stores: { control, workspace } }: ServiceContext,
+  sites: ReadonlyMap<string, SiteRow>,
+): Condition[] {
+  return listOpenQuestions(control).flatMap(({ id, work_order_id: orderId, site_uid, body_json }) => {
+    const site = sites.get(site_uid);
+    const order = getWorkOrder(workspace, orderId);
+    if (!site || !order || order.status === 'cancelled') return [];
+    const { question } = safeJsonObject(body_json);
+    return condition(site, {
+      // The window reads the order and the question from it.
+      id: `work-order-question:${orderId}:${id}`,
+      kind: 'work_order_question',
+      severity: 'high',
+      title: `An agent asks about “${order.title}”`,
+      detail: typeof question === 'string' ? question : '',
+      focus: inboxFocus.workOrder(orderId),
+    });
+  });
+}

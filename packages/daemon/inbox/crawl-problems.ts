@@ -1,0 +1,65 @@
+import { all } from '#engine/storage/query.ts';
+import { CRAWL_RULE, severityRank } from '#engine/storage/schema/triage-conditions.ts';
+import type { CrawlFindingRow } from '#engine/storage/workspace/crawl-findings.ts';
+import { cutText } from '#shared/cut-text.ts';
+import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { Condition } from './condition.ts';
+import { placeOf } from './place-of.ts';
+
+type Finding = Pick<CrawlFindingRow, 'page_url' | 'severity' | 'title' | 'detail'>;
+type Page = NonNullable<TriageItem['group']>['pages'][number];
+
+/** Pages in one answer. With all their addresses and notes they stay well below the 8 MiB it may have. */
+const MOST_PAGES = 5_000;
+const MOST_PAGES_EACH = 200;
+const LONGEST_NOTE = 300;
+const CRAWL_FOCUS = 'crawl:';
+
+export function isCrawlProblem({ kind, focus }: Condition): boolean {
+  return kind === 'crawl_issue' && focus?.startsWith(CRAWL_FOCUS) === true;
+}
+
+/** Puts the problem itself in place of its number of pages, and lists them, the worst first. */
+export function describeCrawlProblems({ workspace: { db } }: TaskStores, problems: Condition[]): Condition[] {
+  const limit = Math.min(MOST_PAGES_EACH, Math.ceil(MOST_PAGES / problems.length));
+  return problems.map((problem) => {
+    const rule = problem.focus!.slice(CRAWL_FOCUS.length);
+    const findings = all<Finding>(
+      db,
+      // The index tells which pages are wanted, and only those are read.
+      `SELECT page_url, severity, title, detail FROM crawl_findings WHERE rowid IN (
+         SELECT rowid FROM crawl_findings
+         WHERE finding_kind = 'crawl' AND resolved_at IS NULL AND site_uid = :siteUid AND ${CRAWL_RULE} = :rule
+         ORDER BY ${severityRank('severity')} DESC, page_url LIMIT :limit
+       ) ORDER BY ${severityRank('severity')} DESC, page_url`,
+      { siteUid: problem.site_uid, rule, limit },
+    );
+    return findings.length === 0 ? problem : described(problem, rule, findings);
+  });
+}
+
+function described(problem: Condition, rule: string, findings: Finding[]): Condition {
+  const [worst] = findings as [Finding];
+  const pageCount = Number(problem.occurrence);
+  const meaning = worst.title.replace(/^\[[^\]]+\]\s*/, '');
+  const isSameEverywhere = findings.every(({ detail }) => detail === worst.detail);
+  const pages = new Map<string, Page>();
+  for (const { page_url: url, severity, detail } of findings) {
+    const note = isSameEverywhere ? null : cutText(detail, LONGEST_NOTE);
+    if (!pages.has(url)) pages.set(url, { url, severity: severity === 'low' ? 'info' : severity, note });
+  }
+  return {
+    ...problem,
+    title: pageCount === 1 ? meaning : `${meaning} (${pageCount} pages)`,
+    detail: detailOf(worst, pageCount, isSameEverywhere),
+    group: { rule, meaning, pageCount, pages: [...pages.values()] },
+    target: placeOf(problem.kind, problem.site_uid, inboxFocus.page(worst.page_url)),
+  };
+}
+
+function detailOf({ page_url: url, detail }: Finding, pageCount: number, isSameEverywhere: boolean): string {
+  if (pageCount === 1) return `${url}: ${detail}`;
+  return isSameEverywhere ? detail : 'What exactly was found differs from page to page.';
+}

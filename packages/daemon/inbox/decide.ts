@@ -1,0 +1,99 @@
+import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { decisionOn, forgetDecision, listDecisions, saveDecision } from './decisions.ts';
+import { inboxEntry, refOf } from './inbox-entry.ts';
+import { withPages } from './list-inbox.ts';
+import { type InboxItem, readInbox } from './read-inbox.ts';
+
+const DAY_MS = 86_400_000;
+/** What has stopped may not be forgotten. */
+const MOST_DAYS = { dataStopped: 14, otherwise: 365 };
+
+/** Takes an entry out of the Inbox until it gets worse or happens again. */
+export async function dismissEntry(
+  service: ServiceContext,
+  key: string,
+): Promise<DaemonOutput<'inbox.dismiss'>> {
+  const item = await findItem(service, key);
+  const { label, dataStopped } = INBOX_KINDS[item.condition.kind];
+  if (dataStopped) {
+    throw new AppError(
+      'conflict',
+      `“${label}” means data has stopped, so it can be snoozed but not dismissed until it is fixed.`,
+      { reason: 'data_stopped', key: item.condition.id },
+      `Snooze it, for ${MOST_DAYS.dataStopped} days at most.`,
+    );
+  }
+  return { entry: await decide(service, item, null) };
+}
+
+/** Takes an entry out of the Inbox for some time, which is shortened to the longest that it may stay out. */
+export async function snoozeEntry(
+  service: ServiceContext,
+  key: string,
+  until: string,
+): Promise<DaemonOutput<'inbox.snooze'>> {
+  const now = service.clock.now().getTime();
+  const end = Date.parse(until);
+  if (!(end > now)) {
+    throw new AppError('invalid_input', 'A snooze has to end in the future.', { field: 'until' });
+  }
+  const item = await findItem(service, key);
+  const { dataStopped } = INBOX_KINDS[item.condition.kind];
+  const longest = now + (dataStopped ? MOST_DAYS.dataStopped : MOST_DAYS.otherwise) * DAY_MS;
+  return { entry: await decide(service, item, isoUtcNow(new Date(Math.min(end, longest)))) };
+}
+
+/** Undoes either. Nothing was undone when the entry is open, be it that its decision had lapsed. */
+export async function restoreEntry(
+  service: ServiceContext,
+  key: string,
+): Promise<DaemonOutput<'inbox.restore'>> {
+  const { workspace } = service.stores;
+  const rows = [...listDecisions(workspace).values()];
+  const row =
+    rows.find(({ entry_key }) => entry_key === key) ?? only(rows, ({ entry_key }) => entry_key, key);
+  if (!row) return { restored: false, key };
+  const items = await readInbox(service);
+  const item = items.find(({ condition }) => condition.id === row.entry_key);
+  const wasPutAside = item === undefined || item.decision?.lapsed === null;
+  return { restored: forgetDecision(workspace, row) && wasPutAside, key: row.entry_key };
+}
+
+async function findItem(service: ServiceContext, key: string): Promise<InboxItem> {
+  const items = await readInbox(service);
+  const keyOf = ({ condition }: InboxItem) => condition.id;
+  const item = items.find((each) => keyOf(each) === key) ?? only(items, keyOf, key);
+  if (item) return item;
+  throw new AppError(
+    'not_found',
+    'This is no longer in the Inbox.',
+    { key },
+    'Refresh the Inbox: what it was about may have been put right.',
+  );
+}
+
+/** The one that a short reference names. */
+function only<Each>(all: readonly Each[], keyOf: (each: Each) => string, ref: string): Each | undefined {
+  const named = all.filter((each) => refOf(keyOf(each)) === ref);
+  if (named.length < 2) return named[0];
+  const keys = named.map(keyOf);
+  throw new AppError('conflict', `“${ref}” names ${keys.length} entries.`, { keys }, 'Use the whole key.');
+}
+
+async function decide(
+  service: ServiceContext,
+  item: InboxItem,
+  snoozedUntil: string | null,
+): Promise<InboxEntry> {
+  const { clock, stores } = service;
+  const now = clock.now();
+  const row = saveDecision(stores.workspace, item.condition, snoozedUntil, isoUtcNow(now));
+  const decision = decisionOn(item.condition, row, now);
+  const [described] = await withPages(service, [{ ...item, decision }]);
+  return inboxEntry(described!);
+}

@@ -1,0 +1,40 @@
+import { createHash } from 'node:crypto';
+import type { InboxEntry, TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import type { TriageKind } from '#shared/triage-kinds.ts';
+import type { InboxItem } from './read-inbox.ts';
+
+/** What the window does itself, instead of opening a place. */
+const COMMANDS: { readonly [Kind in TriageKind]?: InboxEntry['action']['command'] } = {
+  pending_receipts: 'collect_pending',
+  work_order_question: 'answer_question',
+};
+
+export function triageItem({ condition: { target: _target, ...item } }: InboxItem): TriageItem {
+  return item;
+}
+
+export function inboxEntry(item: InboxItem): InboxEntry {
+  const { condition, decision } = item;
+  const { label, meaning, actionLabel, dataStopped } = INBOX_KINDS[condition.kind];
+  return {
+    ...triageItem(item),
+    key: condition.id,
+    ref: refOf(condition.id),
+    label,
+    meaning,
+    action: {
+      label: actionLabel,
+      target: condition.target,
+      command: COMMANDS[condition.kind] ?? null,
+    },
+    dataStopped,
+    canDismiss: !dataStopped,
+    decision,
+  };
+}
+
+/** Short enough to type. Two keys may share one. */
+export function refOf(key: string): string {
+  return createHash('sha256').update(key).digest('hex').slice(0, 8);
+}

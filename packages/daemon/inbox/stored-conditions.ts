@@ -1,0 +1,25 @@
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { Condition } from './condition.ts';
+import { alertConditions } from './conditions/alert-conditions.ts';
+import { pageChangeConditions } from './conditions/page-change-conditions.ts';
+import { proposalConditions } from './conditions/proposal-conditions.ts';
+import { prospectConditions } from './conditions/prospect-conditions.ts';
+import { releaseConditions } from './conditions/release-conditions.ts';
+import { runConditions } from './conditions/run-conditions.ts';
+import { workspaceConditions } from './conditions/workspace-conditions.ts';
+
+/** What the stores tell of the sites. It takes longer the more they hold, so it is read in a thread of its own. */
+export function storedConditions(stores: TaskStores, now: Date): Condition[] {
+  const { workspace } = stores;
+  const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
+  return [
+    ...workspaceConditions(workspace, now).filter(({ site_uid }) => sites.has(site_uid!)),
+    ...alertConditions(workspace, sites),
+    ...runConditions(workspace, sites),
+    ...releaseConditions(stores, sites),
+    ...proposalConditions(workspace, sites),
+    ...pageChangeConditions(workspace, sites, now),
+    ...prospectConditions(sites, now),
+  ];
+}

@@ -1,0 +1,23 @@
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import { all } from '#engine/storage/query.ts';
+import type { JobRow } from './job-rows.ts';
+
+export interface UnfinishedJob extends JobRow {
+  /** When work of this kind last succeeded, on the same site. */
+  last_success_at: string | null;
+}
+
+/** The latest job of each kind and site, where that hasn't succeeded: it failed, was cut short or is under way. */
+export function listUnfinishedJobs({ db }: ControlStore): UnfinishedJob[] {
+  return all(
+    db,
+    `SELECT job.*, (
+       SELECT max(finished_at) FROM jobs AS earlier
+       WHERE earlier.site_uid IS job.site_uid AND earlier.kind = job.kind AND earlier.state = 'succeeded'
+     ) AS last_success_at
+     FROM jobs AS job
+     WHERE state <> 'succeeded' AND id IN (
+       SELECT max(id) FROM jobs WHERE state <> 'cancelled' GROUP BY site_uid, kind
+     )`,
+  );
+}

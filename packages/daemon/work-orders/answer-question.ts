@@ -1,0 +1,90 @@
+import { run } from '#engine/storage/query.ts';
+import {
+  releaseWorkOrderClaim,
+  setWorkOrderLeaseRecord,
+} from '#engine/storage/workspace/work-order-claims.ts';
+import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
+import {
+  getWorkOrder,
+  type WorkOrderRow,
+  type WorkOrderStatus,
+} from '#engine/storage/workspace/work-orders.ts';
+import { joinWrites, writeTx } from '#engine/storage/write-tx.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import {
+  listOpenQuestions,
+  resolveQuestion,
+  saveWorkOrderEvent,
+  workOrderEvent,
+} from './work-order-events.ts';
+
+/** Orders on which an agent works or may work. Any other has gone on without the answer. */
+const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'claimed', 'abandoned', 'ready'];
+
+/** Gives an agent the answer it waits for, and the work back to it, or to everybody once its lease has ended. */
+export function answerQuestion(
+  { stores, clock }: ServiceContext,
+  { id, eventId, answer }: DaemonInput<'workOrders.answer'>,
+  actor: string,
+): DaemonOutput<'workOrders.answer'> {
+  const { control, workspace } = stores;
+  const text = answer.trim();
+  if (text === '') throw new AppError('invalid_input', 'The answer is empty.', { field: 'answer' });
+  const order = getWorkOrder(workspace, id);
+  if (!order) throw new AppError('not_found', 'There is no such Work Order.', { id });
+  const questions = order.status === 'cancelled' ? [] : listOpenQuestions(control, id);
+  const question = eventId === undefined ? questions[0] : questions.find((each) => each.id === eventId);
+  if (!question) throw notWaiting(order, eventId);
+
+  const now = isoUtcNow(clock.now());
+  // First the order: should the service end in between, the question is still open and can be answered again.
+  const workOrder = WAITING.includes(order.status) ? handBack(stores, order, now) : order;
+  const event = joinWrites(control.db, () => {
+    resolveQuestion(control, question, actor, now);
+    const body = { answer: text, questionId: question.id };
+    return saveWorkOrderEvent(control, {
+      workOrderId: id,
+      siteUid: order.site_uid,
+      kind: 'answer',
+      actor,
+      body,
+      now,
+    });
+  });
+  return { workOrder, event: workOrderEvent(event) };
+}
+
+/** To the agent whose lease still runs, or else to whoever takes it next. */
+function handBack(
+  { control, workspace }: ServiceContext['stores'],
+  { id, claimed_by_agent: holder, lease_expires_at: leaseEnd }: WorkOrderRow,
+  now: string,
+): WorkOrderRow {
+  const isHeld = holder !== null && leaseEnd !== null && leaseEnd > now;
+  if (!isHeld) {
+    writeTx(control.db, () =>
+      run(control.db, 'DELETE FROM work_order_leases WHERE work_order_id = :id', { id }),
+    );
+  }
+  return joinWrites(workspace.db, () => {
+    const claimed = updateWorkOrderStatus(workspace, id, { status: 'claimed' })!;
+    if (isHeld) return claimed;
+    setWorkOrderLeaseRecord(workspace, id, null);
+    return releaseWorkOrderClaim(workspace, id);
+  });
+}
+
+function notWaiting({ id, status }: WorkOrderRow, eventId: string | undefined): AppError {
+  const details = { id, ...(eventId !== undefined && { eventId }) };
+  return status === 'cancelled'
+    ? new AppError('conflict', 'This Work Order was cancelled, so nobody waits for an answer.', details)
+    : new AppError(
+        'conflict',
+        'No agent waits for an answer to this question.',
+        details,
+        'Refresh to see whether it was answered already.',
+      );
+}

@@ -23,11 +23,18 @@ async function bundle(): Promise<void> {
   // A window may be opening at this very moment: it finds the old files or the new ones.
   const unfinished = `${folder}.${process.pid}.partial`;
   const old = `${folder}.${process.pid}.old`;
-  await build({
-    configFile: join(root, 'vite.config.ts'),
-    logLevel: 'warn',
-    build: { outDir: unfinished },
-  });
+  // Tests build the window that people then start: it must not be React's slow one, for development.
+  const { NODE_ENV = '' } = process.env;
+  process.env.NODE_ENV = 'production';
+  try {
+    await build({
+      configFile: join(root, 'vite.config.ts'),
+      logLevel: 'warn',
+      build: { outDir: unfinished },
+    });
+  } finally {
+    process.env.NODE_ENV = NODE_ENV;
+  }
   // What changed while it was being read is built again the next time.
   utimesSync(join(unfinished, 'index.html'), started, started);
   if (statSync(folder, { throwIfNoEntry: false })) renameSync(folder, old);

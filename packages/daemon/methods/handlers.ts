@@ -7,6 +7,7 @@ import { annotationHandlers } from './annotations.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
+import { briefingHandlers } from './briefing.ts';
 import { daemonHandlers } from './daemon.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
@@ -49,6 +50,7 @@ const built = {
   ...settingsHandlers,
   ...siteHandlers,
   ...siteReportHandlers,
+  ...briefingHandlers,
   ...portfolioHandlers,
   ...trackedQueryHandlers,
   ...triageHandlers,
@@ -66,8 +68,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.organicTraffic': "a site's organic traffic",
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
-  'briefing.daily': 'the daily briefing',
-  'briefing.weekly': 'the weekly review',
   'site.rivalMonitor': 'watching rivals',
   'site.learning': 'learning from releases',
   'site.experiments': 'release experiments',

@@ -9,6 +9,7 @@ import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
+import { commonSearchDay, MOST_DAYS_BACK } from './common-search-day.ts';
 import { searchCoverage } from './search-coverage.ts';
 
 type PeriodFigures = Pick<
@@ -33,8 +34,6 @@ interface CollectedSite {
 
 const PERIOD = 28;
 const TREND = 2 * PERIOD;
-/** How far back to look for a day that enough sites have. */
-const MOST_DAYS_BACK = 35;
 /** A site that lags no further behind the others shows its own latest days. */
 const MOST_DAYS_BEHIND = 7;
 
@@ -78,10 +77,10 @@ function latestFigures(
     const days = getPropertyDays(gsc, property, addDays(oldest, 1 - TREND), newest);
     return [{ site, property, days: new Map(days.map((day) => [day.date, day])) }];
   });
-  // One last day for all, so that their trends can be compared and added up.
-  const linked = sites.filter(({ site }) => site.gsc_property?.trim()).length;
-  const through = datesBetween(oldest, newest).findLast(
-    (date) => 2 * collected.filter(({ days }) => days.has(date)).length >= linked,
+  const through = commonSearchDay(
+    sites.map(({ site }) => site),
+    collected.map(({ days }) => days),
+    newest,
   );
   return new Map(
     collected.map((site) => [

@@ -1,5 +1,7 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
+import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import {
@@ -13,11 +15,13 @@ import {
   type FetchedDays,
   storeSearchDays,
 } from '../collect/search-console/store-search-days.ts';
-import { siteHistory } from '../insight/history/site-history.ts';
-import { siteWatches } from '../insight/watches/site-watches.ts';
 import type { Condition } from '../inbox/condition.ts';
 import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
 import { storedConditions } from '../inbox/stored-conditions.ts';
+import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
+import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
+import { siteHistory } from '../insight/history/site-history.ts';
+import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
@@ -58,6 +62,14 @@ export const storeTasks = {
   describeCrawlProblems: { writes: false, run: describeCrawlProblems } satisfies StoreTask<
     Condition[],
     Condition[]
+  >,
+  dailyBriefing: { writes: false, run: dailyBriefing } satisfies StoreTask<
+    BriefingInput & { now: Date },
+    DailyBriefing
+  >,
+  weeklyIntelligence: { writes: false, run: weeklyIntelligence } satisfies StoreTask<
+    WeeklyIntelligenceInput & { now: Date },
+    WeeklyIntelligence
   >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

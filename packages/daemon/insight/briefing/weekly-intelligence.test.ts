@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { SAVED_WATCHES_PREFIX } from '#engine/storage/workspace/saved-watches.ts';
+import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const LAST = '2026-12-04';
+const isLater = (date: string) => date >= '2026-11-28';
+
+test('every site is told over one week, whatever its own last day, in the order asked for', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const site = (slug: string, last: string, day: (date: string) => SearchedDay) =>
+    searchedSite(stores, slug, { last, count: 30, day });
+  const lost = site('lost', LAST, (date) => ({
+    clicks: isLater(date) ? 4 : 9,
+    pages: { '/': isLater(date) ? 1 : 5, '/up': isLater(date) ? 2 : 1 },
+  }));
+  const gained = site('gained', LAST, (date) => ({ clicks: isLater(date) ? 9 : 4 }));
+  const behind = site('behind', '2026-12-02', () => ({ clicks: 5 }));
+  const ahead = site('ahead', '2026-12-05', () => ({ clicks: 5 }));
+  const unlinked = siteIn(stores.workspace);
+  const { workspace } = stores;
+  workspace.setMeta(SAVED_WATCHES_PREFIX + ahead, 'damaged');
+  for (const value of ['/', '/up', '/gone'])
+    await call('site.watchSave', { siteUid: lost, kind: 'page', value });
+  for (const releaseDate of ['2026-11-20', '2026-12-03']) {
+    createRelease(workspace, { siteUid: lost, releaseDate, label: 'Menu' });
+  }
+  for (const [observedAt, title] of [
+    ['2026-11-20', 'Old'],
+    ['2026-12-01', 'New'],
+  ] as const) {
+    for (const pageUrl of ['https://rival.example/', 'https://rival.example/same']) {
+      recordPageContentHash(workspace, {
+        siteUid: lost,
+        subject: 'competitor',
+        pageUrl,
+        observedAt: `${observedAt}T00:00:00Z`,
+        httpStatus: 200,
+        rawHtmlSha256: title,
+        title: pageUrl.endsWith('same') ? 'Same' : title,
+      });
+    }
+  }
+
+  const siteUids = [unlinked, behind, gained, lost, ahead];
+  const { sites, total } = await call('briefing.weekly', { siteUids });
+  expect(total).toBe(5);
+  expect(
+    sites.map((each) => [each.siteUid, each.state, each.current.endDate, each.current.searchDays]),
+  ).toEqual([
+    [unlinked, 'waiting', LAST, 0],
+    [behind, 'waiting', LAST, 5],
+    [gained, 'improved', LAST, 7],
+    [lost, 'attention', LAST, 7],
+    [ahead, 'steady', LAST, 7],
+  ]);
+  expect(sites[0]).toMatchObject({
+    headline: 'Search Console is not linked',
+    current: { clicks: null, sessions: null },
+  });
+  expect(sites[1]).toMatchObject({ searchThrough: '2026-12-02', current: { clicks: 25 } });
+  expect(sites[3]).toMatchObject({
+    headline: 'Google clicks fell',
+    previous: { clicks: 63 },
+    current: { clicks: 28 },
+    watches: { total: 3, compared: 2, gained: 1, lost: 1 },
+    experiments: { total: 2, checked: 2, ready: 1, waiting: 1, incomplete: 0, nextDate: '2026-12-13' },
+    competitors: { checked: 2, compared: 2, changed: 1, limited: false },
+  });
+  expect(sites[3]!.watches).not.toHaveProperty('unavailable');
+  expect(sites[4]!.watches).toEqual({ total: 0, compared: 0, gained: 0, lost: 0, unavailable: true });
+});

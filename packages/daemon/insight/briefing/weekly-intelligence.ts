@@ -1,0 +1,85 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type {
+  SiteWeek,
+  WeeklyIntelligence,
+  WeeklyIntelligenceInput,
+  WeeklySite,
+} from '#shared/briefing/weekly-intelligence.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { diagnoseHistory } from '#shared/history/diagnose-history.ts';
+import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
+import type { HistoryPeriod } from '#shared/history/site-history.ts';
+import { pacificDateOf } from '#shared/pacific-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { searchPropertyOf } from '../../sites/search-property.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { compareHistory } from '../history/compare-history.ts';
+import { competitorChecks } from './competitor-checks.ts';
+import { trackedSites } from './daily-briefing.ts';
+import { releaseChecks } from './release-checks.ts';
+import { watchesInShort } from './watches-in-short.ts';
+import { weeklyStanding } from './weekly-standing.ts';
+
+const SITES_ON_PAGE = 5;
+const DAYS = 7;
+/** By then Google has finished a day. */
+const USUAL_DAYS_BEHIND = 3;
+
+/**
+ * What the latest week brought several sites: those that are named, or a page of all. The week is the same for every
+ * site and page, so that they can be compared; a site whose figures end earlier has fewer days of it.
+ */
+export function weeklyIntelligence(
+  stores: TaskStores,
+  { siteUids, offset = 0, now }: WeeklyIntelligenceInput & { now: Date },
+): WeeklyIntelligence {
+  const { workspace } = stores;
+  const covered = siteUids?.map((siteUid) => requireSite(workspace, { siteUid })) ?? trackedSites(stores);
+  const shown = siteUids ? covered : covered.slice(offset, offset + SITES_ON_PAGE);
+  const lastDay = readCommonSearchDay(stores) ?? addDays(pacificDateOf(now), -USUAL_DAYS_BEHIND);
+  const weeks = periodsEnding(lastDay, DAYS);
+  return {
+    generatedAt: isoUtcNow(now),
+    total: covered.length,
+    offset,
+    sites: shown.map((site) => weeklySite(stores, site, weeks, now)),
+  };
+}
+
+function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: Date): WeeklySite {
+  const { gsc, workspace } = stores;
+  const property = searchPropertyOf(gsc, site);
+  const history = compareHistory(stores, { site, property, now }, { days: DAYS, ...weeks });
+  const diagnosis = diagnoseHistory(history);
+  return {
+    siteUid: site.site_uid,
+    slug: site.slug,
+    filterScope: history.filterScope,
+    searchThrough: history.searchThrough,
+    previous: siteWeek(history.previous),
+    current: siteWeek(history.current),
+    diagnosis,
+    ...weeklyStanding(diagnosis),
+    watches: watchesInShort(stores, site, property, weeks),
+    experiments: releaseChecks(stores, site, property),
+    competitors: competitorChecks(workspace, site.site_uid, weeks.current),
+  };
+}
+
+function siteWeek(period: HistoryPeriod): SiteWeek {
+  const { startDate, endDate, searchDays, organicDays, aiDays } = period;
+  const { clicks, impressions, sessions, aiSessions } = period;
+  return {
+    startDate,
+    endDate,
+    searchDays,
+    organicDays,
+    aiDays,
+    clicks,
+    impressions,
+    sessions,
+    aiSessions,
+  };
+}

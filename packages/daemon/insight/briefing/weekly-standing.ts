@@ -1,0 +1,26 @@
+import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
+import type { Finding, HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
+
+/** What a week is judged by. The rest explains it: an average position worsens when a site shows for more searches. */
+const MAIN_METRICS: readonly Finding['metric'][] = [
+  'homeStatus',
+  'indexable',
+  'clicks',
+  'impressions',
+  'sessions',
+];
+
+/** How a site stands this week, with the finding that says so. */
+export function weeklyStanding({
+  state,
+  headline,
+  next,
+  findings,
+}: HistoryDiagnosis): Pick<WeeklySite, 'state' | 'headline' | 'next'> {
+  const isMain = ({ metric }: Finding) => MAIN_METRICS.includes(metric);
+  const isGain = ({ direction }: Finding) => direction === 'gain';
+  const lead =
+    findings.find((finding) => isMain(finding) && !isGain(finding)) ?? findings.find(isMain) ?? findings[0];
+  if (!lead) return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
+  return { state: isGain(lead) ? 'improved' : 'attention', headline: lead.title, next: lead.next };
+}

@@ -7,7 +7,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
-import { getSite } from './sites.ts';
+import { getSite, type SiteRow } from './sites.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 export type WorkOrderKind = z.infer<typeof workOrderKindSchema>;
@@ -82,7 +82,7 @@ export function createWorkOrder(workspace: WorkspaceStore, order: NewWorkOrder):
   const now = order.now ?? isoUtcNow();
   const { siteUid, investigation } = order;
   return writeTx(workspace.db, () => {
-    if (investigation) assertNotTargeted(workspace, siteUid, normalizePageUrl(investigation.path));
+    if (investigation) assertNotTargeted(workspace, siteUid, investigation.path);
     const row = get<WorkOrderRow>(
       workspace.db,
       `INSERT INTO work_orders (id, site_uid, kind, title, priority_score, playbook_slug, target_urls_json,
@@ -139,6 +139,20 @@ export function openWorkOrders(
     { siteUid, limit: limit ?? -1 },
   );
   return { rows, total: counted!.total };
+}
+
+/** Those of the site's outstanding orders that target a page, or may do so as far as anyone can read. */
+export function openWorkOrdersOnPage(
+  workspace: WorkspaceStore,
+  { site_uid, url }: Pick<SiteRow, 'site_uid' | 'url'>,
+  path: string,
+): WorkOrderRow[] {
+  const page = normalizePageUrl(path);
+  const siteUrl = URL.parse(url);
+  return openWorkOrders(workspace, site_uid).rows.filter((order) => {
+    const targets: unknown = JSON.parse(order.target_urls_json);
+    return !Array.isArray(targets) || targets.some((target) => mayBePage(target, page, siteUrl));
+  });
 }
 
 /** Orders of one or every site, the most pressing first. */
@@ -198,15 +212,10 @@ export function setWorkOrderScope(
 }
 
 /** Refuses a page that an outstanding order targets, or may target as far as anyone can read. */
-function assertNotTargeted(workspace: WorkspaceStore, siteUid: string, page: string): void {
+function assertNotTargeted(workspace: WorkspaceStore, siteUid: string, path: string): void {
   const site = getSite(workspace, siteUid);
   if (!site) throw new AppError('not_found', 'Site no longer exists.');
-  const siteUrl = URL.parse(site.url);
-  const taken = openWorkOrders(workspace, siteUid).rows.some((order) => {
-    const targets: unknown = JSON.parse(order.target_urls_json);
-    return !Array.isArray(targets) || targets.some((target) => mayBePage(target, page, siteUrl));
-  });
-  if (taken) {
+  if (openWorkOrdersOnPage(workspace, site, path).length > 0) {
     throw new AppError(
       'invalid_input',
       'Check existing Work Orders before opening another investigation on this page.',

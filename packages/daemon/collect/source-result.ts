@@ -1,3 +1,4 @@
+import { all } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import {
   getMetricObservation,
@@ -23,6 +24,8 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
 
 type Source = Pick<Collector, 'name'>;
 
+const KEPT_AS = 'collection';
+
 /** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
 export function keepSourceResult(
   { stores: { workspace }, clock }: ServiceContext,
@@ -45,7 +48,7 @@ export function keepSourceResult(
   upsertMetricObservation(workspace, {
     siteUid: site.site_uid,
     observedDate: dayOfSite(site, now),
-    source: 'collection',
+    source: KEPT_AS,
     metricKey: metricOf(source),
     valueNum: got === null ? 0 : 1,
     provenance: result,
@@ -61,6 +64,18 @@ export function sourceResult(
 ): SourceResult | null {
   const kept = getMetricObservation(workspace, siteUid, metricOf(source));
   return kept && (safeJsonObject(kept.provenance_json) as unknown as SourceResult);
+}
+
+/** What came of each source that was asked from a day on. */
+export function sourceResultsSince({ db }: WorkspaceStore, siteUid: string, day: string): SourceResult[] {
+  const rows = all<{ metric_key: string; provenance_json: string }>(
+    db,
+    `SELECT metric_key, provenance_json FROM metric_observations
+     WHERE site_uid = :siteUid AND observed_date >= :day AND source = '${KEPT_AS}' ORDER BY observed_date`,
+    { siteUid, day },
+  );
+  const latest = new Map(rows.map((row) => [row.metric_key, row.provenance_json]));
+  return [...latest.values()].map((result) => safeJsonObject(result) as unknown as SourceResult);
 }
 
 function metricOf({ name }: Source): string {

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
+import { dayIn } from '#shared/calendar-day.ts';
 import type { InboxEntry, TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import type { InboxItem } from './read-inbox.ts';
 
 /** What the window does itself, instead of opening a place. */
@@ -11,7 +13,7 @@ const COMMANDS: { readonly [Kind in TriageKind]?: InboxEntry['action']['command'
 };
 
 export function triageItem({ condition: { target: _target, ...item } }: InboxItem): TriageItem {
-  return item;
+  return { ...item, due_date: dayOf(item.due_date) };
 }
 
 export function inboxEntry(item: InboxItem): InboxEntry {
@@ -37,4 +39,10 @@ export function inboxEntry(item: InboxItem): InboxEntry {
 /** Short enough to type. Two keys may share one. */
 export function refOf(key: string): string {
   return createHash('sha256').update(key).digest('hex').slice(0, 8);
+}
+
+/** Records that end on a day are stored with its midnight in UTC. */
+function dayOf(due: string | null): string | null {
+  if (due === null || due.length === 10 || due.endsWith('T00:00:00Z')) return due?.slice(0, 10) ?? null;
+  return dayIn(workspaceTimeZone(), new Date(due));
 }

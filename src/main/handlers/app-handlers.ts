@@ -18,6 +18,7 @@ import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
 import { siteHandlers } from './sites.ts';
+import { workOrderHandlers } from './work-orders.ts';
 
 export type AppHandlers = BridgeHandlers;
 export type Daemon = Pick<DaemonConnector, 'call' | 'getConnectionInfo'>;
@@ -46,6 +47,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...locationHandlers(daemon),
     ...leadHandlers(daemon),
     ...freeRunHandlers(daemon),
+    ...workOrderHandlers(daemon),
     ...evidenceHandlers(daemon),
     ...settingsHandlers(daemon),
     ...secretHandlers(daemon),
@@ -73,7 +75,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'workOrders.list': 'Work Orders',
   'workOrders.create': 'Work Orders',
   'workOrders.submission': 'Work Orders',
-  'workOrders.answer': 'Work Orders',
   'workOrders.attachPr': 'Work Orders',
   'workOrders.bundlePr': 'Work Orders',
   'workOrders.markMerged': 'Work Orders',

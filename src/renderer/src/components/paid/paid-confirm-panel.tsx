@@ -1,0 +1,122 @@
+import { Play, X } from 'lucide-react';
+import { useId, useState } from 'react';
+import type { BridgeResult } from '#bridge/bridge-types.ts';
+import type { PaidPreview } from '#bridge/records/paid-preview.ts';
+import { invoke } from '../../bridge/invoke.ts';
+import { formatTimestamp } from '../format/dates.ts';
+import { formatMicros } from '../format/money.ts';
+import { Banner } from '../pieces/banner.tsx';
+import { Button, IconButton } from '../pieces/button.tsx';
+import { Panel } from '../pieces/section.tsx';
+import { Term, TermList } from '../pieces/term-list.tsx';
+import { describePaidPayload } from './describe-paid-payload.ts';
+import styles from './paid-confirm-panel.module.css';
+
+interface PaidConfirmPanelProps {
+  /** What the service has priced: confirming sends exactly that. */
+  preview: PaidPreview;
+  /** Names the run: "7×7 Maps grid for “dentist”" */
+  title: string;
+  /** Nothing paid is sent. */
+  freeOnly?: boolean;
+  onPendingChange?: (isPending: boolean) => void;
+  onConfirmed: (run: Pick<BridgeResult<'paid.confirm'>, 'job' | 'deduplicated'>) => void;
+  onCancel: () => void;
+  onError: (message: string) => void;
+}
+
+const CAP_LABELS = {
+  run: 'the per-run cap',
+  daily: "today's workspace cap",
+  site_monthly: "this site's monthly cap",
+};
+
+/** The only way to a paid run: what is sent, what it costs at most, and what the caps leave. */
+export function PaidConfirmPanel({ preview, title, freeOnly = false, ...props }: PaidConfirmPanelProps) {
+  const { previewId, payload, estimatedMicros, expiresAt, caps } = preview;
+  const [isBusy, setIsBusy] = useState(false);
+  const headingId = useId();
+  const tooDear =
+    caps.exceeds.length > 0 &&
+    `This run would go over ${caps.exceeds.map((cap) => CAP_LABELS[cap]).join(' and ')}, so it will not run.`;
+
+  function setPending(isPending: boolean) {
+    setIsBusy(isPending);
+    props.onPendingChange?.(isPending);
+  }
+  async function confirm() {
+    setPending(true);
+    const run = await invoke('paid.confirm', { previewId }).catch((error: Error) =>
+      props.onError(error.message || 'The paid run could not start.'),
+    );
+    if (run) props.onConfirmed({ job: run.job, deduplicated: run.deduplicated });
+    setPending(false);
+  }
+
+  const price = formatMicros(estimatedMicros);
+  const confirmLabel = freeOnly ? 'Run it (US$0, nothing paid is sent)' : `Confirm and spend up to ${price}`;
+  return (
+    <section aria-labelledby={headingId}>
+      <Panel className={styles.panel}>
+        <header>
+          <h3 id={headingId} className="head">
+            {freeOnly ? 'Confirm the free run: ' : 'Confirm paid run: '}
+            {title}
+          </h3>
+          <IconButton
+            icon={X}
+            size="small"
+            label={freeOnly ? 'Cancel this run' : 'Cancel paid run'}
+            disabled={isBusy}
+            onClick={props.onCancel}
+          />
+        </header>
+        <div>
+          <h4 className="strong">What will be sent</h4>
+          <ul className={styles.sent}>
+            {describePaidPayload(payload).map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+        </div>
+        <TermList>
+          <Term name="Estimate">
+            <b className="strong">{price}</b>
+          </Term>
+          <Term name="Per-run cap">{formatMicros(caps.runCapMicros)}</Term>
+          <Term name="Today (UTC day)">
+            {headroom(caps.dailySpentMicros, caps.dailyCapMicros, caps.dailyRemainingMicros)}
+          </Term>
+          <SiteMonth {...caps} />
+          <Term name="Price held until">{formatTimestamp(expiresAt)}</Term>
+        </TermList>
+        {tooDear && <Banner tone="fail">{tooDear}</Banner>}
+        <footer>
+          <Button disabled={isBusy} onClick={props.onCancel}>
+            Cancel
+          </Button>
+          <Button look="primary" icon={Play} disabled={tooDear || (isBusy && 'Starting…')} onClick={confirm}>
+            {isBusy ? 'Starting…' : confirmLabel}
+          </Button>
+        </footer>
+      </Panel>
+    </section>
+  );
+}
+
+/** Nothing for a run that belongs to no site. */
+function SiteMonth(caps: PaidPreview['caps']) {
+  const { siteMonthlyCapMicros: cap, siteMonthSpentMicros: spent, siteMonthlyRemainingMicros: left } = caps;
+  if (cap === null && spent === null) return null;
+  return (
+    <Term name="This site this month">
+      {cap === null
+        ? `${formatMicros(spent)} spent · No site cap (the daily cap still applies)`
+        : headroom(spent, cap, left)}
+    </Term>
+  );
+}
+
+function headroom(spent: number | null, cap: number, left: number | null): string {
+  return `${formatMicros(spent)} spent of ${formatMicros(cap)} · ${formatMicros(left)} left`;
+}

@@ -2,7 +2,6 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
-import { useEvent } from './bridge/use-event.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
@@ -24,6 +23,7 @@ import { resolveEffectiveTheme } from './shell/theme/theme.ts';
 import { useTheme } from './shell/theme/use-theme.ts';
 import { TopBar } from './shell/top-bar/top-bar.tsx';
 import { useFrameShortcuts } from './shell/use-frame-shortcuts.ts';
+import { useRecovery } from './shell/use-recovery.ts';
 import { useServiceStatus } from './shell/use-service-status.ts';
 import { useSetupGuide } from './shell/use-setup-guide.ts';
 import { useWhereabouts } from './shell/use-whereabouts.ts';
@@ -105,6 +105,9 @@ export function App({ brandMarkSrc }: AppProps) {
   return (
     <OpenTargetContext value={openTarget}>
       <div className={styles.frame} data-rail={rail.collapsed ? 'icons' : undefined}>
+        <button type="button" className={styles.skip} onClick={() => main.current?.focus()}>
+          Skip to the screen
+        </button>
         <TopBar
           history={history}
           railCollapsed={rail.collapsed}
@@ -134,7 +137,7 @@ export function App({ brandMarkSrc }: AppProps) {
           themeMode={theme.mode}
           onChangeTheme={theme.change}
         />
-        <main ref={main} id="main-content" className={styles.sheet}>
+        <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1}>
           <OfflineState
             onRetry={() => {
               for (const query of [service, portfolio, triage, settings]) query.reload();
@@ -197,17 +200,4 @@ export function App({ brandMarkSrc }: AppProps) {
       </div>
     </OpenTargetContext>
   );
-}
-
-/** What keeps the service from starting, when that is a store: it then takes the place of the whole window. */
-function useRecovery(service: ReturnType<typeof useServiceStatus>) {
-  const isDown = service.status?.daemonConnected === false;
-  const { data, reload } = useCall('recovery.status', {}, { enabled: isDown });
-  const status = data?.needed ? data : null;
-  useEvent('daemon.connection', ({ connected }) => {
-    if (!connected) reload();
-    // Nothing else of the window is there to hear of it.
-    else if (status) service.reload();
-  });
-  return { status, reload };
 }

@@ -68,7 +68,8 @@ function tipUnder(target: Element): Shown | null {
 }
 
 function tipOfFocused(target: Element): Shown | null {
-  if (!target.matches(':focus-visible')) return null;
+  // A whole screen may hold many clipped texts.
+  if (!target.matches(':focus-visible:not(main)')) return null;
   const clipped = [target, ...target.querySelectorAll('.clip')].map(clippedText).find(Boolean);
   const text = target.getAttribute('data-tip') || clipped;
   return text ? { anchor: target, text } : null;

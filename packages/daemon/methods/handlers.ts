@@ -72,7 +72,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.learning': 'learning from releases',
   'site.experiments': 'release experiments',
   'site.experimentSave': 'release experiments',
-  'site.opportunityReview': 'the opportunity review',
   'site.investigation': 'investigating a decline',
   'site.verificationTrail': 'the verification trail',
   'site.pageChanges': 'page changes',

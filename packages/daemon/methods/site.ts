@@ -6,6 +6,8 @@ import { requireSite } from '../sites/require-site.ts';
 export const siteReportHandlers = {
   'site.history': (input, { storeWork, clock }) =>
     storeWork.read('siteHistory', { ...input, now: clock.now() }),
+  'site.opportunityReview': (input, { storeWork, clock }) =>
+    storeWork.read('opportunityReview', { ...input, now: clock.now() }),
   'site.watches': ({ siteUid, includeEvidence }, { stores, storeWork, clock }) =>
     includeEvidence
       ? storeWork.read('siteWatches', { siteUid, now: clock.now() })

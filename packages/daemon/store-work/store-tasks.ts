@@ -4,6 +4,7 @@ import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefi
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
+import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
 import {
   type CompleteHistory,
   markHistoryComplete,
@@ -21,6 +22,7 @@ import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
+import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
@@ -70,6 +72,10 @@ export const storeTasks = {
   weeklyIntelligence: { writes: false, run: weeklyIntelligence } satisfies StoreTask<
     WeeklyIntelligenceInput & { now: Date },
     WeeklyIntelligence
+  >,
+  opportunityReview: { writes: false, run: opportunityReview } satisfies StoreTask<
+    ReviewRequest,
+    OpportunityReview
   >,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

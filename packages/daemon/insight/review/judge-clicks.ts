@@ -1,0 +1,27 @@
+import type { OpportunityReview, ReviewWindow } from '#shared/inbox/opportunity-review.ts';
+import type { ReviewedPage } from './reviewed-page.ts';
+
+export type ClicksJudgement = Pick<OpportunityReview, 'confidence'> & {
+  state: 'investigate' | 'watch' | 'clear';
+};
+
+/** A loss below this share of the clicks before comes and goes by itself. */
+const LEAST_PERCENT = 15;
+
+/**
+ * Whether a page lost enough clicks to look into: five in a week, or three where it lost ten over 28 days as well. The
+ * window states this rule to the owner.
+ */
+export function judgeClicks({ week, longer, isGone }: Omit<ReviewedPage, 'url'>): ClicksJudgement {
+  const isLongerLoss = lost(longer, 10);
+  if (lost(week, 5)) return { state: 'investigate', confidence: isLongerLoss ? 'strong' : 'moderate' };
+  if (lost(week, 3) && isLongerLoss) return { state: 'investigate', confidence: 'moderate' };
+  if (lost(week, 3) || isLongerLoss || isGone) return { state: 'watch', confidence: 'limited' };
+  return { state: 'clear', confidence: week && longer ? 'strong' : week || longer ? 'moderate' : 'unknown' };
+}
+
+function lost(window: ReviewWindow | null, clicks: number): boolean {
+  if (window === null) return false;
+  const { preClicks, clicksChange } = window;
+  return -clicksChange >= clicks && -100 * clicksChange >= LEAST_PERCENT * preClicks;
+}

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const LAST = '2026-12-04';
+/** Clicks a day in the latest week, after another number a day before it. */
+const pages =
+  (clicks: Record<string, [number, number]>) =>
+  (date: string): SearchedDay => ({
+    pages: Object.fromEntries(
+      Object.entries(clicks).map(([path, [before, after]]) => [path, date >= '2026-11-28' ? after : before]),
+    ),
+  });
+
+test('the largest loss is investigated, unless a freeze or a Work Order holds the page', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const siteUid = searchedSite(stores, 'north', {
+    last: LAST,
+    count: 56,
+    day: pages({ '/menu': [9, 2], '//odd?a=1': [5, 3], '/prices': [4, 3], '/': [1, 6] }),
+  });
+  const review = (path?: string) => world.call('site.opportunityReview', { siteUid, ...(path && { path }) });
+  const first = await review();
+  expect(first).toMatchObject({
+    state: 'investigate',
+    confidence: 'strong',
+    url: 'https://north.example/menu',
+    path: '/menu',
+    through: LAST,
+    week: {
+      preStart: '2026-11-21',
+      preEnd: '2026-11-27',
+      postStart: '2026-11-28',
+      postEnd: LAST,
+      preClicks: 63,
+      postClicks: 14,
+      clicksChange: -49,
+    },
+    longer: { preStart: '2026-10-10', preClicks: 252, postClicks: 203 },
+    freezeUntil: null,
+    workOrderId: null,
+  });
+
+  const { id } = createWorkOrder(stores.workspace, {
+    siteUid,
+    kind: 'page_refresh',
+    title: 'Menu',
+    playbookSlug: 'page-refresh',
+    briefMd: '',
+    status: 'needs_input',
+    targetUrls: ['/menu'],
+  });
+  const second = await review();
+  expect(second).toMatchObject({ state: 'investigate', path: '//odd?a=1' });
+  // Whatever page the review names can be watched and reviewed again.
+  const { pinnedPath } = await world.call('site.watchSave', {
+    siteUid,
+    kind: 'page',
+    value: second.path!,
+    pin: true,
+  });
+  expect(await review(pinnedPath!)).toEqual(second);
+  expect(await review('/menu')).toMatchObject({ state: 'blocked', workOrderId: id });
+
+  createRelease(stores.workspace, {
+    siteUid,
+    releaseDate: LAST,
+    label: 'All new',
+    freezeActive: true,
+    postCrawlReadDate: '2026-12-21',
+  });
+  expect(await review()).toMatchObject({ state: 'blocked', path: '/menu', freezeUntil: '2026-12-21' });
+  expect(await review('/prices')).toMatchObject({ state: 'frozen', workOrderId: null });
+  expect(await review('/Gone%2f#x')).toMatchObject({ state: 'frozen', path: '/Gone%2f#x', week: null });
+});
+
+test('without two whole and recent weeks nothing is judged', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const site = (slug: string, last: string, day: (date: string) => SearchedDay | null, count = 56) =>
+    searchedSite(stores, slug, { last, count, day });
+  const lost = pages({ '/': [9, 2] });
+  const sites = {
+    unlinked: siteIn(stores.workspace),
+    incomplete: site('gap', LAST, (date) => (date === '2026-12-01' ? null : lost(date))),
+    stale: site('old', '2026-11-20', lost),
+    clear: site('well', LAST, pages({ '/': [5, 5] })),
+    // Two weeks are enough for the first rule.
+    investigate: site('new', LAST, lost, 14),
+    watch: site('gone', LAST, (date) => ({
+      pages: date < '2026-11-28' ? { '/a': 3, '/b': 1 } : { '/b': 1 },
+    })),
+  };
+  const review = (siteUid: string, path?: string) =>
+    world.call('site.opportunityReview', { siteUid, ...(path && { path }) });
+  for (const [state, siteUid] of Object.entries(sites)) {
+    const found = await review(siteUid);
+    expect(found).toMatchObject({ siteUid, state });
+    for (const words of [found.headline, found.reason, found.next, found.verify]) expect(words).toMatch(/\w/);
+  }
+  expect((await review(sites.investigate)).longer).toBeNull();
+  // A page that Google no longer names has no clicks to compare, which isn't the same as none.
+  const gone = site('gone', LAST, (date) => ({
+    pages: { '/b': 1, ...(date < '2026-11-28' && { '/a': 3 }) },
+  }));
+  expect(await review(gone)).toMatchObject({ state: 'clear', path: null });
+  expect(await review(gone, '/a')).toMatchObject({ state: 'watch', week: null });
+});

@@ -1,0 +1,118 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { isSearchStale } from '../search/is-search-stale.ts';
+import { pageAddresses, pathOnSite, typedPath } from '../search/page-address.ts';
+import { judgeClicks } from './judge-clicks.ts';
+import { type PageHold, pageHold } from './page-hold.ts';
+import { reviewInWords } from './review-in-words.ts';
+import { type ReviewedPage, reviewedPages } from './reviewed-page.ts';
+
+export interface ReviewRequest {
+  siteUid: string;
+  /** The page to review, in place of the one that needs it most. */
+  path?: string;
+  now: Date;
+}
+
+/** What is known of a page, before it is put into words. */
+export interface Review extends PageHold {
+  state: OpportunityReview['state'];
+  confidence: OpportunityReview['confidence'];
+  /** Null when no page in particular is meant. */
+  page: ReviewedPage | null;
+}
+
+type Judged = Pick<Review, 'state' | 'confidence'>;
+
+/** Most urgent first, as the Inbox ranks the sites. */
+const URGENCY: readonly Review['state'][] = [
+  'investigate',
+  'blocked',
+  'in_progress',
+  'watch',
+  'frozen',
+  'clear',
+];
+const CONFIDENCE: readonly Review['confidence'][] = ['strong', 'moderate', 'limited', 'unknown'];
+
+/** The page of a site whose clicks need looking into most, or how the given one does. */
+export function opportunityReview(
+  stores: TaskStores,
+  { siteUid, path, now }: ReviewRequest,
+): OpportunityReview {
+  const site = requireSite(stores.workspace, { siteUid });
+  const property = searchPropertyOf(stores.gsc, site);
+  const through = property?.dataThrough ?? null;
+  const review = reviewSite(stores, site, property, path, now);
+  const { state, confidence, page, freeze, order } = review;
+  return {
+    siteUid,
+    slug: site.slug,
+    domain: site.domain,
+    state,
+    confidence,
+    url: page?.url ?? null,
+    // A given one as it was given: the asker knows the answer by it.
+    path: path ?? (page && pathOnSite(site, page.url)),
+    through,
+    week: page?.week ?? null,
+    longer: page?.longer ?? null,
+    ...reviewInWords(review, through),
+    freezeUntil: freeze.until,
+    workOrderId: order?.id ?? null,
+  };
+}
+
+function reviewSite(
+  stores: TaskStores,
+  site: SiteRow,
+  property: SearchProperty | null,
+  path: string | undefined,
+  now: Date,
+): Review {
+  const reviewed = (page: ReviewedPage | null, judged: Judged): Review => ({
+    ...judged,
+    page,
+    ...pageHold(stores.workspace, site, page?.url ?? null, now),
+  });
+  const named = path === undefined ? null : unreadPage(site, path);
+  const through = property?.dataThrough ?? null;
+  const pages = property && through && reviewedPages(stores.gsc, site, property, through, path);
+  if (!pages) {
+    const state = site.gsc_property?.trim() ? 'incomplete' : 'unlinked';
+    return reviewed(named, { state, confidence: 'unknown' });
+  }
+  const isStale = isSearchStale(through!, now);
+  const reviews = pages
+    .map((page) => ({ page, clicks: judgeClicks(page) }))
+    .filter(({ clicks }) => path !== undefined || clicks.state !== 'clear')
+    .map(({ page, clicks }) => withHold(reviewed(page, clicks)));
+  const [first] = reviews.sort(compareReviews);
+  const review = first ?? reviewed(named, { state: 'clear', confidence: 'strong' });
+  return isStale ? { ...review, state: 'stale', confidence: 'unknown' } : review;
+}
+
+/** Nobody should start on a page that a Work Order is open on, or that has to stay as it is. */
+function withHold(review: Review): Review {
+  const { order, freeze } = review;
+  if (order) return { ...review, state: order.isWaiting ? 'blocked' : 'in_progress' };
+  return freeze.active ? { ...review, state: 'frozen' } : review;
+}
+
+function unreadPage(site: SiteRow, path: string): ReviewedPage | null {
+  const [url] = pageAddresses(site, typedPath(site, path) ?? path);
+  return url === undefined ? null : { url, week: null, longer: null, isGone: false };
+}
+
+function compareReviews(a: Review, b: Review): number {
+  const change = ({ page }: Review, window: 'week' | 'longer') => page?.[window]?.clicksChange ?? 0;
+  return (
+    URGENCY.indexOf(a.state) - URGENCY.indexOf(b.state) ||
+    CONFIDENCE.indexOf(a.confidence) - CONFIDENCE.indexOf(b.confidence) ||
+    change(a, 'week') - change(b, 'week') ||
+    change(a, 'longer') - change(b, 'longer')
+  );
+}

@@ -1,0 +1,37 @@
+import { listReleases } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { openWorkOrdersOnPage, type WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { activeFreeze } from '#shared/releases/active-freeze.ts';
+import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
+import type { RouteFreeze } from '#shared/search/investigation.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+
+/** What keeps anybody from starting on a page. */
+export interface PageHold {
+  freeze: RouteFreeze;
+  order: OpenOrder | null;
+}
+
+interface OpenOrder {
+  id: string;
+  title: string;
+  /** It doesn't go on before the owner has done something. */
+  isWaiting: boolean;
+}
+
+const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'held_freeze', 'abandoned'];
+
+/** The freezes that cover a page, and the latest Work Order on it. Without a page there are neither. */
+export function pageHold(workspace: WorkspaceStore, site: SiteRow, url: string | null, now: Date): PageHold {
+  const path = url === null ? undefined : URL.parse(url)?.pathname;
+  if (path === undefined) return { freeze: { active: false, until: null }, order: null };
+  const releases = listReleases(workspace, site.site_uid).filter(({ affected_prefixes_json }) =>
+    releaseCoversPage(JSON.parse(affected_prefixes_json), path),
+  );
+  const [latest] = openWorkOrdersOnPage(workspace, site, path);
+  return {
+    freeze: activeFreeze(releases, dayOfSite(site, now)),
+    order: latest ? { id: latest.id, title: latest.title, isWaiting: WAITING.includes(latest.status) } : null,
+  };
+}

@@ -1,0 +1,94 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { getWatchedSearchRows } from '#engine/storage/warehouse/window-figures.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
+import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
+import type { SearchMovement } from '#shared/search/search-changes.ts';
+import type { SearchProperty } from '../../sites/search-property.ts';
+import { comparePages, losingPages } from '../search/compare-pages.ts';
+import { pageAddresses, typedPath } from '../search/page-address.ts';
+import { coversAll } from '../search/row-coverage.ts';
+
+/** A page with its clicks in a week and in 28 days, each against as many days before. */
+export interface ReviewedPage {
+  url: string;
+  week: ReviewWindow | null;
+  longer: ReviewWindow | null;
+  /** Google had clicks for it in the week before, and doesn't name it in the latest. That can't be compared. */
+  isGone: boolean;
+}
+
+interface Comparison {
+  /** Without every row of both periods there is nothing to tell of any page. */
+  isWhole: boolean;
+  windows: ReadonlyMap<string, ReviewWindow>;
+}
+
+/** So many losses are looked through in each comparison, since some pages are frozen or worked on already. */
+const MOST_LOSSES = 10;
+
+/** The pages that lost most clicks lately, or the one under a path. Null while too many days are missing. */
+export function reviewedPages(
+  gsc: GscStore,
+  site: SiteRow,
+  property: SearchProperty,
+  through: string,
+  path: string | undefined,
+): ReviewedPage[] | null {
+  const weeks = { days: 7, ...periodsEnding(through, 7) };
+  const months = { days: 28, ...periodsEnding(through, 28) };
+  const addresses =
+    path === undefined
+      ? [weeks, months].flatMap((periods) => losingPages(gsc, property, periods, MOST_LOSSES))
+      : pageAddresses(site, typedPath(site, path) ?? path);
+  const compare = (periods: typeof weeks): Comparison => {
+    const { movements, ...coverage } = comparePages(gsc, property, addresses, periods);
+    return {
+      isWhole: coversAll(coverage, periods.days),
+      windows: new Map(movements.map((movement) => [movement.key, reviewWindow(periods, movement)])),
+    };
+  };
+  const [week, longer] = [compare(weeks), compare(months)];
+  if (!week.isWhole && !longer.isWhole) return null;
+  const clicksIn = ({ startDate, endDate }: Period) => {
+    const { siteUid, sourceId } = property;
+    const rows = getWatchedSearchRows(
+      gsc,
+      siteUid,
+      sourceId,
+      'page',
+      addresses,
+      startDate,
+      endDate,
+      UNFILTERED,
+    );
+    return new Map(rows.map(({ key, clicks }) => [key, clicks]));
+  };
+  const [before, latest] = [clicksIn(weeks.previous), clicksIn(weeks.current)];
+  const pages = [...new Set(addresses)].map((url) => ({
+    url,
+    week: week.windows.get(url) ?? null,
+    longer: longer.windows.get(url) ?? null,
+    isGone: week.isWhole && (before.get(url) ?? 0) > 0 && !latest.has(url),
+  }));
+  return path === undefined ? pages : pages.sort((a, b) => clicksOf(b) - clicksOf(a)).slice(0, 1);
+}
+
+/** Of the addresses that a page has, the others mostly redirect to one. */
+function clicksOf({ week, longer, isGone }: ReviewedPage): number {
+  const window = longer ?? week;
+  return window ? window.preClicks + window.postClicks : isGone ? 0 : -1;
+}
+
+function reviewWindow({ previous, current }: TwoPeriods, movement: SearchMovement): ReviewWindow {
+  return {
+    preStart: previous.startDate,
+    preEnd: previous.endDate,
+    postStart: current.startDate,
+    postEnd: current.endDate,
+    preClicks: movement.previous.clicks,
+    postClicks: movement.current.clicks,
+    clicksChange: movement.clicksChange,
+  };
+}

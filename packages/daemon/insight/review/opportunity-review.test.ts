@@ -107,6 +107,10 @@ test('without two whole and recent weeks nothing is judged', async () => {
   const gone = site('gone', LAST, (date) => ({
     pages: { '/b': 1, ...(date < '2026-11-28' && { '/a': 3 }) },
   }));
-  expect(await review(gone)).toMatchObject({ state: 'clear', path: null });
-  expect(await review(gone, '/a')).toMatchObject({ state: 'watch', week: null });
+  expect(await review(gone)).toMatchObject({
+    state: 'watch',
+    path: '/a',
+    week: null,
+    longer: { postClicks: 63 },
+  });
 });

@@ -153,6 +153,8 @@ test('service terms live apart from the segment rules, once each and in order', 
   ).toThrow('A service term can be at most 120 characters.');
   expect(getSite(store, site)?.name).toBe('Bakery');
   expect(getSiteServiceTerms(store, site)).toEqual(['Rolls']);
+  upsertSite(store, { ...bakery, service_terms: ['x'.repeat(120)] });
+  expect(getSiteServiceTerms(store, site)).toEqual(['x'.repeat(120)]);
   upsertSite(store, { ...bakery, service_terms: null });
   expect(getSiteServiceTerms(store, site)).toEqual([]);
 });

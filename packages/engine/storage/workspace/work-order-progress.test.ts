@@ -86,6 +86,40 @@ test('a verification can clear results, a status change cannot', () => {
   expect(() => updateWorkOrderVerification(store, 'wo_none', {})).toThrow('Work Order wo_none not found.');
 });
 
+test('whatever moves an order on leaves what it is not given', () => {
+  const store = workspaceStore();
+  const { id, site_uid: siteUid } = orderIn(store);
+  const full = updateWorkOrderStatus(store, id, {
+    status: 'claimed',
+    branchName: 'menu',
+    commitSha: 'abc',
+    prUrl: 'https://code.example/1',
+    claimAudit: { passed: true },
+    canaryResult: ['ok'],
+    urlInspection: { indexed: false },
+    releaseId: createRelease(store, { siteUid, releaseDate: '2026-03-02', label: 'Menu' }).id,
+  });
+  expect(full).toMatchObject({
+    branch_name: 'menu',
+    commit_sha: 'abc',
+    pr_url: 'https://code.example/1',
+    claim_audit_json: '{"passed":true}',
+    canary_result_json: '["ok"]',
+    url_inspection_json: '{"indexed":false}',
+    release_id: 1,
+  });
+  const moved = [
+    updateWorkOrderStatus(store, id, { status: 'ready' })!,
+    submitWorkOrder(store, id, {}),
+    updateWorkOrderVerification(store, id, {}),
+    markWorkOrderMerged(store, id),
+  ];
+  expect(moved.map(({ status }) => status)).toEqual(['ready', 'submitted', 'submitted', 'merged']);
+  for (const { status, updated_at, ...rest } of moved) {
+    expect({ ...rest, status, updated_at }).toEqual({ ...full, status, updated_at });
+  }
+});
+
 /** An order submitted at one commit and linked to a release logged for its pull request. */
 function releasedOrder(store: WorkspaceStore, release: Partial<NewRelease> = {}) {
   const { id, site_uid: siteUid } = orderIn(store);

@@ -51,6 +51,8 @@ test('while the service is away its figures stay and its actions wait, until it 
   await world.service.stop();
   await page.getByText('The Drumel daemon is not answering.', { exact: true }).waitFor();
   await page.getByText(/^From .* ago$/).waitFor();
+  await page.getByRole('button', { name: 'Spend unknown' }).waitFor();
+  await page.getByRole('button', { name: 'Service off' }).waitFor();
   expect([await site.isEnabled(), await refresh.isEnabled()]).toEqual([true, false]);
   await page.getByRole('button', { name: 'Add Site' }).click();
   await typeSite(page, 'Late', 'late.example');
@@ -58,6 +60,7 @@ test('while the service is away its figures stay and its actions wait, until it 
   await world.restart();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByRole('alert').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Service on' }).waitFor();
   expect(await refresh.isEnabled()).toBe(true);
   expect(await page.locator('[data-offline-paused], [data-offline-title]').count()).toBe(0);
   await addSite(world, 'new');
@@ -88,4 +91,53 @@ test('a link, a notification and the address open a place, and show the record t
   await page.getByRole('button', { name: 'Prospects' }).click();
   await addressIs('#/prospects');
   expect(await page.evaluate('history.length')).toBe(steps);
+});
+
+test('everything is reached by keyboard, and Escape closes the innermost', async () => {
+  const world = await startWorld();
+  await addSite(world, 'acme');
+  const { site } = await addSite(world, 'bellwren');
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const addressIs = (hash: string) => page.waitForURL((url) => url.hash === hash);
+  const palette = page.getByRole('dialog', { name: 'Command and Verb Palette' });
+  const tape = page.getByRole('dialog', { name: 'Agent Activity Tape' });
+  await page.getByRole('button', { name: 'Portfolio 2' }).waitFor();
+
+  await press('Control+J');
+  await tape.getByText('sites.create').first().waitFor();
+  await press('Control+K', 'Escape');
+  expect([await palette.count(), await tape.count()]).toEqual([0, 1]);
+  // The press began inside.
+  await tape.hover();
+  await page.mouse.down();
+  await page.mouse.move(20, 400);
+  await page.mouse.up();
+  expect(await tape.count()).toBe(1);
+  await press('Escape');
+  expect(await tape.count()).toBe(0);
+
+  await press('Control+K');
+  await page.keyboard.type('bellwren stats');
+  await palette.getByRole('status').getByText('bellwren › Site history').waitFor();
+  await press('ArrowDown', 'ArrowUp', 'Enter');
+  await addressIs(`#/site/${site.site_uid}/history`);
+  await press('Control+\\');
+  await page.getByRole('button', { name: 'Expand navigation rail' }).waitFor();
+  await press('Alt+ArrowLeft');
+  await addressIs('#/inbox');
+  await press('Alt+ArrowRight');
+  await addressIs(`#/site/${site.site_uid}/history`);
+});
+
+test('the theme that is chosen is the one of the next window', async () => {
+  const world = await startWorld();
+  const first = await world.window();
+  await first.getByRole('button', { name: 'Light theme' }).click();
+  await first.locator('html[data-theme="light"]').waitFor();
+  await expect.poll(async () => (await world.call('settings.get')).theme).toBe('light');
+  await (await world.window()).locator('html[data-theme="light"]').waitFor();
 });

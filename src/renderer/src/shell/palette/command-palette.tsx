@@ -5,7 +5,7 @@ import { useFocusTrap } from '../../components/keyboard/use-focus-trap.ts';
 import { KeyCap } from '../../components/pieces/key-cap.tsx';
 import { PALETTE_BUTTON_ID } from '../top-bar/top-bar.tsx';
 import styles from './command-palette.module.css';
-import { type PaletteCommand, paletteSections } from './palette-command.ts';
+import { firstEntries, type PaletteCommand, paletteSections } from './palette-command.ts';
 import { PaletteEntries } from './palette-entries.tsx';
 import type { PaletteSite } from './site-commands.ts';
 
@@ -17,10 +17,14 @@ interface CommandPaletteProps {
   onClose: () => void;
 }
 
+const DRAWN_AT_ONCE = 60;
+
 /** The keyboard's way to everything. Mounted while it is open. */
 export function CommandPalette({ sites, actions, onOpenSite, onClose }: CommandPaletteProps) {
   const [query, setQuery] = useState('');
   const [selection, setSelection] = useState(0);
+  /** How many entries are drawn. Hundreds of sites have thousands. */
+  const [drawn, setDrawn] = useState(DRAWN_AT_ONCE);
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
   useFocusTrap(box, true, {
@@ -37,6 +41,7 @@ export function CommandPalette({ sites, actions, onOpenSite, onClose }: CommandP
   // The list may have become shorter.
   const at = Math.min(selection, entries.length - 1);
   const selected = entries[at];
+  const count = Math.max(drawn, at + DRAWN_AT_ONCE / 2);
   useLayoutEffect(() => {
     if (selected) document.getElementById(selected.id)?.scrollIntoView({ block: 'nearest' });
   }, [selected]);
@@ -82,6 +87,7 @@ export function CommandPalette({ sites, actions, onOpenSite, onClose }: CommandP
             onChange={(event) => {
               setQuery(event.target.value);
               setSelection(0);
+              setDrawn(DRAWN_AT_ONCE);
             }}
             onKeyDown={onKeyDown}
           />
@@ -91,8 +97,9 @@ export function CommandPalette({ sites, actions, onOpenSite, onClose }: CommandP
           {selected?.label ?? 'No matches'}
         </p>
         <PaletteEntries
-          sections={sections}
+          sections={firstEntries(sections, count)}
           selected={selected}
+          onScrollToEnd={() => setDrawn(count + DRAWN_AT_ONCE)}
           onSelect={(command) => setSelection(entries.indexOf(command))}
           onRun={run}
         />

@@ -54,6 +54,15 @@ export function paletteSections(commands: readonly PaletteCommand[], query: stri
   });
 }
 
+export function firstEntries(sections: readonly PaletteSection[], count: number): PaletteSection[] {
+  let left = count;
+  return sections.flatMap(({ group, entries }) => {
+    const first = entries.slice(0, left);
+    left -= first.length;
+    return first.length > 0 ? { group, entries: first } : [];
+  });
+}
+
 /** Whether every word occurs somewhere in what the command is known by, its heading included. */
 export function paletteMatches(command: PaletteCommand, query: string): boolean {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);

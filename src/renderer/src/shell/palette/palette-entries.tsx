@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { type UIEvent, useId } from 'react';
 import { CommandIcon } from './command-icon.tsx';
 import styles from './command-palette.module.css';
 import { GROUP_HEADINGS, type PaletteCommand, type PaletteSection } from './palette-command.ts';
@@ -8,11 +8,18 @@ interface PaletteEntriesProps {
   selected: PaletteCommand | undefined;
   onSelect: (command: PaletteCommand) => void;
   onRun: (command: PaletteCommand) => void;
+  onScrollToEnd: () => void;
 }
 
+/** So far from the end that nobody sees it. */
+const NEAR_END = 400;
+
 /** What there is to choose from, under headings that stay in view. */
-export function PaletteEntries({ sections, selected, onSelect, onRun }: PaletteEntriesProps) {
+export function PaletteEntries({ sections, selected, onSelect, onRun, onScrollToEnd }: PaletteEntriesProps) {
   const id = useId();
+  function onScroll({ currentTarget: list }: UIEvent<HTMLElement>) {
+    if (list.scrollTop + list.clientHeight > list.scrollHeight - NEAR_END) onScrollToEnd();
+  }
   const entry = (command: PaletteCommand) => (
     <button
       key={command.id}
@@ -34,7 +41,7 @@ export function PaletteEntries({ sections, selected, onSelect, onRun }: PaletteE
     </button>
   );
   return (
-    <section className={styles.list} aria-label="Commands and sites">
+    <section className={styles.list} aria-label="Commands and sites" onScroll={onScroll}>
       {sections.length === 0 && <p className="muted">No matching sites or commands.</p>}
       {sections.map(({ group, entries }) => (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.

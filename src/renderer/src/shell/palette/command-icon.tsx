@@ -17,6 +17,7 @@ import {
   Table2,
   Terminal,
 } from 'lucide-react';
+import type { ReactNode } from 'react';
 import type { PaletteCommand } from './palette-command.ts';
 
 /** By the first word of the section that a quick way leads to */
@@ -43,7 +44,7 @@ const RULES: readonly { id?: RegExp; label?: RegExp; icon: LucideIcon }[] = [
   { id: /\bai\b/, label: /visibility|aio/, icon: Sparkles },
 ];
 
-export function CommandIcon({ command }: { command: PaletteCommand }) {
+export function commandIcon(command: PaletteCommand): ReactNode {
   const Icon = iconOf(command);
   const isCheck = Icon === ShieldCheck && command.group !== 'Quick access';
   return <Icon data-tone={isCheck ? 'pass' : undefined} />;

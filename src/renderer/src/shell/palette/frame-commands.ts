@@ -22,8 +22,8 @@ interface Frame {
   onOpenSetup: () => void;
 }
 
-const FREE = { label: 'US$0', isFree: true };
-const PRICED = { label: 'Priced before it runs', isFree: false };
+const FREE = { costBadge: 'US$0', costTone: 'free' } as const;
+const PRICED = { costBadge: 'Priced before it runs', costTone: 'paid' } as const;
 
 /** Everything that the command palette offers besides the sites themselves. */
 export function frameCommands(frame: Frame): PaletteCommand[] {
@@ -51,7 +51,7 @@ function checks({ places, activeSite }: Frame): PaletteCommand[] {
       id: 'verb-snap-all',
       group,
       label: activeSite ? named('Run Free Snapshot') : 'Run Free Snapshot for All Sites',
-      cost: FREE,
+      ...FREE,
       run: () =>
         unfollowed(invoke('runs.snapshot', activeSite ? { siteUid: activeSite.site_uid } : { group: 'all' })),
     },
@@ -59,7 +59,7 @@ function checks({ places, activeSite }: Frame): PaletteCommand[] {
       id: 'verb-canary',
       group,
       label: named('Check the live page'),
-      cost: FREE,
+      ...FREE,
       run: openLens('work_orders'),
     },
     {
@@ -67,28 +67,28 @@ function checks({ places, activeSite }: Frame): PaletteCommand[] {
       group,
       label: named('Create Work Order'),
       hint: 'w',
-      cost: FREE,
+      ...FREE,
       run: openLens('work_orders'),
     },
     {
       id: 'verb-grid-7x7',
       group,
       label: named('Run 7×7 Geo-Grid'),
-      cost: PRICED,
+      ...PRICED,
       run: openLens('local'),
     },
     {
       id: 'verb-prospect-teardown',
       group,
       label: 'Run Prospect Teardown',
-      cost: PRICED,
+      ...PRICED,
       run: () => places.navigate('prospects'),
     },
     {
       id: 'verb-collect-pending',
       group,
       label: 'Collect finished DataForSEO results',
-      cost: FREE,
+      ...FREE,
       run: () =>
         unfollowed(invoke('runs.dfs', { command: 'collect_pending', mode: 'queued', dryRun: false })),
     },

@@ -19,7 +19,9 @@ export interface PaletteCommand {
   hint?: string;
   /** Further words that it is found by */
   keywords?: string;
-  cost?: { label: string; isFree: boolean };
+  costBadge?: string;
+  /** "paid" when absent */
+  costTone?: 'free' | 'paid';
   /** Shows only once something is typed. */
   searchOnly?: boolean;
   run: () => void;
@@ -67,7 +69,7 @@ export function firstEntries(sections: readonly PaletteSection[], count: number)
 export function paletteMatches(command: PaletteCommand, query: string): boolean {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return !command.searchOnly;
-  const { label, group, hint, cost, keywords } = command;
-  const text = [label, group, GROUP_HEADINGS[group], hint, cost?.label, keywords].join(' ').toLowerCase();
+  const { label, group, hint, costBadge, keywords } = command;
+  const text = [label, group, GROUP_HEADINGS[group], hint, costBadge, keywords].join(' ').toLowerCase();
   return words.every((word) => text.includes(word));
 }

@@ -1,5 +1,5 @@
 import { type UIEvent, useId } from 'react';
-import { CommandIcon } from './command-icon.tsx';
+import { commandIcon } from './command-icon.tsx';
 import styles from './command-palette.module.css';
 import { GROUP_HEADINGS, type PaletteCommand, type PaletteSection } from './palette-command.ts';
 
@@ -30,11 +30,11 @@ export function PaletteEntries({ sections, selected, onSelect, onRun, onScrollTo
       onFocus={() => onSelect(command)}
       onClick={() => onRun(command)}
     >
-      <CommandIcon command={command} />
+      {commandIcon(command)}
       <span className="clip">{command.label}</span>
-      {command.cost && (
-        <span className={styles.cost} data-free={command.cost.isFree}>
-          {command.cost.label}
+      {command.costBadge && (
+        <span className={styles.cost} data-tone={command.costTone}>
+          {command.costBadge}
         </span>
       )}
       {command.hint && <span className={`clip ${styles.hint}`}>{command.hint}</span>}

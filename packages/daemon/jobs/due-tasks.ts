@@ -2,6 +2,7 @@ import { alertRounds } from '../alerts/alert-checks.ts';
 import { morningDigest } from '../alerts/morning-digest.ts';
 import { collectFigures } from '../collect/collect-figures.ts';
 import { dailySnapshots } from '../collect/daily-snapshots.ts';
+import { forgetOldReceipts } from '../server/forget-old-receipts.ts';
 import { forgetOldChecks } from '../site-checks/forget-old-checks.ts';
 import { catchUpWithSettings } from '../sites/follow-settings.ts';
 import type { DueTask } from './due-task.ts';
@@ -14,6 +15,7 @@ export const dueTasks: readonly DueTask[] = [
   alertRounds,
   forgetOldJobs,
   forgetOldChecks,
+  forgetOldReceipts,
   dailySnapshots,
   collectFigures,
   catchUpWithSettings,

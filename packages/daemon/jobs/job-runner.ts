@@ -133,11 +133,17 @@ export class JobRunner {
   async finished<Result extends object>(started: StartedJob<Result>): Promise<StartedJob<Result>> {
     let { job } = started;
     while (!job.terminal && this.#state !== 'stopped') ({ job } = await this.wait(job.id, SIGN_OF_LIFE_MS));
-    return { ...started, job, result: job.state === 'succeeded' ? (job.result as Result) : null };
+    return { ...started, ...answerWith<Result>(job) };
   }
 
   get(jobId: string): JobView {
     return this.#view(this.#stored(jobId));
+  }
+
+  /** Null once it has been forgotten. */
+  find(jobId: string): JobView | null {
+    const row = getJob(this.#context().stores.control, jobId);
+    return row && this.#view(row);
   }
 
   list(filter: JobFilter = {}): { jobs: JobView[]; nextCursor: string | null } {
@@ -290,6 +296,11 @@ export class JobRunner {
   #now(): string {
     return isoUtcNow(this.#context().clock.now());
   }
+}
+
+/** What there is to answer of a job at this moment. */
+export function answerWith<Result extends object>(job: JobView): Pick<StartedJob<Result>, 'job' | 'result'> {
+  return { job, result: job.state === 'succeeded' ? (job.result as Result) : null };
 }
 
 /** A job that time after time is cut short soon after it started may be what ends the service. */

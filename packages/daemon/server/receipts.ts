@@ -4,6 +4,7 @@ import {
 } from '#engine/storage/workspace/operation-receipts.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { answerWith, type StartedJob } from '../jobs/job-runner.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requestHash } from './request-hash.ts';
 
@@ -18,7 +19,10 @@ export interface RepeatableWrite {
 
 const underWay = new WeakMap<ServiceContext, Map<string, Promise<unknown>>>();
 
-/** Does a write once for each actor, method and key: a repeat gets the first answer, and other input is refused. */
+/**
+ * Does a write once for each actor, method and key. A repeat gets the first answer, in which a job that it started is
+ * told of as it is now; other input is refused.
+ */
 export async function doOnce<Answer>(
   service: ServiceContext,
   write: RepeatableWrite,
@@ -40,13 +44,19 @@ export async function doOnce<Answer>(
 }
 
 async function answerOnce<Answer>(
-  { stores }: ServiceContext,
+  { stores, jobs }: ServiceContext,
   { actor, method, idempotencyKey, input, waits }: RepeatableWrite,
   work: () => Answer | Promise<Answer>,
 ): Promise<Answer> {
   const hash = requestHash({ ...input, idempotencyKey: undefined });
   const earlier = lookupOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash);
-  if (earlier.kind === 'replay') return earlier.result as Answer;
+  if (earlier.kind === 'replay') {
+    const first = earlier.result as Answer;
+    if (!startedJob(first)) return first;
+    const job = jobs.find(first.job.id) ?? first.job;
+    // One that the service's end cut short is done again, unless that could be charged twice.
+    if (job.state !== 'interrupted' || job.paid) return { ...first, ...answerWith(job), deduplicated: true };
+  }
   if (earlier.kind === 'conflict') {
     throw new AppError(
       'conflict',
@@ -65,4 +75,10 @@ async function answerOnce<Answer>(
     if (answer instanceof Promise) throw new AppError('internal', `${method} waits inside its transaction.`);
     return keep(answer);
   });
+}
+
+/** Whether the answer tells of a job, which has gone on since. */
+function startedJob(answer: unknown): answer is StartedJob {
+  const { job, deduplicated } = (answer ?? {}) as Partial<StartedJob>;
+  return Boolean(job) && deduplicated !== undefined;
 }

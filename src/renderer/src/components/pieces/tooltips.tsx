@@ -24,6 +24,8 @@ export function Tooltips() {
       timer = window.setTimeout(() => setShown(next), delay);
     };
     const hide = () => change(null, 0);
+    /** Focus that moves after such a key goes into what opened, or back from what closed: nobody looked for a tip. */
+    let wasCommand = false;
     const listeners: [string, (event: Event) => void][] = [
       [
         'pointerover',
@@ -33,10 +35,17 @@ export function Tooltips() {
           change(next, next ? SHOW_DELAY_MS : HIDE_DELAY_MS);
         },
       ],
-      ['focusin', ({ target }) => change(tipOfFocused(target as Element), 0)],
+      ['focusin', ({ target }) => change(wasCommand ? null : tipOfFocused(target as Element), 0)],
       ['focusout', hide],
       ['pointerdown', hide],
-      ['keydown', hide],
+      [
+        'keydown',
+        (event) => {
+          const { key, ctrlKey, metaKey } = event as KeyboardEvent;
+          wasCommand = ctrlKey || metaKey || key === 'Enter' || key === 'Escape';
+          hide();
+        },
+      ],
       ['scroll', () => setShown(null)],
     ];
     for (const [type, listener] of listeners) document.addEventListener(type, listener, true);

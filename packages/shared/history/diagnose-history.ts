@@ -17,7 +17,9 @@ const AI_VISITS_STEP =
 const STEADY_STEP = 'Check individual pages and queries for changes hidden by the totals.';
 
 /** What there is to say where searches can't be compared. */
-const GAPS: Readonly<Record<Exclude<SourceCoverage, 'complete'>, { headline: string; next: string }>> = {
+export const SEARCH_GAPS: Readonly<
+  Record<Exclude<SourceCoverage, 'complete'>, { headline: string; next: string }>
+> = {
   unlinked: {
     headline: 'Search Console is not linked',
     next: 'Link Search Console to compare Google clicks and impressions.',
@@ -101,7 +103,7 @@ function withEditHint(finding: Finding, context: Context): Finding {
 }
 
 function withoutFindings(search: SourceCoverage, isComparable: boolean): { title: string; next: string } {
-  const gap = search === 'complete' ? null : GAPS[search];
+  const gap = search === 'complete' ? null : SEARCH_GAPS[search];
   if (gap && !isComparable) return { title: gap.headline, next: gap.next };
   return { title: 'No large movements in comparable figures', next: gap?.next ?? STEADY_STEP };
 }

@@ -6,7 +6,9 @@ import type {
   DailyBriefing,
   SearchWindow,
 } from '#shared/briefing/daily-briefing.ts';
+import { meaningful } from '#shared/history/count-change.ts';
 import { periodsEnding } from '#shared/history/periods.ts';
+import { floors } from '#shared/history/source-coverage.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -76,11 +78,15 @@ function weekOfSearches({ gsc }: TaskStores, site: SiteRow, now: Date): Briefing
   const stale = isSearchStale(through, now);
   const change =
     previous.clicks === null || current.clicks === null ? null : current.clicks - previous.clicks;
-  return { scope, through, stale, previous, current, change, next: nextStep(through, stale, change) };
+  const next = stale
+    ? `Find out why no searches have come in since ${plainDate(through)}.`
+    : nextStep(previous.clicks, current.clicks);
+  return { scope, through, stale, previous, current, change, next };
 }
 
-function nextStep(through: string, isStale: boolean, change: number | null): string | null {
-  if (isStale) return `Find out why no searches have come in since ${plainDate(through)}.`;
-  if (change === null) return 'Collect the days that are missing before comparing the weeks.';
-  return change < 0 ? 'Investigate which pages and searches lost clicks.' : null;
+function nextStep(before: number | null, after: number | null): string | null {
+  if (before === null || after === null)
+    return 'Collect the days that are missing before comparing the weeks.';
+  const isLoss = after < before && meaningful(before, after, floors.clicks);
+  return isLoss ? 'Investigate which pages and searches lost clicks.' : null;
 }

@@ -1,4 +1,5 @@
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
+import { SEARCH_GAPS } from '#shared/history/diagnose-history.ts';
 import type { Finding, HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
 
 /** What a week is judged by. The rest explains it: an average position worsens when a site shows for more searches. */
@@ -13,6 +14,7 @@ const MAIN_METRICS: readonly Finding['metric'][] = [
 /** How a site stands this week, with the finding that says so. */
 export function weeklyStanding({
   state,
+  coverage: { search },
   headline,
   next,
   findings,
@@ -21,6 +23,10 @@ export function weeklyStanding({
   const isGain = ({ direction }: Finding) => direction === 'gain';
   const lead =
     findings.find((finding) => isMain(finding) && !isGain(finding)) ?? findings.find(isMain) ?? findings[0];
-  if (!lead) return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
-  return { state: isGain(lead) ? 'improved' : 'attention', headline: lead.title, next: lead.next };
+  if (lead) {
+    return { state: isGain(lead) ? 'improved' : 'attention', headline: lead.title, next: lead.next };
+  }
+  // Steady visits don't make up for searches that nobody knows.
+  if (search === 'missing' || search === 'partial') return { state: 'waiting', ...SEARCH_GAPS[search] };
+  return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
 }

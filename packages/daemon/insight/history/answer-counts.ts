@@ -10,7 +10,7 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 
 type Row = Pick<
   VisibilityObservationRow,
-  'engine' | 'source' | 'mentioned' | 'cited' | 'citations_json' | 'location_code' | 'task_id' | 'observed_at'
+  'engine' | 'source' | 'mentioned' | 'cited' | 'citations_json' | 'location_code' | 'observed_at'
 > & { is_cached: 0 | 1 };
 
 type Answer = Omit<Row, 'citations_json'> & { date: string; citations: string[] };
@@ -49,7 +49,8 @@ function countAnswers(answers: readonly Answer[]): AnswerCounts {
     citationsAssessed: citations.assessed,
     sourceDomains: new Set(fresh.flatMap(citedDomains)).size,
     cached: answers.length - fresh.length,
-    unverified: fresh.filter(lacksDetails).length,
+    // Answers differ from place to place, so without one there is nothing to compare them with.
+    unverified: fresh.filter(({ location_code }) => location_code === null).length,
   };
 }
 
@@ -70,17 +71,12 @@ function citedDomains({ citations }: Answer): string[] {
   return citations.map(normalizeDomain).filter((domain) => domain !== '');
 }
 
-/** Where it was asked, and, if it was bought, with which task. */
-function lacksDetails({ source, location_code, task_id }: Answer): boolean {
-  return location_code === null || (source !== 'manual' && task_id === null);
-}
-
 /** Oldest first. A bought answer that was used before counts as cached. */
 function listAnswers({ db }: WorkspaceStore, site: SiteRow, { startDate, endDate }: Period): Answer[] {
   const rows = all<Row>(
     db,
     `SELECT * FROM (
-       SELECT engine, source, mentioned, cited, citations_json, location_code, task_id, observed_at,
+       SELECT engine, source, mentioned, cited, citations_json, location_code, observed_at,
          task_id IS NOT NULL
            AND row_number() OVER (PARTITION BY task_id, engine, prompt ORDER BY observed_at, id) > 1 AS is_cached
        FROM visibility_observations WHERE site_uid = :siteUid

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
-import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
+import { addSearchDays, type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -113,4 +114,16 @@ test('without two whole and recent weeks nothing is judged', async () => {
     week: null,
     longer: { postClicks: 63 },
   });
+});
+
+test('of two sites on one property, each is reviewed for its own pages', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const days = { last: LAST, count: 56, day: pages({ '/': [9, 2] }) };
+  const main = searchedSite(stores, 'north', days);
+  const part = siteIn(stores.workspace, { slug: 'shop.north', gsc_property: 'sc-domain:north.example' });
+  activateSource(stores.gsc, part, 'sc-domain:north.example');
+  addSearchDays(stores, part, 'https://north.example', days);
+  const stateOf = async (siteUid: string) => (await world.call('site.opportunityReview', { siteUid })).state;
+  expect([await stateOf(main), await stateOf(part)]).toEqual(['investigate', 'clear']);
 });

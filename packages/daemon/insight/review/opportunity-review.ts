@@ -80,7 +80,7 @@ function reviewSite(
   });
   const named = path === undefined ? null : unreadPage(site, path);
   const through = property?.dataThrough ?? null;
-  const pages = property && through && reviewedPages(stores.gsc, site, property, through, path);
+  const pages = property && through && reviewedPages(stores, site, property, through, path);
   if (!pages) {
     const state = site.gsc_property?.trim() ? 'incomplete' : 'unlinked';
     return reviewed(named, { state, confidence: 'unknown' });

@@ -24,9 +24,7 @@ export function reviewInWords(review: Review, through: string | null): Words {
       };
     case 'watch':
       return {
-        headline: page?.isGone
-          ? `Google didn't show ${name} in the latest week`
-          : `${upperFirst(name)} lost a few clicks`,
+        headline: page?.isGone ? `Google didn't show ${name} in the latest week` : `Keep an eye on ${name}`,
         reason: page?.isGone ? `It had clicks in the week before. ${clicks}`.trim() : clicks,
         next: page?.isGone ? 'Check that the page answers and that Google may list it.' : LOOK_AGAIN,
         verify: WORTH_LOOKING_INTO,
@@ -87,7 +85,7 @@ export function reviewInWords(review: Review, through: string | null): Words {
           }
         : {
             headline: 'No page lost enough clicks to look into',
-            reason: `Every page was compared up to ${plainDate(through)}, over 7 and over 28 days.`,
+            reason: `Every page was compared up to ${plainDate(through)}.`,
             next: LOOK_AGAIN,
             verify: WORTH_LOOKING_INTO,
           };
@@ -96,16 +94,17 @@ export function reviewInWords(review: Review, through: string | null): Words {
 
 function clicksInWords({ week, longer }: ReviewedPage): string {
   return [
-    ...(week ? [`It had ${compared(week)} in the week to ${plainDate(week.postEnd)}.`] : []),
-    ...(longer ? [`Over 28 days it had ${compared(longer)}.`] : []),
+    ...(week ? [`${compared(week, `in the week to ${plainDate(week.postEnd)}`)} in the week before.`] : []),
+    ...(longer ? [`${compared(longer, 'over 28 days')} in the 28 days before.`] : []),
   ].join(' ');
 }
 
-function compared({ preClicks, postClicks, clicksChange }: ReviewWindow): string {
-  const clicks = `${postClicks} ${postClicks === 1 ? 'click' : 'clicks'}, after ${preClicks}`;
-  if (clicksChange === 0 || preClicks === 0) return `${clicks} before`;
-  const percent = Math.round((100 * Math.abs(clicksChange)) / preClicks);
-  return `${clicks} before (${clicksChange < 0 ? 'down' : 'up'} ${percent}%)`;
+function compared({ preClicks, postClicks, clicksChange }: ReviewWindow, when: string): string {
+  const clicks = `${postClicks} ${postClicks === 1 ? 'click' : 'clicks'} ${when}`;
+  if (clicksChange === 0) return `${clicks}, as many as`;
+  const change = `${Math.abs(clicksChange)} ${clicksChange < 0 ? 'fewer' : 'more'}`;
+  const share = preClicks === 0 ? '' : ` (${Math.round((100 * Math.abs(clicksChange)) / preClicks)}%)`;
+  return `${clicks}, ${change}${share} than`;
 }
 
 function pageName(url: string): string {

@@ -1,11 +1,13 @@
-import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getWatchedSearchRows } from '#engine/storage/warehouse/window-figures.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { comparePages, losingPages } from '../search/compare-pages.ts';
 import { pageAddresses, typedPath } from '../search/page-address.ts';
 import { coversAll } from '../search/row-coverage.ts';
@@ -27,10 +29,12 @@ interface Comparison {
 
 /** So many losses are looked through in each comparison, since some pages are frozen or worked on already. */
 const MOST_LOSSES = 10;
+/** Read in their place, since some may be pages of another site on the same property. */
+const MOST_READ = 50;
 
 /** The pages that lost most clicks lately, or the one under a path. Null while too many days are missing. */
 export function reviewedPages(
-  gsc: GscStore,
+  { gsc, workspace }: TaskStores,
   site: SiteRow,
   property: SearchProperty,
   through: string,
@@ -38,9 +42,12 @@ export function reviewedPages(
 ): ReviewedPage[] | null {
   const weeks = { days: 7, ...periodsEnding(through, 7) };
   const months = { days: 28, ...periodsEnding(through, 28) };
+  const isOwn = ownPages(workspace, site);
+  const losses = (periods: typeof weeks) =>
+    losingPages(gsc, property, periods, MOST_READ).filter(isOwn).slice(0, MOST_LOSSES);
   const addresses =
     path === undefined
-      ? [weeks, months].flatMap((periods) => losingPages(gsc, property, periods, MOST_LOSSES))
+      ? [...losses(weeks), ...losses(months)]
       : pageAddresses(site, typedPath(site, path) ?? path);
   const compare = (periods: typeof weeks): Comparison => {
     const { movements, ...coverage } = comparePages(gsc, property, addresses, periods);
@@ -73,6 +80,13 @@ export function reviewedPages(
     isGone: week.isWhole && (before.get(url) ?? 0) > 0 && !latest.has(url),
   }));
   return path === undefined ? pages : pages.sort((a, b) => clicksOf(b) - clicksOf(a)).slice(0, 1);
+}
+
+/** A property can hold several sites, and each page is reviewed for one of them. */
+function ownPages(workspace: WorkspaceStore, { site_uid }: SiteRow): (address: string) => boolean {
+  const others = listSites(workspace).filter((site) => site.site_uid !== site_uid);
+  const domains = new Set(others.map(({ domain }) => domain));
+  return (address) => !domains.has(normalizeDomain(address));
 }
 
 /** Of the addresses that a page has, the others mostly redirect to one. */

@@ -5,6 +5,7 @@ import { useCall } from './bridge/use-call.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
+import type { InboxPosition } from './screens/inbox/inbox-position.ts';
 import { RecoveryScreen } from './screens/setup/recovery-screen.tsx';
 import { SetupScreen } from './screens/setup/setup-screen.tsx';
 import { SETUP_STEP_TITLES } from './screens/setup/setup-step-titles.ts';
@@ -60,6 +61,7 @@ export function App({ brandMarkSrc }: AppProps) {
     openTarget,
     siteUids ?? null,
   );
+  const inboxPosition = useRef<InboxPosition | null>(null);
   const rail = useRailState();
   const theme = useTheme(settings.data?.theme);
   const [isPaletteOpen, setIsPaletteOpen] = useState(false);
@@ -165,7 +167,8 @@ export function App({ brandMarkSrc }: AppProps) {
               <ScreenBoundary key={places.destination}>
                 <OpenScreen
                   places={places}
-                  sites={sites}
+                  rows={rows}
+                  inboxPosition={inboxPosition}
                   themeMode={theme.mode}
                   onChangeTheme={theme.change}
                   onOpenSetup={setup.openAgain}

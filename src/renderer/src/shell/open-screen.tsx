@@ -1,6 +1,8 @@
+import type { RefObject } from 'react';
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import { NotBuilt } from '../screens/not-built.tsx';
+import type { InboxPosition } from '../screens/inbox/inbox-position.ts';
+import { InboxScreen } from '../screens/inbox/inbox-screen.tsx';
 import { PortfolioScreen } from '../screens/portfolio/portfolio-screen.tsx';
 import { ProspectsScreen } from '../screens/prospects/prospects-screen.tsx';
 import { SettingsScreen } from '../screens/settings/settings-screen.tsx';
@@ -10,21 +12,43 @@ import type { Places } from './use-whereabouts.ts';
 
 interface OpenScreenProps {
   places: Places;
-  sites: readonly PortfolioRow[];
+  /** Absent until the portfolio was read */
+  rows: readonly PortfolioRow[] | undefined;
+  /** Where the Inbox was left */
+  inboxPosition: RefObject<InboxPosition | null>;
   themeMode: ThemeMode;
   onChangeTheme: (mode: ThemeMode) => void;
   onOpenSetup: () => void;
 }
 
 /** The one screen that is open, with what was asked for in it. */
-export function OpenScreen({ places, sites, themeMode, onChangeTheme, onOpenSetup }: OpenScreenProps) {
+export function OpenScreen({ places, rows, inboxPosition, ...frame }: OpenScreenProps) {
+  const sites = rows ?? [];
   const { siteUid, current, focusRequest, change, openSite, openSettings } = places;
   const focus = current?.focus ?? null;
   const nonce = focus ? focusRequest?.nonce : undefined;
 
   switch (places.destination) {
     case 'inbox':
-      return <NotBuilt title="Inbox" what="What needs you across every site" />;
+      return (
+        <InboxScreen
+          siteCount={sites.length}
+          portfolio={rows}
+          position={inboxPosition}
+          focusNonce={nonce}
+          opportunityNonce={focus === 'opportunity-inbox' ? nonce : undefined}
+          onOpenTarget={places.openTarget}
+          onOpenSite={openSite}
+          onOpenSettings={openSettings}
+          onOpenPortfolioAdd={places.addSite}
+          onOpenOpportunity={(uid, url) =>
+            places.openTarget(
+              { view: 'site', siteUid: uid, lens: 'investigation', focus: inboxFocus.investigationWeek },
+              url,
+            )
+          }
+        />
+      );
     case 'portfolio':
       return <PortfolioScreen onSelectSite={openSite} />;
     case 'site': {
@@ -62,9 +86,9 @@ export function OpenScreen({ places, sites, themeMode, onChangeTheme, onOpenSetu
           group={places.settingsGroup}
           onSelectSite={(uid) => change({ siteUid: uid })}
           onSelectGroup={(settingsGroup) => change({ settingsGroup })}
-          themeMode={themeMode}
-          onChangeTheme={onChangeTheme}
-          onOpenSetup={onOpenSetup}
+          themeMode={frame.themeMode}
+          onChangeTheme={frame.onChangeTheme}
+          onOpenSetup={frame.onOpenSetup}
         />
       );
   }

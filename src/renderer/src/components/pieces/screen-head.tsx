@@ -23,11 +23,11 @@ export function ScreenHead({ title, note, actions }: ScreenHeadProps) {
 }
 
 /** Tabs, then filters, standing on the rule from which the screen hangs: the `Columns` or `Section` below. */
-export function ScreenTools(props: ComponentProps<'div'>) {
-  return <div className={styles.tools} {...props} />;
+export function ScreenTools({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={`${styles.tools} ${className ?? ''}`} {...props} />;
 }
 
 /** Fields that only change what is shown: they work without the service too. */
-export function Filters(props: ComponentProps<'div'>) {
-  return <div className={styles.filters} data-offline-ok="" {...props} />;
+export function Filters({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={`${styles.filters} ${className ?? ''}`} data-offline-ok="" {...props} />;
 }

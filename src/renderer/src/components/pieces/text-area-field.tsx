@@ -10,16 +10,18 @@ interface TextAreaFieldProps extends FieldProps, TextArea {
 }
 
 /** Text of several lines. It grows with what is typed, from the number of rows given. */
-export function TextAreaField({ value, onChange, ...props }: TextAreaFieldProps) {
+export function TextAreaField({ value, onChange, rows = 3, ...props }: TextAreaFieldProps) {
   const { label, hint, error, layout, id, ...textArea } = props;
   return (
     <Field {...{ label, hint, error, layout, id }}>
       {(control) => (
         <textarea
-          rows={3}
           {...textArea}
           {...control}
+          rows={rows}
           className={styles.input}
+          // The browser forgets the rows of a field that grows.
+          style={{ minHeight: `calc(${rows}lh + 12px)` }}
           value={value}
           onChange={(event) => onChange(event.target.value)}
         />

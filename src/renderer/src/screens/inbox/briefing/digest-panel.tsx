@@ -1,0 +1,151 @@
+import { ArrowRight, Copy } from 'lucide-react';
+import { type FocusEvent, useEffect, useState } from 'react';
+import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { plainAge } from '#shared/plain-age.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { Banner } from '../../../components/pieces/banner.tsx';
+import { Button } from '../../../components/pieces/button.tsx';
+import { Pager } from '../../../components/pieces/pager.tsx';
+import { StandingPanel } from '../standing-panel.tsx';
+import { AlertSection } from './alert-section.tsx';
+import { briefingText } from './briefing-text.ts';
+import { dateLabel } from './briefing-words.ts';
+import styles from './digest-panel.module.css';
+import { readBriefing, siteAndTitle } from './read-briefing.ts';
+import { SiteRow } from './site-row.tsx';
+
+interface DigestPanelProps {
+  /** Null for all sites. Empty for the workspace, which has no briefing. */
+  siteUid?: string | null;
+  /** As the Inbox shows them */
+  entries?: readonly InboxEntry[];
+  /** Without it no site is shown. */
+  onOpenSite?: (siteUid: string) => void;
+  onInvestigate: (siteUid: string) => void;
+  onReview?: (entry: InboxEntry) => void;
+}
+
+const PAGE_SIZE = 12;
+const COPY_STATUS_MS = 2500;
+
+/** What happened since yesterday: one line, and all of it for those who open it. */
+export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanelProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [offset, setOffset] = useState(0);
+  const digest = useCall('alerts.digest', {}, { invalidateDomains: ['triage'] });
+  const daily = useCall('briefing.daily', siteUid ? { siteUids: [siteUid] } : { offset }, {
+    enabled: on.onOpenSite !== undefined && siteUid !== '',
+    invalidateDomains: ['sites', 'runs', 'timeline', 'triage'],
+  });
+  const page = daily.data;
+  // Sites may have gone, and their page with them.
+  if (page && offset > 0 && page.total <= offset) setOffset(0);
+
+  const briefing = readBriefing({ siteUid, entries, digest: digest.data, page });
+  const { sites, isPaged, alerts, headline, reviewFirst } = briefing;
+  const isAnswered = [digest, daily].some(({ data, error }) => data !== undefined || error !== undefined);
+  if (siteUid === '' || !isAnswered) return null;
+
+  const since = digest.data && (plainAge(digest.data.since) ?? digest.data.since);
+  return (
+    <StandingPanel
+      title="Daily briefing"
+      note={page && dateLabel(page.generatedAt)}
+      summary={briefing.sentence || digest.error?.message || 'Review weekly traffic and recent alerts.'}
+      isOpen={isOpen}
+      onToggle={() => setIsOpen(!isOpen)}
+      data-focus={inboxFocus.digest}
+      // The window has led here, to read it.
+      onFocus={({ target, currentTarget }: FocusEvent) => target === currentTarget && setIsOpen(true)}
+    >
+      {reviewFirst && on.onReview && (
+        <button type="button" className={styles.first} onClick={() => on.onReview?.(reviewFirst)}>
+          <span className="strong">Review first</span>
+          <span className="clip">{siteAndTitle(reviewFirst)}</span>
+          <span className={styles.step}>
+            {reviewFirst.action.label}
+            <ArrowRight />
+          </span>
+        </button>
+      )}
+      {page && sites.length > 0 && on.onOpenSite && (
+        <div>
+          <header className={styles.head}>
+            <h3 className="strong">Weekly search and traffic</h3>
+            <CopyButton
+              label={isPaged ? 'Copy this page' : 'Copy brief'}
+              text={() => briefingText(page, briefing, digest.data)}
+            />
+          </header>
+          <p className={styles.columns}>
+            <span>Site</span>
+            <span>Google Search</span>
+            <span>Organic · GA4</span>
+          </p>
+          <ul className={styles.sites}>
+            {sites.map((site) => (
+              <li key={site.siteUid}>
+                <SiteRow site={site} open={on.onOpenSite!} investigate={on.onInvestigate} />
+              </li>
+            ))}
+          </ul>
+          <Pager start={offset} size={PAGE_SIZE} count={page.total} things="sites" onStart={setOffset} />
+        </div>
+      )}
+      {daily.loading && !page && (
+        <p role="status" className="muted">
+          Reading weekly traffic…
+        </p>
+      )}
+      {daily.error && <Unread text="Weekly traffic unavailable." onRetry={daily.reload} />}
+      {digest.error && <Unread text="Could not read the alert history." onRetry={digest.reload} />}
+      {digest.data && (
+        <p>
+          <b className="strong">Since the last digest</b> {headline} <span className="muted">{since}</span>
+        </p>
+      )}
+      <AlertSection title="Opened" items={alerts.opened} />
+      <AlertSection title="Got worse" items={alerts.worsened} />
+      <AlertSection title="Cleared" items={alerts.cleared} />
+      <AlertSection title="Still needs a decision" items={alerts.needsDecision} />
+    </StandingPanel>
+  );
+}
+
+function Unread({ text, onRetry }: { text: string; onRetry: () => void }) {
+  return (
+    <Banner
+      tone="fail"
+      actions={
+        <Button size="small" onClick={onRetry}>
+          Retry
+        </Button>
+      }
+    >
+      {text}
+    </Banner>
+  );
+}
+
+function CopyButton({ label, text }: { label: string; text: () => string }) {
+  const [status, setStatus] = useState('');
+  useEffect(() => {
+    if (!status) return;
+    const timer = setTimeout(() => setStatus(''), COPY_STATUS_MS);
+    return () => clearTimeout(timer);
+  }, [status]);
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(text());
+      setStatus('Copied');
+    } catch {
+      setStatus('Clipboard unavailable');
+    }
+  }
+  return (
+    <Button size="small" icon={Copy} data-offline-ok="" onClick={copy}>
+      <span aria-live="polite">{status || label}</span>
+    </Button>
+  );
+}

@@ -1,0 +1,68 @@
+import { Clock, Undo2, X } from 'lucide-react';
+import { Button, IconButton } from '../../../components/pieces/button.tsx';
+import styles from './entry-row.module.css';
+import type { EntryRowProps } from './entry-row.tsx';
+
+const DISMISS_BLOCKED = 'Data has stopped, so this can be snoozed but not dismissed until it is fixed.';
+
+/** The entry's one primary action, and what else can become of it. */
+export function EntryButtons({ title, ...props }: EntryRowProps & { title: string }) {
+  const { entry, acts, isOpen, isSelected, isPending, parts } = props;
+  const { key, action, canDismiss, label } = entry;
+  if (!isOpen)
+    return (
+      <div className={styles.buttons}>
+        <Button
+          size="small"
+          look={isSelected ? undefined : 'quiet'}
+          icon={Undo2}
+          aria-label={`Restore to the Inbox: ${title}`}
+          disabled={isPending && 'This is being saved.'}
+          onClick={() => acts.restore(key, title)}
+        >
+          Restore
+        </Button>
+      </div>
+    );
+
+  function dismiss() {
+    if (!canDismiss)
+      acts.say({
+        error: `“${label}” means data has stopped, so it can be snoozed but not dismissed until it is fixed.`,
+      });
+    else if (!isPending) acts.dismiss(entry);
+  }
+  return (
+    <div className={styles.buttons}>
+      <Button
+        size="small"
+        look={isSelected ? 'primary' : 'quiet'}
+        arrow
+        aria-label={`${action.label}: ${title}`}
+        data-primary=""
+        onClick={() => acts.run(entry)}
+      >
+        {action.label}
+      </Button>
+      <span className={styles.later}>
+        <IconButton
+          icon={Clock}
+          size="small"
+          label={`Snooze: ${title}`}
+          tip="Snooze"
+          aria-expanded={parts.includes('snooze')}
+          onClick={() => acts.toggle('snooze', key)}
+        />
+        {/* It stays within reach, to say why an entry can't be dismissed. */}
+        <IconButton
+          icon={X}
+          size="small"
+          label={`Dismiss: ${title}`}
+          tip={canDismiss ? 'Dismiss' : DISMISS_BLOCKED}
+          aria-disabled={!canDismiss || isPending}
+          onClick={dismiss}
+        />
+      </span>
+    </div>
+  );
+}

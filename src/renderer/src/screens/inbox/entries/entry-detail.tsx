@@ -1,0 +1,25 @@
+import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import { keyToWords } from '#shared/key-to-words.ts';
+import { Disclosure } from '../../../components/pieces/disclosure.tsx';
+
+/** Longer lists of missing days would fill the Inbox. */
+const MOST_COVERAGE = 210;
+
+/** What happened, in the service's words. */
+export function EntryDetail({ kind, detail }: Pick<InboxEntry, 'kind' | 'detail'>) {
+  if (!detail) return null;
+  if (kind === 'gsc_coverage' && detail.length > MOST_COVERAGE)
+    return (
+      <Disclosure summary="View coverage details">
+        <p>{detail}</p>
+      </Disclosure>
+    );
+  return <p>{kind === 'site_unreachable' ? nameFailures(detail) : detail}</p>;
+}
+
+/** "could not be reached (dns_failure)" for people */
+export function nameFailures(detail: string): string {
+  return detail.replace(/(?<=could not be reached \()[a-z_]+(?=[,)])/g, (code) =>
+    code === 'dns_failure' ? 'DNS lookup failed' : keyToWords(code),
+  );
+}

@@ -1,0 +1,40 @@
+import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { EntryPart, InboxPosition } from '../inbox-position.ts';
+import styles from './entry-list.module.css';
+import { type EntryActs, EntryRow } from './entry-row.tsx';
+
+interface EntryListProps extends Pick<InboxPosition, 'view' | 'selected' | 'opened'> {
+  label: string;
+  entries: readonly InboxEntry[];
+  acts: EntryActs;
+  pending: ReadonlySet<string>;
+  /** Nothing is missing from it. */
+  isComplete: boolean;
+}
+
+const NO_PARTS: readonly EntryPart[] = [];
+
+export function EntryList({ entries, acts, pending, view, selected, opened, ...props }: EntryListProps) {
+  return (
+    <ol className={styles.entries} aria-label={props.label} data-complete={props.isComplete}>
+      {entries.map((entry, at) => (
+        <EntryRow
+          key={entry.key}
+          entry={entry}
+          acts={acts}
+          isOpen={view === 'open'}
+          isSelected={entry.key === selected.key}
+          isPending={pending.has(entry.key)}
+          isFirst={view === 'open' && at > 0 && entries[at - 1]!.severity !== entry.severity}
+          parts={partsOf(entry, opened)}
+        />
+      ))}
+    </ol>
+  );
+}
+
+/** The same empty list for all that are closed: they needn't be drawn again. */
+function partsOf({ key }: InboxEntry, opened: InboxPosition['opened']): readonly EntryPart[] {
+  const parts = opened.filter((other) => other.key === key).map(({ part }) => part);
+  return parts.length > 0 ? parts : NO_PARTS;
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { localCalendarDay } from '../../../components/format/dates.ts';
+import { Button } from '../../../components/pieces/button.tsx';
+import { TextField } from '../../../components/pieces/text-field.tsx';
+import { SNOOZE_PRESETS, snoozeForDays, snoozeLimit, snoozeUntilDay } from '../actions/snooze.ts';
+import styles from './entry-row.module.css';
+
+interface SnoozeChoicesProps {
+  entry: InboxEntry;
+  isPending: boolean;
+  onSnooze: (until: string) => void;
+}
+
+/** For how long an entry is put off. */
+export function SnoozeChoices({ entry, isPending, onSnooze }: SnoozeChoicesProps) {
+  const [day, setDay] = useState('');
+  const dayStart = snoozeUntilDay(day);
+  const limit = snoozeLimit(entry.dataStopped);
+  // With a reason the buttons keep the keyboard's focus while they wait.
+  const busy = isPending && 'This is being saved.';
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
+    <div role="group" aria-label={`Snooze “${entry.title}” for`} className={styles.snooze}>
+      {SNOOZE_PRESETS.filter(({ days }) => days <= limit).map(({ label, days }, at) => (
+        <Button
+          key={days}
+          size="small"
+          // Opened by the keyboard or the mouse, the choice begins here.
+          autoFocus={at === 0}
+          disabled={busy}
+          onClick={() => onSnooze(snoozeForDays(days))}
+        >
+          {label}
+        </Button>
+      ))}
+      <TextField
+        label="Snooze until the start of"
+        layout="bare"
+        type="date"
+        min={addDays(localCalendarDay(), 1)}
+        value={day}
+        onChange={setDay}
+      />
+      <Button size="small" disabled={busy || !dayStart} onClick={() => dayStart && onSnooze(dayStart)}>
+        Snooze Until Date
+      </Button>
+      {entry.dataStopped && <p>Data has stopped: at most {limit} days.</p>}
+    </div>
+  );
+}

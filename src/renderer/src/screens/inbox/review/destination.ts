@@ -1,0 +1,39 @@
+import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+
+interface Destination {
+  label: string;
+  target: InboxTarget;
+}
+
+/** Where a review's next step is taken. */
+export function destination({
+  siteUid,
+  state,
+  workOrderId,
+}: Pick<OpportunityReview, 'siteUid' | 'state' | 'workOrderId'>): Destination {
+  const site = (lens: InboxSiteLens, focus: string | null): InboxTarget => ({
+    view: 'site',
+    siteUid,
+    lens,
+    focus,
+  });
+  if (workOrderId !== null)
+    return { label: 'Open work order', target: site('work_orders', inboxFocus.workOrder(workOrderId)) };
+  switch (state) {
+    case 'unlinked': {
+      const focus = inboxFocus.setting('gsc_property');
+      return { label: 'Link Search Console', target: { view: 'settings', tab: 'profile', siteUid, focus } };
+    }
+    case 'incomplete':
+    case 'stale':
+      return { label: 'Check coverage', target: site('timeline', inboxFocus.check('search_console')) };
+    case 'frozen':
+    case 'blocked':
+      return { label: 'Open timeline', target: site('timeline', null) };
+    default:
+      return { label: 'Open investigation', target: site('investigation', inboxFocus.investigationWeek) };
+  }
+}

@@ -1,0 +1,22 @@
+import { useEffect, useRef } from 'react';
+
+/**
+ * Keeps the keyboard in an area when what had its focus is gone: a dismissed entry, a form that closed, the button of a
+ * message. The browser would begin anew at the top of the window.
+ */
+export function useKeptFocus(findNext: () => HTMLElement | null | undefined) {
+  const hadFocus = useRef(false);
+  useEffect(() => {
+    if (hadFocus.current && document.activeElement === document.body)
+      findNext()?.focus({ preventScroll: true });
+  });
+  return {
+    onFocus() {
+      hadFocus.current = true;
+    },
+    // Not told of what is removed
+    onBlur() {
+      hadFocus.current = false;
+    },
+  };
+}

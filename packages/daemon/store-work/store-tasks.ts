@@ -52,6 +52,11 @@ export const storeTasks = {
     ReadonlySet<string>,
     Map<string, SearchFigures>
   >,
+  storedConditions: { writes: false, run: storedConditions } satisfies StoreTask<Date, Condition[]>,
+  describeCrawlProblems: { writes: false, run: describeCrawlProblems } satisfies StoreTask<
+    Condition[],
+    Condition[]
+  >,
   siteHistory: { writes: false, run: siteHistory } satisfies StoreTask<
     SiteHistoryInput & { now: Date },
     SiteHistory
@@ -59,11 +64,6 @@ export const storeTasks = {
   siteWatches: { writes: false, run: siteWatches } satisfies StoreTask<
     { siteUid: string; now: Date },
     SiteWatches
-  >,
-  storedConditions: { writes: false, run: storedConditions } satisfies StoreTask<Date, Condition[]>,
-  describeCrawlProblems: { writes: false, run: describeCrawlProblems } satisfies StoreTask<
-    Condition[],
-    Condition[]
   >,
   dailyBriefing: { writes: false, run: dailyBriefing } satisfies StoreTask<
     BriefingInput & { now: Date },

@@ -8,7 +8,7 @@ import { parsePageUrl } from '#shared/page-url.ts';
 import { sum } from '#shared/timeline/known-values.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
-type Sql = Record<'siteUid' | 'startDate' | 'endDate', string>;
+type SiteDays = Record<'siteUid' | 'startDate' | 'endDate', string>;
 
 interface CountedDay {
   date: string;
@@ -37,7 +37,7 @@ export function siteEvents(
   return events.sort((a, b) => b.date.localeCompare(a.date) || KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind));
 }
 
-function releases({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
+function releases({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
   return all(
     db,
     `SELECT release_date AS date, 'release' AS kind, label FROM site_releases
@@ -47,7 +47,7 @@ function releases({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
 }
 
 /** Pages that differ from how they looked the time before. The edit itself may be older. */
-function pageChanges({ db }: WorkspaceStore, site: SiteRow, range: Sql): HistoryEvent[] {
+function pageChanges({ db }: WorkspaceStore, site: SiteRow, range: SiteDays): HistoryEvent[] {
   const { startDate, endDate } = range;
   const changes = all<{ page_url: string; observed_at: string }>(
     db,
@@ -83,7 +83,7 @@ function pageChanges({ db }: WorkspaceStore, site: SiteRow, range: Sql): History
 }
 
 /** The last look of each day at the home page. */
-function siteChecks({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
+function siteChecks({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
   const days = all<{ date: string; status: number | null }>(
     db,
     `SELECT substr(started_at, 1, 10) AS date, summary_json ->> 'httpStatus' AS status, max(started_at)
@@ -101,7 +101,7 @@ function siteChecks({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
   }));
 }
 
-function crawls({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
+function crawls({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
   const days = all<CountedDay>(
     db,
     `SELECT substr(observed_at, 1, 10) AS date, count(DISTINCT page_url) AS count FROM page_content_hashes
@@ -112,7 +112,7 @@ function crawls({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
   return days.map((day) => ({ date: day.date, kind: 'crawl', label: `${count(day.count, 'page')} crawled` }));
 }
 
-function rankChecks({ db }: WorkspaceStore, range: Sql): HistoryEvent[] {
+function rankChecks({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
   const days = all<CountedDay>(
     db,
     `SELECT observed_date AS date, count(*) AS count FROM rank_observations

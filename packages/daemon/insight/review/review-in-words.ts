@@ -61,7 +61,10 @@ export function reviewInWords(review: Review, through: string | null): Words {
       };
     case 'incomplete':
       return {
-        headline: 'Two full weeks of searches are missing',
+        headline:
+          through === null
+            ? 'No searches have been collected yet'
+            : 'The latest two weeks of searches have gaps',
         reason: 'A page can be compared only when every row of both weeks is there.',
         next: 'Check which days are missing, and collect them.',
         verify: 'Whether the latest 14 days are all collected.',

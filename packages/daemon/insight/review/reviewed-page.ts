@@ -1,3 +1,4 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getWatchedSearchRows } from '#engine/storage/warehouse/window-figures.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -58,28 +59,28 @@ export function reviewedPages(
   };
   const [week, longer] = [compare(weeks), compare(months)];
   if (!week.isWhole && !longer.isWhole) return null;
-  const clicksIn = ({ startDate, endDate }: Period) => {
-    const { siteUid, sourceId } = property;
-    const rows = getWatchedSearchRows(
-      gsc,
-      siteUid,
-      sourceId,
-      'page',
-      addresses,
-      startDate,
-      endDate,
-      UNFILTERED,
-    );
-    return new Map(rows.map(({ key, clicks }) => [key, clicks]));
-  };
-  const [before, latest] = [clicksIn(weeks.previous), clicksIn(weeks.current)];
+  const gone = week.isWhole ? goneAddresses(gsc, property, addresses, weeks) : new Set();
   const pages = [...new Set(addresses)].map((url) => ({
     url,
     week: week.windows.get(url) ?? null,
     longer: longer.windows.get(url) ?? null,
-    isGone: week.isWhole && (before.get(url) ?? 0) > 0 && !latest.has(url),
+    isGone: gone.has(url),
   }));
   return path === undefined ? pages : pages.sort((a, b) => clicksOf(b) - clicksOf(a)).slice(0, 1);
+}
+
+/** Those that had clicks in the earlier period and have no row in the latest. */
+function goneAddresses(
+  gsc: GscStore,
+  { siteUid, sourceId }: SearchProperty,
+  addresses: string[],
+  { previous, current }: TwoPeriods,
+): Set<string> {
+  const rowsIn = ({ startDate, endDate }: Period) =>
+    getWatchedSearchRows(gsc, siteUid, sourceId, 'page', addresses, startDate, endDate, UNFILTERED);
+  const latest = new Set(rowsIn(current).map(({ key }) => key));
+  const before = rowsIn(previous).filter(({ key, clicks }) => clicks > 0 && !latest.has(key));
+  return new Set(before.map(({ key }) => key));
 }
 
 /** A property can hold several sites, and each page is reviewed for one of them. */

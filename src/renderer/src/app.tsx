@@ -16,7 +16,7 @@ import { OfflineGate } from './shell/offline/offline-gate.tsx';
 import { OfflineState } from './shell/offline/offline-state.tsx';
 import { OpenScreen } from './shell/open-screen.tsx';
 import { CommandPalette } from './shell/palette/command-palette.tsx';
-import { frameCommands } from './shell/palette/frame-commands.ts';
+import { paletteActions } from './shell/palette/palette-actions.ts';
 import { LeftRail } from './shell/rail/left-rail.tsx';
 import { useRailState } from './shell/rail/use-rail-state.ts';
 import { ScreenBoundary } from './shell/screen-boundary.tsx';
@@ -51,29 +51,29 @@ export function App({ brandMarkSrc }: AppProps) {
   const places = useWhereabouts(sites[0]?.site_uid ?? null);
   const { current, navigate, openSite, openSettings, openTarget } = places;
   const activeSite = sites.find(({ site_uid }) => site_uid === places.siteUid);
-  const setup = useSetupGuide(siteCount, () => places.change({ isSetupOpen: true }));
-  const setupProgress = places.isSetupOpen ? setup.progress : null;
+  const setup = useSetupGuide(siteCount, () => places.change({ setupOpen: true }));
+  const setupProgress = places.setupOpen ? setup.progress : null;
   const recovery = useRecovery(service);
 
-  const siteUids = useMemo(() => rows && new Set(rows.map(({ site_uid }) => site_uid)), [rows]);
+  const siteIds = useMemo(() => rows && new Set(rows.map(({ site_uid }) => site_uid)), [rows]);
   const history = useWorkspaceHistory(
     setupProgress || recovery.status ? null : current,
     openTarget,
-    siteUids ?? null,
+    siteIds ?? null,
   );
   const inboxPosition = useRef<InboxPosition | null>(null);
   const rail = useRailState();
   const theme = useTheme(settings.data?.theme);
-  const [isPaletteOpen, setIsPaletteOpen] = useState(false);
-  const [isActivityOpen, setIsActivityOpen] = useState(false);
+  const [paletteOpen, setPaletteOpen] = useState(false);
+  const [activityOpen, setActivityOpen] = useState(false);
   const toggleActivity = () => {
     // It would open behind the palette.
-    setIsPaletteOpen(false);
-    setIsActivityOpen(!isActivityOpen);
+    setPaletteOpen(false);
+    setActivityOpen(!activityOpen);
   };
   useFrameShortcuts({
     onToggleRail: rail.toggle,
-    onTogglePalette: () => setIsPaletteOpen(!isPaletteOpen),
+    onTogglePalette: () => setPaletteOpen(!paletteOpen),
     onToggleActivity: toggleActivity,
   });
 
@@ -117,8 +117,8 @@ export function App({ brandMarkSrc }: AppProps) {
           breadcrumb={
             setupStep ? ['Setup guide', SETUP_STEP_TITLES[setupStep]] : breadcrumbOf(places, activeSite, rows)
           }
-          onOpenPalette={() => setIsPaletteOpen(true)}
-          activityOpen={isActivityOpen}
+          onOpenPalette={() => setPaletteOpen(true)}
+          activityOpen={activityOpen}
           onToggleActivity={toggleActivity}
           status={service.status}
           onOpenSettingsGroup={openSettings}
@@ -149,7 +149,7 @@ export function App({ brandMarkSrc }: AppProps) {
             <SetupScreen
               progress={setupProgress}
               onProgress={setup.setProgress}
-              onClose={() => places.change({ isSetupOpen: false })}
+              onClose={() => places.change({ setupOpen: false })}
               sites={sites}
               portfolioError={portfolio.error}
               portfolioStale={portfolio.stale}
@@ -177,18 +177,18 @@ export function App({ brandMarkSrc }: AppProps) {
             </OfflineGate>
           )}
         </main>
-        <ActivityTapeDrawer open={isActivityOpen} onClose={() => setIsActivityOpen(false)} />
+        <ActivityTapeDrawer open={activityOpen} onClose={() => setActivityOpen(false)} />
         <LiveAnnouncer />
-        {isPaletteOpen && (
+        {paletteOpen && (
           <CommandPalette
             sites={sites}
-            actions={frameCommands({
+            actions={paletteActions({
               places,
               sites,
               activeSite,
               theme: resolveEffectiveTheme(theme.mode),
               onChangeTheme: theme.change,
-              isActivityOpen,
+              activityOpen,
               onToggleActivity: toggleActivity,
               isRailCollapsed: rail.collapsed,
               onToggleRail: rail.toggle,
@@ -196,7 +196,7 @@ export function App({ brandMarkSrc }: AppProps) {
               onOpenSetup: setup.openAgain,
             })}
             onOpenSite={openSite}
-            onClose={() => setIsPaletteOpen(false)}
+            onClose={() => setPaletteOpen(false)}
           />
         )}
         <Tooltips />

@@ -32,7 +32,8 @@ export function useWhereabouts(firstSiteUid: string | null) {
         setAt((before) => atSettings(before, where)),
       openTarget: (target: AnyTarget, opportunityUrl?: string) =>
         setAt((before) => atTarget(before, target, firstSiteUid, opportunityUrl)),
-      addSite: () => setAt((before) => ({ ...atDestination(before, 'portfolio'), isAddingSite: true })),
+      addSite: () =>
+        setAt((before) => ({ ...atDestination(before, 'portfolio'), openAddSiteOnPortfolio: true })),
       /** Changes only what its name says: for the pickers and tabs within a screen. */
       change,
     };

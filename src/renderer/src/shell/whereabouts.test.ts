@@ -23,9 +23,9 @@ test('a screen comes back with its site and lens, but without the record that wa
 });
 
 test('the setup guide gives way to another place, not to the one behind it', () => {
-  const guided = { ...atSite(START, 'abc', 'timeline'), isSetupOpen: true };
+  const guided = { ...atSite(START, 'abc', 'timeline'), setupOpen: true };
   const place = { view: 'site', siteUid: 'abc', lens: 'timeline', focus: 'run:1' } as const;
-  expect(atTarget(guided, place, null)).toMatchObject({ isSetupOpen: true, focusRequest: { target: place } });
-  expect(atTarget(guided, { ...place, lens: 'ai' }, null).isSetupOpen).toBe(false);
-  expect(atDestination(guided, 'site').isSetupOpen).toBe(false);
+  expect(atTarget(guided, place, null)).toMatchObject({ setupOpen: true, focusRequest: { target: place } });
+  expect(atTarget(guided, { ...place, lens: 'ai' }, null).setupOpen).toBe(false);
+  expect(atDestination(guided, 'site').setupOpen).toBe(false);
 });

@@ -26,9 +26,9 @@ export interface Whereabouts {
   settingsGroup: SettingsGroupId;
   focusRequest: FocusRequest | null;
   /** The setup guide stands in front of the screens. */
-  isSetupOpen: boolean;
+  setupOpen: boolean;
   /** The portfolio opens its form when it shows next. */
-  isAddingSite: boolean;
+  openAddSiteOnPortfolio: boolean;
 }
 
 export const START: Whereabouts = {
@@ -37,12 +37,12 @@ export const START: Whereabouts = {
   siteLens: 'timeline',
   settingsGroup: 'connections',
   focusRequest: null,
-  isSetupOpen: false,
-  isAddingSite: false,
+  setupOpen: false,
+  openAddSiteOnPortfolio: false,
 };
 
 export function atDestination(at: Whereabouts, destination: Destination): Whereabouts {
-  return { ...at, destination, focusRequest: null, isSetupOpen: false, isAddingSite: false };
+  return { ...at, destination, focusRequest: null, setupOpen: false, openAddSiteOnPortfolio: false };
 }
 
 export function atSite(at: Whereabouts, siteUid: string, siteLens: InboxSiteLens): Whereabouts {
@@ -68,7 +68,7 @@ export function atTarget(
   const isHere = sameTarget(currentTarget(at, firstSiteUid), place);
   const next = {
     ...atDestination(at, place.view),
-    isSetupOpen: at.isSetupOpen && isHere,
+    setupOpen: at.setupOpen && isHere,
     focusRequest: place.focus ? { target: place, nonce: Date.now(), opportunityUrl } : null,
   };
   if (place.view === 'site') return { ...next, siteUid: place.siteUid, siteLens: place.lens };

@@ -27,13 +27,13 @@ export function findStep(
   { entries, index }: PlaceHistory,
   step: -1 | 1,
   current: AppTarget | null,
-  siteUids: ReadonlySet<string> | null,
+  siteIds: ReadonlySet<string> | null,
 ): number | null {
   if (!current) return null;
   for (let at = index + step; at >= 0 && at < entries.length; at += step) {
     const entry = entries[at]!;
     const siteUid = 'siteUid' in entry ? entry.siteUid : null;
-    const isGone = Boolean(siteUid && siteUids && !siteUids.has(siteUid));
+    const isGone = Boolean(siteUid && siteIds && !siteIds.has(siteUid));
     if (!isGone && !sameTarget(entry, current)) return at;
   }
   return null;

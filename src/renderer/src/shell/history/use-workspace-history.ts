@@ -17,7 +17,7 @@ export interface WorkspaceHistory {
 export function useWorkspaceHistory(
   current: AppTarget | null,
   open: (place: AppTarget) => void,
-  siteUids: ReadonlySet<string> | null,
+  siteIds: ReadonlySet<string> | null,
 ): WorkspaceHistory {
   const [history, setHistory] = useState(NO_HISTORY);
   /** The place that the window was opened for. The screen that shows before it is no place anybody went to. */
@@ -31,7 +31,7 @@ export function useWorkspaceHistory(
   }, [current]);
 
   function goTo(step: -1 | 1) {
-    const index = findStep(history, step, current, siteUids);
+    const index = findStep(history, step, current, siteIds);
     if (index === null) return null;
     return () => {
       setHistory({ ...history, index });

@@ -14,7 +14,7 @@ interface Frame {
   /** The palette on screen */
   theme: 'dark' | 'light';
   onChangeTheme: (mode: ThemeMode) => void;
-  isActivityOpen: boolean;
+  activityOpen: boolean;
   onToggleActivity: () => void;
   isRailCollapsed: boolean;
   onToggleRail: () => void;
@@ -26,7 +26,7 @@ const FREE = { costBadge: 'US$0', costTone: 'free' } as const;
 const PRICED = { costBadge: 'Priced before it runs', costTone: 'paid' } as const;
 
 /** Everything that the command palette offers besides the sites themselves. */
-export function frameCommands(frame: Frame): PaletteCommand[] {
+export function paletteActions(frame: Frame): PaletteCommand[] {
   const { places, sites, activeSite } = frame;
   const activeUid = activeSite?.site_uid ?? null;
   return [
@@ -34,7 +34,7 @@ export function frameCommands(frame: Frame): PaletteCommand[] {
     ...actions(frame),
     ...ways(frame),
     ...siteWorkflowCommands(sites, activeUid, (siteUid, lens, focus) => {
-      places.change({ isSetupOpen: false });
+      places.change({ setupOpen: false });
       places.openTarget({ view: 'site', siteUid, lens, focus });
     }),
     ...siteLensCommands(sites, activeUid, places.openSite),
@@ -114,7 +114,7 @@ function actions(frame: Frame): PaletteCommand[] {
     {
       id: 'act-toggle-activity',
       group,
-      label: frame.isActivityOpen ? 'Close Agent Activity Tape' : 'Open Agent Activity Tape & Approvals',
+      label: frame.activityOpen ? 'Close Agent Activity Tape' : 'Open Agent Activity Tape & Approvals',
       hint: shortcutLabel('J', '+'),
       run: frame.onToggleActivity,
     },
@@ -139,7 +139,7 @@ function ways({ places, sites, isRailCollapsed, onToggleRail }: Frame): PaletteC
       label: 'Review opportunities',
       keywords: 'opportunity inbox watch confidence evidence next best action weekly priority',
       run: () => {
-        places.change({ isSetupOpen: false });
+        places.change({ setupOpen: false });
         places.openTarget({ view: 'inbox', focus: 'opportunity-inbox' });
       },
     },

@@ -6,7 +6,7 @@ import type { ServiceContext } from '../service-context.ts';
 
 const FAILED: readonly TriageKind[] = ['run_failed', 'job_failed'];
 
-/** What has stopped or failed, by site, as far as it is open in the Inbox. */
+/** What has stopped or failed, by site, unless the owner has put it aside in the Inbox. */
 export async function listSiteProblems(service: ServiceContext): Promise<Map<string, SiteHealthProblem[]>> {
   const problems = (await readInbox(service)).filter(isProblem);
   const bySite = Map.groupBy(problems, ({ condition }) => condition.site_uid!);
@@ -26,7 +26,8 @@ export async function listSiteProblems(service: ServiceContext): Promise<Map<str
   );
 }
 
-function isProblem({ view, condition: { site_uid, kind, paused } }: InboxItem): boolean {
+function isProblem({ view, condition }: InboxItem): boolean {
+  const { site_uid, kind, paused, isToldElsewhere } = condition;
   const hasEnded = INBOX_KINDS[kind].dataStopped || FAILED.includes(kind);
-  return view === 'open' && site_uid !== null && hasEnded && !paused;
+  return (view === 'open' || isToldElsewhere === true) && site_uid !== null && hasEnded && !paused;
 }

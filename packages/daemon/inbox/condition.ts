@@ -9,6 +9,8 @@ export interface Condition extends TriageItem {
   id: string;
   /** Where it is looked into. */
   target: InboxTarget;
+  /** Other entries say what is wrong and where to put it right, so that it needs none of its own. */
+  isToldElsewhere?: boolean;
 }
 
 type Found = Pick<TriageItem, 'id' | 'kind' | 'severity' | 'title' | 'detail'> &

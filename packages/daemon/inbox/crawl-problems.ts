@@ -28,9 +28,9 @@ export function describeCrawlProblems({ workspace: { db } }: TaskStores, problem
     const rule = problem.focus!.slice(CRAWL_FOCUS.length);
     const findings = all<Finding>(
       db,
-      // The index tells which pages are wanted, and only those are read.
+      // Left to itself, SQLite would read every page that the crawl found fault with.
       `SELECT page_url, severity, title, detail FROM crawl_findings WHERE rowid IN (
-         SELECT rowid FROM crawl_findings
+         SELECT rowid FROM crawl_findings INDEXED BY idx_crawl_findings_rule
          WHERE finding_kind = 'crawl' AND resolved_at IS NULL AND site_uid = :siteUid AND ${CRAWL_RULE} = :rule
          ORDER BY ${severityRank('severity')} DESC, page_url LIMIT :limit
        ) ORDER BY ${severityRank('severity')} DESC, page_url`,

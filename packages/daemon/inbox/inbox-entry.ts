@@ -12,7 +12,8 @@ const COMMANDS: { readonly [Kind in TriageKind]?: InboxEntry['action']['command'
   work_order_question: 'answer_question',
 };
 
-export function triageItem({ condition: { target: _target, ...item } }: InboxItem): TriageItem {
+export function triageItem({ condition }: InboxItem): TriageItem {
+  const { target: _target, isToldElsewhere: _isToldElsewhere, ...item } = condition;
   return { ...item, due_date: dayOf(item.due_date) };
 }
 

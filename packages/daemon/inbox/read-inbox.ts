@@ -18,21 +18,22 @@ import { byUrgency } from './urgency.ts';
 export interface InboxItem {
   condition: Condition;
   decision: Decision | null;
-  /** Null for what the entry of its group stands for. */
+  /** Null for what another entry stands for. */
   view: InboxView | null;
 }
 
-/** Everything that needs the owner or was put aside, the most urgent first. A caller who knows the sign-ins gives them. */
-export async function readInbox(service: ServiceContext, signIns?: AuthStatus): Promise<InboxItem[]> {
+/** Everything that needs the owner or was put aside, the most urgent first. */
+export async function readInbox(
+  service: ServiceContext,
+  signIns: Promise<AuthStatus> = authStatus(service),
+): Promise<InboxItem[]> {
   const now = service.clock.now();
-  const [stored, auth] = await Promise.all([
-    service.storeWork.read('storedConditions', now),
-    signIns ?? authStatus(service),
-  ]);
+  const [stored, auth] = await Promise.all([service.storeWork.read('storedConditions', now), signIns]);
   const decisions = listDecisions(service.stores.workspace);
   const decided = (condition: Condition): InboxItem => {
     const decision = decisionOn(condition, decisions.get(condition.id), now);
-    return { condition, decision, view: decision?.lapsed === null ? decision.state : 'open' };
+    const view = decision?.lapsed === null ? decision.state : 'open';
+    return { condition, decision, view: condition.isToldElsewhere ? null : view };
   };
   const items = distinct(allConditions(service, stored, auth, now)).map(decided);
   return withProposalsGrouped(items, decided).sort((one, other) => byUrgency(one.condition, other.condition));

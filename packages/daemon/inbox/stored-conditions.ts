@@ -13,10 +13,11 @@ import { workspaceConditions } from './conditions/workspace-conditions.ts';
 export function storedConditions(stores: TaskStores, now: Date): Condition[] {
   const { workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
+  const found = workspaceConditions(workspace, now).filter(({ site_uid }) => sites.has(site_uid!));
   return [
-    ...workspaceConditions(workspace, now).filter(({ site_uid }) => sites.has(site_uid!)),
+    ...found,
     ...alertConditions(workspace, sites),
-    ...runConditions(workspace, sites),
+    ...runConditions(workspace, sites, found),
     ...releaseConditions(stores, sites),
     ...proposalConditions(workspace, sites),
     ...pageChangeConditions(workspace, sites, now),

@@ -14,8 +14,8 @@ export const daemonHandlers = {
   },
   'daemon.status': async (_input, service) => {
     const { stores, clock, jobs, runtime } = service;
-    const auth = await authStatus(service);
-    const inbox = countInbox(await readInbox(service, auth));
+    const signIns = authStatus(service);
+    const [auth, inbox] = await Promise.all([signIns, readInbox(service, signIns)]);
     const { pid, version, startedAt, launchedBy } = runtime;
     return {
       ok: true,
@@ -26,7 +26,7 @@ export const daemonHandlers = {
       dataDir: stores.layout.root,
       ...addresses(service),
       activeJobs: jobs.active(),
-      triageCounts: inbox.open,
+      triageCounts: countInbox(inbox).open,
       siteCount: listSites(stores.workspace).length,
       spend: spendHeadroom(service),
       auth,

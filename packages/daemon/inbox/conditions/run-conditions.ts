@@ -5,6 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import type { TriageKind } from '#shared/triage-kinds.ts';
 import { reasonOf } from '../../collect/collector.ts';
 import { sourceResultsSince } from '../../collect/source-result.ts';
 import { keyringRefusal } from '../../secrets/keyring-refusal.ts';
@@ -31,8 +32,12 @@ const SIGN_IN_REASONS = [
   ...(['locked', 'no_service', 'no_default_keyring', 'no_answer'] as const).map(keyringRefusal),
 ].map(reasonOf);
 
-/** The site's latest run of each kind, where it left something out that the next one won't bring by itself. */
-export function runConditions(workspace: WorkspaceStore, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+/** The site's latest run of each kind, where it left something out that hasn't come since. */
+export function runConditions(
+  workspace: WorkspaceStore,
+  sites: ReadonlyMap<string, SiteRow>,
+  others: readonly Condition[],
+): Condition[] {
   const latest = all<LatestRun>(
     workspace.db,
     `SELECT run.*, (
@@ -42,27 +47,26 @@ export function runConditions(workspace: WorkspaceStore, sites: ReadonlyMap<stri
      FROM collection_runs AS run
      WHERE status IN ('partial', 'failed') AND id IN (
        SELECT max(id) FROM collection_runs WHERE status <> 'running' GROUP BY site_uid, run_kind
-     )
-     -- A site that doesn't answer has an entry that says so.
-     AND NOT EXISTS (
-       SELECT 1 FROM crawl_findings AS finding
-       WHERE finding.site_uid = run.site_uid AND finding_kind = 'site_unreachable' AND resolved_at IS NULL
      )`,
   );
-  const told = toldOfSettings(workspace);
+  const unreachable = new Set(ofKind(others, 'site_unreachable').map(({ site_uid }) => site_uid));
+  const settings = ofKind(others, 'site_settings').map(({ title, detail }) => `${title} ${detail}`.trim());
+  const told = new Set([...SIGN_IN_REASONS, ...settings]);
   return latest.flatMap((run) => {
     const site = sites.get(run.site_uid);
-    const missing = missingOf(run, told);
-    if (!site || missing === null || hasComeSince(workspace, run)) return [];
+    const missing = missingOf(run);
+    if (!site || missing === null || unreachable.has(run.site_uid) || hasComeSince(workspace, run)) return [];
+    const untold = missing.filter((reason) => !told.has(reason));
     const name = RUNS[run.run_kind];
     return condition(site, {
       id: runKey(run.site_uid, run.run_kind),
       kind: 'run_failed',
       severity: 'medium',
       title: run.status === 'failed' ? `The last ${name} failed` : `The last ${name} has gaps`,
-      detail: missing,
+      detail: (untold.length > 0 ? untold : missing).join(' '),
       occurrence: ongoing(1, run.last_ok_at),
       focus: inboxFocus.run(run.id),
+      isToldElsewhere: untold.length === 0,
     });
   });
 }
@@ -71,24 +75,17 @@ export function runKey(siteUid: string, kind: CollectionRunKind): string {
   return `run:${siteUid}:${kind}`;
 }
 
-/** Null when nothing is wrong: it was cut short, waits for Google's limits, or misses what another entry tells of. */
-function missingOf({ summary_json }: CollectionRunRow, told: ReadonlySet<unknown>): string | null {
-  const { missing, postponed, failedCount, totalDays, interrupted_reason } = safeJsonObject(summary_json);
-  if (interrupted_reason) return null;
-  if (Array.isArray(missing) && missing.length > 0) {
-    return missing.filter((reason) => !told.has(reason)).join(' ') || null;
-  }
-  if (Array.isArray(postponed) && postponed.length > 0) return null;
-  return failedCount ? `${failedCount} of ${totalDays} days are still missing.` : 'It left no reason.';
+function ofKind(conditions: readonly Condition[], kind: TriageKind): Condition[] {
+  return conditions.filter((each) => each.kind === kind);
 }
 
-/** Reasons that have an entry of their own: for the whole workspace, or for a setting of the site. */
-function toldOfSettings({ db }: WorkspaceStore): ReadonlySet<string> {
-  const settings = all<{ title: string; detail: string }>(
-    db,
-    `SELECT title, detail FROM crawl_findings WHERE finding_kind = 'site_settings' AND resolved_at IS NULL`,
-  );
-  return new Set([...SIGN_IN_REASONS, ...settings.map(({ title, detail }) => `${title} ${detail}`.trim())]);
+/** Null when nothing is wrong: it was cut short, or waits only for Google's limits. */
+function missingOf({ summary_json }: CollectionRunRow): string[] | null {
+  const { missing, postponed, failedCount, totalDays, interrupted_reason } = safeJsonObject(summary_json);
+  if (interrupted_reason) return null;
+  if (Array.isArray(missing) && missing.length > 0) return missing;
+  if (Array.isArray(postponed) && postponed.length > 0) return null;
+  return [failedCount ? `${failedCount} of ${totalDays} days are still missing.` : 'It left no reason.'];
 }
 
 /** Whether the sources have been asked again since, and each has given everything. */

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest';
+import { run } from '#engine/storage/query.ts';
+import { savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
+import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
+import { markLedgerEstimate } from '#engine/storage/spend/spend-ledger.ts';
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { writeTx } from '#engine/storage/write-tx.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { jobTable } from '#test/support/job-table.ts';
+import { pretendEnv } from '#test/support/pretend.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { saveAlert } from '../alerts/alert-rows.ts';
+import { type JobFunction, JobPause } from '../jobs/job.ts';
+
+const HOUR = 3_600_000;
+const URL = 'https://acme.example/';
+
+function acme({ service }: World): string {
+  const property = 'sc-domain:acme.example';
+  return siteIn(service.context.stores.workspace, { slug: 'acme', name: 'Acme', gsc_property: property });
+}
+
+/** Each entry as one line, the most urgent first. */
+async function entries({ call }: World): Promise<string[]> {
+  const { items } = await call('triage.list');
+  return items.map(({ severity, kind, title, detail }) => `${severity} ${kind}: ${title} | ${detail}`);
+}
+
+test('releases, proposals, changed pages and failed runs stand for what the owner can do about them', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace, gsc } = world.service.context.stores;
+  const siteUid = acme(world);
+  await signInToGoogle(world);
+
+  activateSource(gsc, siteUid, 'sc-domain:acme.example');
+  const total = { filterScope: 'unfiltered', row: { clicks: 1, impressions: 2, position: 3 } };
+  for (const date of datesBetween('2026-11-10', '2026-12-04')) {
+    replaceDayBundle(gsc, { siteUid, date, dataState: 'final', propertyAnchor: total });
+  }
+  createRelease(workspace, { siteUid, releaseDate: '2026-11-24', label: 'New menu' });
+  createRelease(workspace, { siteUid, releaseDate: '2026-12-01', label: 'Too new to compare' });
+
+  const see = (page: string, observedAt: string, title: string) =>
+    recordPageContentHash(workspace, {
+      ...{ siteUid, observedAt, title },
+      pageUrl: `${URL}${page}`,
+      httpStatus: 200,
+      rawHtmlSha256: title,
+    });
+  see('logged', '2026-11-20T00:00:00Z', 'Before');
+  see('logged', '2026-11-28T00:00:00Z', 'After the menu');
+  see('prices', '2026-12-02T00:00:00Z', 'Before');
+  see('prices', '2026-12-04T00:00:00Z', 'After');
+
+  for (const day of ['2026-12-02', '2026-12-05']) {
+    writeTx(workspace.db, () =>
+      run(
+        workspace.db,
+        `INSERT INTO release_proposals (proposal_key, site_uid, grouping, deploy_ref, first_commit, last_commit,
+           release_date, commit_count, commits_json, first_seen_at, updated_at)
+         VALUES (:day, :siteUid, 'day', 'main', 'a', 'b', :day, 1, '[]', '', '')`,
+        { siteUid, day },
+      ),
+    );
+  }
+  const { id } = startCollectionRun(workspace, { siteUid, runKind: 'daily_free' });
+  const fault = { title: 'The property is gone.', detail: 'Choose another.' };
+  const missing = [`${fault.title} ${fault.detail}`, 'Google gave no answer.'];
+  finishCollectionRun(workspace, id, { status: 'partial', summary: { missing } });
+  const setting = {
+    ...fault,
+    pageUrl: URL,
+    severity: 'high' as const,
+    evidence: { setting: 'gsc_property' },
+  };
+  replaceFindingsForKind(workspace, siteUid, 'site_settings', [setting]);
+
+  expect(await entries(world)).toEqual([
+    'high site_settings: The property is gone. | Choose another.',
+    'medium run_failed: The last snapshot has gaps | Google gave no answer.',
+    'info experiment_checkpoint: 7 days after “New menu” can be compared | ' +
+      'Search Console is complete for 17 Nov to 1 Dec 2026.',
+    'info release_proposal: 2 possible releases | The latest: A release on 5 Dec 2026? 1 commit on main.',
+    `info page_changed: A page has changed | ${URL}prices: seen on 4 Dec 2026, and no release says why.`,
+    'info pagespeed_key_missing: The speed of your sites is not measured | ' +
+      'Google measures it for free once you save an API key of your own.',
+  ]);
+});
+
+test('jobs, paid requests, alerts and sign-ins stand there until they are settled', async () => {
+  pretendEnv({ TZ: 'UTC' });
+  const crawl: JobFunction = async () => Promise.reject(new AppError('timeout', 'The site was too slow.'));
+  const backfill: JobFunction = async () => {
+    throw new JobPause('daily_quota', new Date('2026-12-08T08:00:00Z'), 'The limit is used up.');
+  };
+  const jobKinds = jobTable({ crawl, gsc_backfill: backfill, report_export: async () => ({}) });
+  const world = await startWorld({ dueTasks: [], jobKinds });
+  const { stores, jobs } = world.service.context;
+  const siteUid = acme(world);
+  for (const kind of ['crawl', 'gsc_backfill', 'report_export'] as const) {
+    await jobs.finished(jobs.start(kind, { payload: {}, actor: 'owner', siteUid } as never));
+  }
+  saveAlert(stores.workspace, {
+    ...{ alert_key: `robots_removed:${siteUid}`, site_uid: siteUid, kind: 'robots_removed', severity: 'low' },
+    ...{ detector: 'robots_sitemap', state: 'open', occurrence: 1, cleared_at: null },
+    ...{ first_seen_at: '', last_seen_at: '', opened_at: '', updated_at: '' },
+    evidence_json: JSON.stringify({ summary: 'robots.txt answers with HTTP 404.' }),
+  });
+  const request = { command: 'serp', endpoint: 'live', estimatedMicros: 2_000 };
+  const [lost, held] = [reserveSpend(stores.dfs, request), reserveSpend(stores.dfs, request)];
+  for (const id of [lost, held]) markLedgerEstimate(stores.dfs, id, 'No answer came back.');
+  const task = { namespace: 'serp_organic', endpointPost: '', endpointGet: '', paramsJson: '{}' };
+  const terms = { estimatedMicros: 2_000, ttlDays: 7, receiptTtlDays: 1 };
+  const taskId = `ambiguous:live:${held}`;
+  savePendingTask(stores.dfs, { ...task, ...terms, cacheKey: 'held', taskId, status: 'ambiguous' });
+  savePendingTask(stores.dfs, { ...task, ...terms, cacheKey: 'queued', taskId: 'posted' });
+
+  const sent = 'Sent on 7 Dec 2026, 10:00 pm UTC for serp. It counts as US$0.0020.';
+  const listed = [
+    'high missing_auth: 1 site waits for a Google sign-in | ' +
+      'Their figures from Search Console and Google Analytics are not collected until then.',
+    'medium job_failed: Site crawl did not finish | The site was too slow.',
+    `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
+    `info live_hold: A live DataForSEO request is on hold until 8 Dec 2026, 10:00 pm UTC | ${sent}`,
+    'info job_failed: Search Console backfill is waiting for Google | The limit is used up. It goes on by itself.',
+    'info robots_removed: robots.txt removed | robots.txt answers with HTTP 404.',
+  ];
+  expect(await entries(world)).toEqual(listed);
+  const { items } = await world.call('triage.list', { siteUid });
+  expect(items.find(({ paused }) => paused)).toMatchObject({
+    paused: { reason: 'daily_quota', resumeAfter: '2026-12-08T08:00:00Z' },
+  });
+
+  await world.clock.sleep(HOUR);
+  expect(await entries(world)).toContain(
+    'medium pending_receipts: 1 paid result is waiting | ' +
+      "What isn't collected by 8 Dec 2026, 10:00 pm UTC is lost, though it is paid for.",
+  );
+  await world.clock.sleep(24 * HOUR);
+  expect(
+    (await entries(world)).filter((line) => /pending_receipts|spend_estimate|live_hold/.test(line)),
+  ).toEqual([
+    `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
+    `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
+  ]);
+});

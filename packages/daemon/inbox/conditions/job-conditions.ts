@@ -19,7 +19,7 @@ const RUNS: { readonly [Kind in JobKind]?: CollectionRunKind } = {
   prospect_audit: 'prospect',
 };
 
-/** The jobs that failed, were cut short or wait for Google. */
+/** The jobs that failed, were cut short or wait to try again. */
 export function jobConditions(
   jobs: readonly UnfinishedJob[],
   sites: ReadonlyMap<string, SiteRow>,
@@ -38,7 +38,7 @@ export function jobConditions(
       id: `job:${siteUid ?? 'workspace'}:${kind}`,
       kind: 'job_failed',
       severity: paused ? 'info' : 'medium',
-      title: paused ? `${name} is waiting for Google` : `${name} did not finish`,
+      title: paused ? `${name} is waiting to try again` : `${name} did not finish`,
       detail: [error_message, error_next, paused && 'It goes on by itself.'].filter(Boolean).join(' '),
       occurrence: ongoing(1, last_success_at),
       focus,

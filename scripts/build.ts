@@ -15,7 +15,7 @@ import { readTextIfPresent } from '#engine/storage/read-text.ts';
 
 const root = dirname(import.meta.dirname);
 
-interface Program {
+export interface Program {
   /** The folder of its builds. */
   dist: string;
   source: string;
@@ -46,7 +46,7 @@ export function buildApplication(): Promise<string> {
   return build(APPLICATION);
 }
 
-async function build({ dist, source, workers }: Program): Promise<string> {
+export async function build({ dist, source, workers }: Program): Promise<string> {
   const entry = join(dist, `${basename(source, '.ts')}.js`);
   const record = join(dist, 'sources.json');
   if (!existsSync(entry) || !isCurrent(record)) {

@@ -1,7 +1,8 @@
 import {
   classifyStoredQueries,
   deleteStaleClassifications,
-  getUnclassifiedQueries,
+  getQueries,
+  getUnclassifiedQueryIds,
 } from '#engine/storage/warehouse/query-classifications.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
@@ -9,8 +10,8 @@ import { queryClassifier } from '#gsc-segments/query-classifier.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import { segmentationOf, segmentRules } from './segmentation.ts';
 
-/** Each commit makes open screens read again, so there are few. */
-const BATCH = 50_000;
+/** Each commit makes open screens read again, so there are few. More at once would take too much memory. */
+const BATCH = 20000;
 
 /**
  * Brings a site's stored searches in line with its settings: the Search Console property they come from, and the
@@ -26,10 +27,10 @@ export function classifyQueries({ gsc, workspace }: TaskStores, siteUid: string)
   const { rulesetHash } = segmentation;
   // What earlier rules made of the queries is shown until these rules are through.
   if (site.gsc_ruleset_hash === rulesetHash) deleteStaleClassifications(gsc, siteUid, rulesetHash);
-  const queries = getUnclassifiedQueries(gsc, siteUid, rulesetHash);
+  const queryIds = getUnclassifiedQueryIds(gsc, siteUid, rulesetHash);
   const classify = queryClassifier(segmentRules(site, segmentation));
-  for (let start = 0; start < queries.length; start += BATCH) {
-    const batch = queries.slice(start, start + BATCH);
+  for (let start = 0; start < queryIds.length; start += BATCH) {
+    const batch = getQueries(gsc, queryIds.slice(start, start + BATCH));
     const classes = classify(batch.map((query) => query.query_text));
     const items = batch.map(({ query_id: queryId }, index) => ({ queryId, ...classes[index]! }));
     classifyStoredQueries(gsc, siteUid, rulesetHash, items);

@@ -28,8 +28,13 @@ export class StoreWork {
     return idlest.run(task, input) as Promise<TaskOutput<Name>>;
   }
 
-  write<Name extends WritingTask>(task: Name, input: TaskInput<Name>): Promise<TaskOutput<Name>> {
-    return this.#threads.writer.run(task, input) as Promise<TaskOutput<Name>>;
+  /** What is handed over isn't copied, and can't be used here any more. */
+  write<Name extends WritingTask>(
+    task: Name,
+    input: TaskInput<Name>,
+    handedOver: ArrayBuffer[] = [],
+  ): Promise<TaskOutput<Name>> {
+    return this.#threads.writer.run(task, input, handedOver) as Promise<TaskOutput<Name>>;
   }
 
   async stop(): Promise<void> {
@@ -62,13 +67,13 @@ class StoreThread {
     return this.#tasks.size;
   }
 
-  run(task: StoreTaskName, input: unknown): Promise<unknown> {
+  run(task: StoreTaskName, input: unknown, handedOver: ArrayBuffer[] = []): Promise<unknown> {
     const id = ++this.#lastId;
     const answer = Promise.withResolvers<unknown>();
     this.#tasks.set(id, answer);
     this.#worker ??= this.#start();
     this.#worker.ref();
-    this.#worker.postMessage({ id, task, input } satisfies WorkerRequest);
+    this.#worker.postMessage({ id, task, input } satisfies WorkerRequest, handedOver);
     return answer.promise;
   }
 
@@ -81,6 +86,8 @@ class StoreThread {
     const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
     const worker = new Worker(new URL(`./store-worker.${extension}`, import.meta.url), {
       workerData: this.#setup,
+      // Rows by the million pass through, and what was theirs would otherwise pile up.
+      resourceLimits: { maxYoungGenerationSizeMb: 8 },
     });
     worker.on('message', (message: WorkerMessage) => this.#hear(message));
     worker.on('error', (error) => this.#fail(error));

@@ -3,14 +3,14 @@ import { plainDate } from '#shared/plain-date.ts';
 import { collector } from '../collector.ts';
 import { analyticsProperty } from './analytics-property.ts';
 import { collectBreakdown } from './collect-breakdown.ts';
-import { collectDays } from './collect-days.ts';
+import { collectVisits } from './collect-visits.ts';
 
 /** A site's visits by day, with where those from organic search came from and where they landed. */
 export const analytics = collector('Google Analytics', async (site, helpers) => {
   const property = analyticsProperty(site);
   if (property === null) return { got: null, missing: [] };
   if (!/^properties\/\d+$/.test(property)) throw notAProperty();
-  const latest = await collectDays(site, property, helpers);
+  const latest = await collectVisits(site, property, helpers);
   if (latest === null) return { got: 'Google Analytics has not reported any visits yet.', missing: [] };
   await collectBreakdown(site.site_uid, property, 'sessionSource', helpers);
   await collectBreakdown(site.site_uid, property, 'landingPage', helpers);

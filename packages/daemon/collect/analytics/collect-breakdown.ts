@@ -11,7 +11,7 @@ import { addDays } from '#shared/calendar-day.ts';
 import { analyticsReport } from '../../sources/google/analytics-report.ts';
 import type { CollectHelpers } from '../collector.ts';
 import { breakdownItems } from './breakdown-items.ts';
-import { CHANGING_DAYS } from './collect-days.ts';
+import { CHANGING_DAYS } from './collect-visits.ts';
 import { isoDay } from './sessions-by-day.ts';
 import { FROM_ORGANIC_SEARCH } from './sessions-filters.ts';
 

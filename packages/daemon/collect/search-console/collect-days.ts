@@ -70,6 +70,16 @@ async function storeDays(
   if (days.length === 0) return;
   const fetchedAt = isoUtcNow(service.clock.now());
   const fetched = { siteUid, sourceId, filterScope, fetchedAt, days };
-  const unreadable = await service.storeWork.write('storeSearchDays', fetched);
+  const pages = days.flatMap(({ queries, pages, queryPages }) =>
+    [queries, pages, queryPages].flatMap((rows) => rows.pages),
+  );
+  const unreadable = await service.storeWork.write('storeSearchDays', fetched, ownMemory(pages));
   for (const { date, error } of unreadable) failures.set(date, AppError.fromBody(error));
+}
+
+/** The memory of buffers that don't share theirs, as small ones do. */
+function ownMemory(buffers: Uint8Array[]): ArrayBuffer[] {
+  return buffers.flatMap(({ buffer, byteLength }) =>
+    buffer instanceof ArrayBuffer && buffer.byteLength === byteLength ? [buffer] : [],
+  );
 }

@@ -1,7 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { noteChange } from '../changes.ts';
-import { all, flag, run, statement } from '../query.ts';
+import { all, flag, get, run, statement } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 import { internQueriesInTx } from './interned-texts.ts';
@@ -44,23 +44,38 @@ export function classifyStoredQueries(
   return writeTx(store.db, () => writeClassificationsInTx(store, siteUid, rulesetHash, items));
 }
 
+export interface StoredQuery {
+  query_id: number;
+  query_text: string;
+}
+
 /** The site's queries, of any source and day, that the ruleset has yet to classify. */
-export function getUnclassifiedQueries(
-  store: GscStore,
-  siteUid: string,
-  rulesetHash: string,
-): { query_id: number; query_text: string }[] {
-  return all(
-    store.db,
-    `SELECT query_id, query_text FROM gsc_queries
-     WHERE query_id IN (
+export function getUnclassifiedQueries(store: GscStore, siteUid: string, rulesetHash: string): StoredQuery[] {
+  return getQueries(store, getUnclassifiedQueryIds(store, siteUid, rulesetHash));
+}
+
+/** Their ids alone, for whoever works through more of them than the memory should hold. */
+export function getUnclassifiedQueryIds({ db }: GscStore, siteUid: string, rulesetHash: string): number[] {
+  const list = get<{ ids: string }>(
+    db,
+    `SELECT json_group_array(query_id) AS ids FROM (
        SELECT query_id FROM gsc_daily_query WHERE site_uid = :siteUid
        EXCEPT
        SELECT query_id FROM gsc_query_classifications
        WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash
-     )
-     ORDER BY query_id`,
+       ORDER BY query_id
+     )`,
     { siteUid, rulesetHash },
+  );
+  return JSON.parse(list!.ids);
+}
+
+export function getQueries({ db }: GscStore, queryIds: number[]): StoredQuery[] {
+  return all(
+    db,
+    `SELECT query_id, query_text FROM gsc_queries WHERE query_id IN (SELECT value FROM json_each(:queryIds))
+     ORDER BY query_id`,
+    { queryIds: JSON.stringify(queryIds) },
   );
 }
 

@@ -30,7 +30,7 @@ const PROCESSING_DAYS = 2;
 const FIRST_DAYS = 486;
 
 /** Reads the days since last time, and again those that may have changed. Answers the latest one with figures. */
-export async function collectDays(
+export async function collectVisits(
   site: SiteRow,
   property: string,
   { service, signal, runId }: CollectHelpers,

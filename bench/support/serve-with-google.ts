@@ -1,0 +1,21 @@
+// A service in a process of its own, on whose internet there is only what its parent answers. Tells its parent the
+// most memory that it has had when asked.
+import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
+import { startService } from '#daemon/service.ts';
+import type { Route } from '#daemon/sources/http/find-route.ts';
+
+const [dataDir, routes] = process.argv.slice(2) as [string, string];
+const routeTo: Record<string, Route> = JSON.parse(routes);
+// What the system itself remembers as the most is its parent's at first.
+let most = 0;
+setInterval(() => {
+  most = Math.max(most, process.memoryUsage.rss());
+}, 50);
+process.on('message', () => process.send!(most / 2 ** 20));
+await startService({
+  dataDir,
+  secrets: memorySecrets(),
+  http: { findRoute: async ({ hostname }) => routeTo[hostname]! },
+  dueTasks: [],
+  log: { info() {}, warn: console.error, error: console.error },
+});

@@ -11,11 +11,14 @@ export interface ServiceProgram {
   argv: string[];
 }
 
-/** Joins words into a command line that systemd splits into the same words. */
-export function systemdCommand(words: string[]): string {
-  return words
-    .map((word) => word.replaceAll('%', '%%'))
-    .map((word) => (/\s/.test(word) ? `"${word}"` : word))
+/** Joins a program and its arguments into a command line that systemd splits into the same words. */
+export function systemdCommand([program = '', ...args]: string[]): string {
+  // systemd itself starts no program whose path holds a quotation mark or a backslash.
+  if (/['"\\]/.test(program)) return systemdCommand(['/usr/bin/env', program, ...args]);
+  // Only in arguments does a dollar sign begin a variable.
+  return [program, ...args.map((word) => word.replaceAll('$', '$$$$'))]
+    .map((word) => word.replaceAll('%', '%%').replace(/["\\]/g, '\\$&'))
+    .map((word) => (/[\s'"\\]/.test(word) ? `"${word}"` : word))
     .join(' ');
 }
 

@@ -8,24 +8,26 @@ import { ALL_UNITS, renderUserUnits } from './systemd-units.ts';
 
 const hasSystemd = spawnSync('systemd-analyze', ['--version']).status === 0;
 
-test('systemd accepts the units, also with blanks and percent signs in the paths', (context) => {
-  context.skip(!hasSystemd, 'systemd-analyze is not installed');
-  const folder = temporaryFolder();
-  const tools = join(folder, 'my tools, 100%h');
-  mkdirSync(tools);
-  const program = join(tools, 'node');
-  writeFileSync(program, '', { mode: 0o755 });
+test.each(['my tools, 100%h $HOME', `O'Hara's "tools"`])(
+  'systemd accepts the units of a program in the folder %s',
+  (name) => {
+    const folder = temporaryFolder();
+    const tools = join(folder, name);
+    mkdirSync(tools);
+    const program = join(tools, 'node');
+    writeFileSync(program, '', { mode: 0o755 });
 
-  const command = systemdCommand([program, join(tools, 'cli.js')]);
-  const units = renderUserUnits({ cliCommand: command, generatedMarker: true });
-  for (const [name, text] of Object.entries(units)) writeFileSync(join(folder, name), text);
-  const verified = spawnSync('systemd-analyze', ['--user', 'verify', ...ALL_UNITS], {
-    cwd: folder,
-    env: { ...process.env, XDG_RUNTIME_DIR: folder, SYSTEMD_UNIT_PATH: `${folder}:` },
-    encoding: 'utf8',
-  });
-  expect(verified).toMatchObject({ status: 0, stderr: '' });
-});
+    const command = systemdCommand([program, join(tools, 'cli.js')]);
+    const units = renderUserUnits({ cliCommand: command, generatedMarker: true });
+    for (const [name, text] of Object.entries(units)) writeFileSync(join(folder, name), text);
+    const verified = spawnSync('systemd-analyze', ['--user', 'verify', ...ALL_UNITS], {
+      cwd: folder,
+      env: { ...process.env, XDG_RUNTIME_DIR: folder, SYSTEMD_UNIT_PATH: `${folder}:` },
+      encoding: 'utf8',
+    });
+    expect(verified).toMatchObject({ status: 0, stderr: '' });
+  },
+);
 
 test('a plain command stands in the units as it is', () => {
   const units = renderUserUnits({

@@ -8,7 +8,7 @@ import { ALL_UNITS, renderUserUnits } from './systemd-units.ts';
 
 const hasSystemd = spawnSync('systemd-analyze', ['--version']).status === 0;
 
-test.each(['my tools, 100%h $HOME', `O'Hara's "tools"`])(
+test.runIf(hasSystemd).each(['my tools, 100%h $HOME', `O'Hara's "tools"`])(
   'systemd accepts the units of a program in the folder %s',
   (name) => {
     const folder = temporaryFolder();

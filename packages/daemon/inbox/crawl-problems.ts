@@ -4,6 +4,7 @@ import type { CrawlFindingRow } from '#engine/storage/workspace/crawl-findings.t
 import { cutText } from '#shared/cut-text.ts';
 import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import type { Condition } from './condition.ts';
 import { placeOf } from './place-of.ts';
@@ -15,6 +16,7 @@ type Page = NonNullable<TriageItem['group']>['pages'][number];
 const MOST_PAGES = 5_000;
 const MOST_PAGES_EACH = 200;
 const LONGEST_NOTE = 300;
+const PAGES_NAMED = 3;
 const CRAWL_FOCUS = 'crawl:';
 
 export function isCrawlProblem({ kind, focus }: Condition): boolean {
@@ -53,13 +55,17 @@ function described(problem: Condition, rule: string, findings: Finding[]): Condi
   return {
     ...problem,
     title: pageCount === 1 ? meaning : `${meaning} (${pageCount} pages)`,
-    detail: detailOf(worst, pageCount, isSameEverywhere),
+    detail: detailOf(worst, [...pages.values()], pageCount),
     group: { rule, meaning, pageCount, pages: [...pages.values()] },
     target: placeOf(problem.kind, problem.site_uid, inboxFocus.page(worst.page_url)),
   };
 }
 
-function detailOf({ page_url: url, detail }: Finding, pageCount: number, isSameEverywhere: boolean): string {
+/** What was found, where it is the same on all of them; otherwise on which. */
+function detailOf({ page_url: url, detail }: Finding, pages: Page[], pageCount: number): string {
   if (pageCount === 1) return `${url}: ${detail}`;
-  return isSameEverywhere ? detail : 'What exactly was found differs from page to page.';
+  if (pages.every(({ note }) => note === null)) return detail;
+  const named = pages.slice(0, PAGES_NAMED).map((page) => parsePageUrl(page.url)?.path ?? page.url);
+  const left = pageCount - named.length;
+  return `On ${named.join(', ')}${left > 0 ? ` and ${left} more` : ''}.`;
 }

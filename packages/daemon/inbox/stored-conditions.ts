@@ -1,3 +1,4 @@
+import { pragma } from '#engine/storage/query.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import type { Condition } from './condition.ts';
@@ -9,8 +10,28 @@ import { releaseConditions } from './conditions/release-conditions.ts';
 import { runConditions } from './conditions/run-conditions.ts';
 import { workspaceConditions } from './conditions/workspace-conditions.ts';
 
-/** What the stores tell of the sites. It takes longer the more they hold, so it is read in a thread of its own. */
+interface Known {
+  version: string;
+  conditions: Condition[];
+}
+
+const known = new WeakMap<TaskStores, Known>();
+
+/**
+ * What the stores tell of the sites. It takes longer the more they hold, so it is read in a thread of its own, and
+ * kept until anybody has written to them: several screens ask for it at once.
+ */
 export function storedConditions(stores: TaskStores, now: Date): Condition[] {
+  const written = [stores.workspace, stores.gsc].map(({ db }) => pragma(db, 'data_version'));
+  const version = [...written, now.toISOString().slice(0, 'YYYY-MM-DDTHH:MM'.length)].join();
+  const before = known.get(stores);
+  if (before?.version === version) return before.conditions;
+  const conditions = readConditions(stores, now);
+  known.set(stores, { version, conditions });
+  return conditions;
+}
+
+function readConditions(stores: TaskStores, now: Date): Condition[] {
   const { workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
   const found = workspaceConditions(workspace, now).filter(({ site_uid }) => sites.has(site_uid!));

@@ -131,7 +131,7 @@ test('jobs, paid requests, alerts and sign-ins stand there until they are settle
     `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
     `info live_hold: A live DataForSEO request is on hold until 8 Dec 2026, 10:00 pm UTC | ${sent}`,
     'info job_failed: Search Console backfill is waiting to try again | The limit is used up. It goes on by itself.',
-    'info robots_removed: robots.txt removed | robots.txt answers with HTTP 404.',
+    'info robots_removed: robots.txt removed: acme.example | robots.txt answers with HTTP 404.',
   ];
   expect(await entries(world)).toEqual(listed);
   const { items } = await world.call('triage.list', { siteUid });

@@ -11,12 +11,14 @@ export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<strin
   return all<AlertRow>(db, `SELECT * FROM alerts WHERE state = 'open'`).flatMap((alert) => {
     const site = sites.get(alert.site_uid);
     if (!site) return [];
-    const { summary, notAfter } = safeJsonObject(alert.evidence_json);
+    const { summary, notAfter, host, url } = safeJsonObject(alert.evidence_json);
+    // A site can have several alerts of one kind.
+    const about = String(host ?? url ?? site.domain).replace(/^https?:\/\/|\/$/g, '');
     return condition(site, {
       id: alertInboxKey(alert.alert_key),
       kind: alert.kind,
       severity: alert.severity === 'low' ? 'info' : alert.severity,
-      title: INBOX_KINDS[alert.kind].label,
+      title: `${INBOX_KINDS[alert.kind].label}: ${about}`,
       detail: typeof summary === 'string' ? summary : '',
       due_date: typeof notAfter === 'string' ? notAfter : null,
       occurrence: String(alert.occurrence),

@@ -13,6 +13,7 @@ test.each([
   [['sites', 'remove'], 2, '"sites remove" is not a command.'],
   [['sites', 'add'], 2, '"sites add" takes <address>.'],
   [['serve', '--port', '1'], 2, "Unknown option '--port'."],
+  [['serve', '--data-dir'], 2, "Option '--data-dir <value>' argument missing."],
   [['serve', '--mcp-port', '65536'], 2, '--mcp-port takes a whole number from 1 to 65535.'],
   [
     ['serve', '--launched-by', 'cron'],

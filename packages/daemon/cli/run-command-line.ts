@@ -56,8 +56,8 @@ function parse(entry: CommandEntry, { options }: Command, args: string[]) {
     return { values: values as OptionValues<Command['options']>, positionals };
   } catch (error) {
     // What follows the first sentence is about the notation.
-    const [message] = (error as Error).message.split(/(?<=[.'])\s/, 1);
-    throw new UsageError(`${message!.replace(/\.$/, '')}.`, seeHelp(entry));
+    const [message] = (error as Error).message.split(/\.\s/, 1);
+    throw new UsageError(`${message}.`, seeHelp(entry));
   }
 }
 

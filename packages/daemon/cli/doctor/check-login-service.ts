@@ -1,8 +1,13 @@
+import { isDefaultDataDir } from '#engine/daemon/log-paths.ts';
+import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { loginService } from '../login-service.ts';
 import { type Finding, found } from './finding.ts';
 
 export async function checkLoginService(): Promise<Finding> {
+  if (!isDefaultDataDir(defaultDataDir())) {
+    return found('note', 'It starts only the service of your own data directory, not of this one.');
+  }
   const { enabled, reason } = await loginService().status();
   if (reason !== null) return found('note', reason);
   if (enabled) return found('ok', 'The service starts when you log in.');

@@ -35,7 +35,7 @@ function inWords({ errors, sitesSnapshotted }: DueRunResult): string {
   const count = sitesSnapshotted.length;
   const sites = count === 0 ? '' : `, with the figures of ${count} ${count === 1 ? 'site' : 'sites'}`;
   if (errors.length === 0) return `Everything that was due is done${sites}.`;
-  return ['Some of what was due could not be done:', ...errors.map(({ message }) => `  ${message}`)].join(
-    '\n',
-  );
+  // Several sites may have the same to tell.
+  const messages = new Set(errors.map(({ message }) => `  ${message}`));
+  return ['Some of what was due could not be done:', ...messages].join('\n');
 }

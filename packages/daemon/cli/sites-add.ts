@@ -21,7 +21,7 @@ export default command({
     const { site } = await withService(targetOf(values), (client) =>
       client.call('sites.create', {
         name: values.name?.trim() || domain,
-        slug: slugify(values.slug ?? '') || slugify(domain),
+        slug: slugify(values.slug?.trim() || domain),
         domain: address,
         url: address,
         countryCode: COUNTRY,

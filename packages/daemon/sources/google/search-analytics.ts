@@ -4,7 +4,7 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
 import { Slots } from '../../jobs/slots.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askGoogle, askGoogleUnread } from './ask-google.ts';
-import { countRows, MOST_ROWS, type UnreadRows } from './search-rows.ts';
+import { countRows, MOST_ROWS, readRows, type UnreadRows } from './search-rows.ts';
 
 export interface SearchQuery {
   property: string;
@@ -51,7 +51,11 @@ export async function searchFigures(
       });
     });
     const rows = countRows(page);
-    if (rows === 0) break;
+    if (rows === 0) {
+      // Only an answer of Google's says that there are none.
+      readRows({ pages: [page], rowCount: 0 });
+      break;
+    }
     pages.push(page);
     rowCount += rows;
   }

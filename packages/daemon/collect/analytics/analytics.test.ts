@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { type Ga4DayRow, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
+import type { AnalyticsProperty } from '#test/world/google/analytics.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { startWorld } from '#test/world/world.ts';
+import { analytics } from './analytics.ts';
+
+const PROPERTY = 'properties/2000';
+
+async function worldWith(property: Omit<AnalyticsProperty, 'propertyId'>) {
+  const world = await startWorld({ dueTasks: [] });
+  await signInToGoogle(world);
+  const inGoogle = { propertyId: '2000', ...property };
+  world.google.analytics.properties.push(inGoogle);
+  const { site } = await world.call('sites.create', {
+    slug: 'northside',
+    name: 'Northside Plumbing',
+    domain: 'northside.com.au',
+    url: 'https://northside.com.au',
+    ga4PropertyId: ' 2000 ',
+    keyEvents: ['enquiry'],
+  });
+  const { context } = world.service;
+  const { workspace } = context.stores;
+  return {
+    world,
+    inGoogle,
+    collect: () =>
+      analytics.collect(site, {
+        service: context,
+        signal: new AbortController().signal,
+        safePoint() {},
+        runId: null,
+      }),
+    days: () => listGa4Daily(workspace, site.site_uid, { propertyId: PROPERTY }).map(inShort),
+    breakdown(dimension: Ga4OrganicDimension) {
+      const { rows, knownDays, truncatedDays } = ga4OrganicBreakdown(
+        workspace,
+        site.site_uid,
+        PROPERTY,
+        dimension,
+        '2026-01-01',
+        '2026-12-31',
+        10,
+      );
+      return [rows.map(({ key, sessions }) => `${key} ${sessions}`), knownDays, truncatedDays];
+    },
+  };
+}
+
+/** All sessions, engaged ones, key events, organic ones, and those from AI assistants. */
+function inShort(day: Ga4DayRow) {
+  const { date, sessions, engaged_sessions, key_events_raw, organic_sessions, ai_assistant_sessions } = day;
+  return [date, sessions, engaged_sessions, key_events_raw, organic_sessions, ai_assistant_sessions];
+}
+
+const visit = { sessions: 1, engagedSessions: 1 };
+
+test('each day has its visits, an unreported one has none that are known, and breakdowns add up', async () => {
+  const { world, inGoogle, collect, days, breakdown } = await worldWith({
+    visits: [
+      {
+        ...visit,
+        date: '2026-12-02',
+        sessions: 5,
+        landingPage: '/prices',
+        keyEvents: { enquiry: 2, scroll: 9 },
+      },
+      { ...visit, date: '2026-12-02', sessions: 3, engagedSessions: 0, source: 'bing' },
+      { ...visit, date: '2026-12-02', channel: 'AI Assistant', source: 'chatgpt.com', sessions: 2 },
+      // Google's own channel doesn't know every assistant.
+      { ...visit, date: '2026-12-02', channel: 'Referral', source: 'www.perplexity.ai' },
+      { ...visit, date: '2026-12-04', channel: 'Direct', source: '(direct)' },
+      { ...visit, date: '2026-12-07', sessions: 4 },
+      // Today is not over in Sydney.
+      { ...visit, date: '2026-12-08' },
+    ],
+  });
+  expect(await collect()).toEqual({ got: 'Visits up to 7 Dec 2026.', missing: [] });
+  expect(days()).toEqual([
+    ['2026-12-02', 11, 3, 2, 8, 3],
+    ['2026-12-03', null, null, null, null, null],
+    ['2026-12-04', 1, 1, 0, 0, 0],
+    ['2026-12-05', null, null, null, null, null],
+    // The day between may still be reported.
+    ['2026-12-07', 4, 1, 0, 4, 0],
+  ]);
+  expect(breakdown('sessionSource')).toEqual([['google 9', 'bing 3'], 3, 0]);
+  expect(breakdown('landingPage')).toEqual([['/ 7', '/prices 5'], 3, 0]);
+
+  // Next day, yesterday's figures have grown, and a withheld row no longer means none.
+  inGoogle.visits!.push({ ...visit, date: '2026-12-07', sessions: 2, source: 'duckduckgo' });
+  inGoogle.metadata = { subjectToThresholding: true };
+  await world.clock.advance(24 * 3_600_000);
+  await collect();
+  expect(days().slice(-3)).toEqual([
+    ['2026-12-06', null, null, null, null, null],
+    ['2026-12-07', 6, 2, null, 6, null],
+    ['2026-12-08', 1, 1, null, 1, null],
+  ]);
+  // 4 December had no organic visits that anybody knows of.
+  expect(breakdown('sessionSource')).toEqual([['google 10', 'bing 3', 'duckduckgo 2'], 3, 0]);
+});

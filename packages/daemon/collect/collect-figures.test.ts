@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
+import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
+import { everyDay } from '#test/world/google/search-console.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { collectFigures } from './collect-figures.ts';
+
+const DAY = 24 * 3_600_000;
+
+async function addSite({ call, google }: World, name: string, isInReach: boolean): Promise<string> {
+  const domain = `${name}.com.au`;
+  const gscProperty = `sc-domain:${domain}`;
+  const search = { query: 'plumber', page: `https://${domain}/`, clicks: 1, impressions: 5, position: 2 };
+  if (isInReach) {
+    const searches = everyDay('2026-09-01', '2026-12-31', [search]);
+    google.searchConsole.properties.push({ siteUrl: gscProperty, searches });
+  }
+  const url = `https://${domain}/`;
+  const { site } = await call('sites.create', { slug: name, name, domain, url, gscProperty });
+  return site.site_uid;
+}
+
+test('two passes at once are one, a site without access keeps back no other, and new days follow by themselves', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const { call, clock, google, service } = world;
+  const closed = await addSite(world, 'closed', false);
+  const open = await addSite(world, 'open', true);
+  const coverage = () => {
+    const { gsc } = service.context.stores;
+    return getCoverage(gsc, getCurrentSource(gsc, open)!.source_id, 'unfiltered');
+  };
+
+  const [first, second] = await Promise.all([call('runs.runDue'), call('runs.runDue')]);
+  expect(second.job.id).toBe(first.job.id);
+  expect(first.result).toMatchObject({
+    sitesSnapshotted: [open],
+    errors: [{ siteUid: closed, message: expect.stringContaining('no access') }],
+  });
+  // What is compared everywhere: two times 28 days.
+  expect(coverage()).toMatchObject({ coveredFrom: '2026-10-10', dataThrough: '2026-12-04', missingDays: 0 });
+  const days = google.askedFor('searchAnalytics').filter(({ body }) => String(body.dimensions) === 'page');
+  // Each day's pages, and the end of them.
+  expect(days).toHaveLength(2 * 56);
+
+  await clock.advance(DAY);
+  const { jobs } = await call('jobs.list');
+  for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
+  expect(coverage()).toMatchObject({ dataThrough: '2026-12-05', missingDays: 0 });
+});

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Ga4DayRow, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { AnalyticsProperty } from '#test/world/google/analytics.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -27,7 +28,7 @@ async function worldWith(property: Omit<AnalyticsProperty, 'propertyId'>) {
     world,
     inGoogle,
     collect: () =>
-      analytics.collect(site, {
+      analytics.collect(getSite(workspace, site.site_uid)!, {
         service: context,
         signal: new AbortController().signal,
         safePoint() {},

@@ -31,8 +31,10 @@ export const searchConsole = collector('Search Console', async (site, helpers) =
   const collected = wanted.length - missing;
   if (collected > 0) await sortQueries(service, site.site_uid);
   const upTo = `up to ${plainDate(latest)}`;
-  if (missing === 0)
-    return { got: `All search figures ${upTo}, ${days(collected)} of them new.`, missing: [] };
+  if (missing === 0) {
+    const news = collected > 0 ? `, ${days(collected)} of them new` : '';
+    return { got: `All search figures ${upTo}${news}.`, missing: [] };
+  }
   return {
     got: collected > 0 ? `${days(collected)} of search figures.` : null,
     missing: [`${days(missing)} of search figures ${upTo} could not be read. ${[...reasons].join(' ')}`],

@@ -7,8 +7,8 @@ interface FrameShortcuts {
   onToggleActivity: () => void;
 }
 
-/** Dialogs of the screens lie at the end of the page, over the frame. What the frame opened would lie behind them. */
-const DIALOG_OF_A_SCREEN = '[aria-modal="true"]:not(#root *)';
+/** What the screens open lies at the end of the page, over the frame. What the frame opened would lie behind it. */
+const OPENED_BY_A_SCREEN = ':is([aria-modal="true"], [role="menu"]):not(#root *)';
 
 /** The keys of the frame, pressed with Control or Command. */
 export function useFrameShortcuts({ onToggleRail, onTogglePalette, onToggleActivity }: FrameShortcuts): void {
@@ -18,7 +18,7 @@ export function useFrameShortcuts({ onToggleRail, onTogglePalette, onToggleActiv
     const toggle = { '\\': onToggleRail, k: onTogglePalette, j: onToggleActivity }[key];
     if (!toggle || (key === '\\' && isTypingTarget(event.target))) return;
     event.preventDefault();
-    if (!document.querySelector(DIALOG_OF_A_SCREEN)) toggle();
+    if (!document.querySelector(OPENED_BY_A_SCREEN)) toggle();
   });
   useEffect(() => {
     window.addEventListener('keydown', onKeyDown);

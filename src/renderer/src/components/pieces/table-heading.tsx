@@ -21,7 +21,13 @@ export function TableHeading<Row>({ column, sort, onSort }: TableHeadingProps<Ro
       <span className={styles.heading}>
         {sortable ? (
           // Sorting only changes what is shown, so it works without the service too.
-          <button type="button" data-offline-ok="" onClick={() => onSort?.(id)} {...tip(column.tip)}>
+          <button
+            type="button"
+            data-offline-ok=""
+            aria-pressed={column.pressed}
+            onClick={() => onSort?.(id)}
+            {...tip(column.tip)}
+          >
             {heading}
             <Icon />
           </button>

@@ -6,7 +6,7 @@ import { TableRows } from './table-rows.tsx';
 
 export interface Column<Row> {
   id: string;
-  heading: string;
+  heading: ReactNode;
   /** At the right end of the heading, and no part of its button. */
   beside?: ReactNode;
   tip?: string;
@@ -16,6 +16,8 @@ export interface Column<Row> {
   /** In pixels. Columns without one share what is left. */
   width?: number;
   sortable?: boolean;
+  /** For a heading that only switches its order on and off: whether it is on. */
+  pressed?: boolean;
   /** Closes the column with the upright double rule: what it shows is final up to there. */
   ruledOff?: boolean;
 }

@@ -2,13 +2,18 @@ import { X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { invoke } from '../../bridge/invoke.ts';
-import { clientGroupLabel } from '../format/labels.ts';
+import { confirmUnseenProperties } from '../google/confirm-unseen-properties.tsx';
+import { GooglePropertyField } from '../google/google-property-field.tsx';
+import { propertyToStore } from '../google/google-property-lists.ts';
+import { useGoogleProperties } from '../google/use-google-properties.ts';
 import { Button, IconButton } from '../pieces/button.tsx';
 import { Panel } from '../pieces/section.tsx';
-import { SelectField } from '../pieces/select-field.tsx';
 import { TextField } from '../pieces/text-field.tsx';
 import { Checkbox } from '../pieces/toggle.tsx';
+import { useConfirm } from '../pieces/use-confirm.tsx';
 import styles from './add-site-form.module.css';
+import { SiteGroupField } from './site-group-field.tsx';
+import type { ClientGroup } from './site-groups.ts';
 
 interface AddSiteFormProps {
   title?: string;
@@ -19,12 +24,6 @@ interface AddSiteFormProps {
 }
 
 const NO_TEXTS = { name: '', domain: '', url: '', gscProperty: '', ga4PropertyId: '' };
-
-/** What a new site may start as. Other groups come from elsewhere. */
-const GROUPS = (['local_client', 'own_app', 'own_agency', 'prospect'] as const).map((value) => ({
-  value,
-  label: clientGroupLabel(value),
-}));
 
 /** US$2 a month for the site's paid checks */
 const SITE_CAP_MICROS = 2_000_000;
@@ -37,11 +36,17 @@ export function AddSiteForm({
   onClose,
 }: AddSiteFormProps) {
   const [texts, setTexts] = useState(NO_TEXTS);
-  const [group, setGroup] = useState<(typeof GROUPS)[number]['value']>('local_client');
+  const [group, setGroup] = useState<ClientGroup>('local_client');
   const [hasProfile, setHasProfile] = useState(false);
   const [hasGrid, setHasGrid] = useState(false);
   const [isAdding, setIsAdding] = useState(false);
+  const google = useGoogleProperties();
+  const { confirm, dialog } = useConfirm();
 
+  const name = texts.name.trim();
+  const domain = texts.domain.trim();
+  const bareDomain = domain.replace(/^https?:\/\//i, '');
+  const site = { domain: bareDomain, name };
   const field = (key: keyof typeof NO_TEXTS) => ({
     value: texts[key],
     onChange: (value: string) => setTexts((before) => ({ ...before, [key]: value })),
@@ -49,28 +54,31 @@ export function AddSiteForm({
 
   async function add(event: FormEvent) {
     event.preventDefault();
-    const name = texts.name.trim();
-    const domain = texts.domain.trim();
-    if (!name || !domain) return;
+    if (!name || !domain || isAdding) return;
     onError(null);
+    const maySave = await confirmUnseenProperties(confirm, google, [
+      { kind: 'gsc', value: texts.gscProperty, saved: '' },
+      { kind: 'ga4', value: texts.ga4PropertyId, saved: '' },
+    ]);
+    if (!maySave) return;
     setIsAdding(true);
     try {
-      const site = await invoke('sites.create', {
+      const created = await invoke('sites.create', {
         name,
         domain,
-        url: texts.url.trim() || `https://${domain.replace(/^https?:\/\//i, '')}`,
+        url: texts.url.trim() || `https://${bareDomain}`,
         client_group: group,
         tags: [],
         has_gbp: hasProfile,
         has_local_grid: hasGrid,
         repo_path: null,
-        gsc_property: texts.gscProperty.trim() || null,
-        ga4_property_id: texts.ga4PropertyId.trim() || null,
+        gsc_property: propertyToStore('gsc', texts.gscProperty, google),
+        ga4_property_id: propertyToStore('ga4', texts.ga4PropertyId, google),
         country_code: 'aus',
         monthly_budget_micros: SITE_CAP_MICROS,
       });
       setTexts(NO_TEXTS);
-      onCreated(site);
+      onCreated(created);
     } catch (error) {
       onError((error instanceof Error && error.message) || 'Could not add site.');
     } finally {
@@ -94,9 +102,29 @@ export function AddSiteForm({
         />
         <TextField label="Domain" placeholder="example.com.au" mono required {...field('domain')} />
         <TextField label="Canonical URL" placeholder="https://example.com.au/" mono {...field('url')} />
-        <SelectField label="Portfolio Group" options={GROUPS} value={group} onChange={setGroup} />
-        <TextField label="GSC Property (optional)" mono {...field('gscProperty')} />
-        <TextField label="GA4 Property ID (optional)" mono {...field('ga4PropertyId')} />
+        <SiteGroupField
+          id="add-site-group"
+          label="Portfolio Group"
+          mode="add"
+          value={group}
+          onChange={setGroup}
+        />
+        <GooglePropertyField
+          kind="gsc"
+          id="add-site-gsc"
+          label="GSC Property (optional)"
+          site={site}
+          state={google}
+          {...field('gscProperty')}
+        />
+        <GooglePropertyField
+          kind="ga4"
+          id="add-site-ga4"
+          label="GA4 Property ID (optional)"
+          site={site}
+          state={google}
+          {...field('ga4PropertyId')}
+        />
         <footer className={styles.foot}>
           <Checkbox
             label="Has Google Business Profile (enables Local & Maps lens)"
@@ -109,6 +137,7 @@ export function AddSiteForm({
           </Button>
         </footer>
       </form>
+      {dialog}
     </Panel>
   );
 }

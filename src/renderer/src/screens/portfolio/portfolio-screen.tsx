@@ -1,80 +1,150 @@
-import { Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
-import { emptyListText } from '../../components/format/empty-list-text.ts';
-import { plural } from '../../components/format/figures.ts';
-import { Answer } from '../../components/pieces/answer.tsx';
 import { Banner } from '../../components/pieces/banner.tsx';
-import { Button, IconButton } from '../../components/pieces/button.tsx';
+import { Button } from '../../components/pieces/button.tsx';
 import { ScreenHead } from '../../components/pieces/screen-head.tsx';
-import { EmptyState } from '../../components/pieces/section-state.tsx';
 import { StaleNote } from '../../components/pieces/stale-note.tsx';
-import { Table } from '../../components/pieces/table.tsx';
 import { AddSiteForm } from '../../components/site/add-site-form.tsx';
+import { DEFAULT_VIEW, isFiltered, nextSort } from './model/portfolio-view.ts';
+import { selectPortfolio } from './model/select-portfolio.ts';
+import { PortfolioOverview } from './overview/portfolio-overview.tsx';
+import { PortfolioActions } from './portfolio-actions.tsx';
+import { PortfolioFilters } from './portfolio-filters.tsx';
 import styles from './portfolio-screen.module.css';
-import { siteColumns } from './site-columns.tsx';
+import { groupScope, type Readiness, statusLine } from './portfolio-words.ts';
+import { SitesTable } from './table/sites-table.tsx';
+import { Unshown } from './unshown.tsx';
+import { type PortfolioHealth, usePortfolioHealth } from './use-portfolio-health.ts';
+import { usePortfolioView } from './use-portfolio-view.ts';
+import { PortfolioWeekly } from './weekly/portfolio-weekly.tsx';
 
 interface PortfolioScreenProps {
+  /** Somebody asked for the form that adds a site. */
+  initialShowAdd?: boolean;
+  /** The form has closed. */
+  onConsumeInitialAdd?: () => void;
   onSelectSite: (siteUid: string, lens?: InboxSiteLens) => void;
 }
 
-/** Every tracked site in one table, and the form that adds one. */
-export function PortfolioScreen({ onSelectSite }: PortfolioScreenProps) {
+const NO_ROWS: [] = [];
+
+/** Every tracked site: how it does, what it needs, and a way to add one. */
+export function PortfolioScreen({
+  initialShowAdd = false,
+  onConsumeInitialAdd,
+  onSelectSite,
+}: PortfolioScreenProps) {
+  const { view, changeView, isWeekly, setIsWeekly } = usePortfolioView(initialShowAdd);
+  const [asked, setAsked] = useState(initialShowAdd);
+  const [isAdding, setIsAdding] = useState(initialShowAdd);
+  const [isQueuing, setIsQueuing] = useState(false);
+  const [notice, setNotice] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const addButton = useRef<HTMLButtonElement>(null);
+  if (initialShowAdd !== asked) {
+    setAsked(initialShowAdd);
+    if (initialShowAdd) {
+      setIsWeekly(false);
+      setIsAdding(true);
+    }
+  }
+
   const list = useCall(
     'portfolio.list',
     { group: 'all' },
     { invalidateDomains: ['sites', 'runs', 'timeline', 'spend'] },
   );
-  const [showAdd, setShowAdd] = useState(false);
-  const [notice, setNotice] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const addButton = useRef<HTMLButtonElement>(null);
-  const columns = useMemo(() => siteColumns(onSelectSite), [onSelectSite]);
+  const sites = list.data?.rows ?? NO_ROWS;
+  const health = usePortfolioHealth({
+    problemsFirst: view.sort?.column === 'health',
+    toggleProblemsFirst: () => changeView({ sort: nextSort(view.sort, 'health') }),
+  });
+  const { rows, counts, groupCount } = useMemo(
+    () => selectPortfolio(sites, view, health.byUid),
+    [sites, view, health.byUid],
+  );
+  const readiness = readinessOf(list, health, view.health !== 'all');
+  const isReady = readiness === 'ready';
+  const tracked = rows.filter(({ client_group }) => client_group !== 'prospect');
 
   useEffect(() => {
-    if (showAdd) document.getElementById('add-site-name')?.focus();
-  }, [showAdd]);
+    if (isAdding) document.getElementById('add-site-name')?.focus();
+  }, [isAdding]);
+
+  function refresh() {
+    list.reload();
+    health.reload();
+  }
 
   function closeForm() {
-    setShowAdd(false);
+    setIsAdding(false);
+    onConsumeInitialAdd?.();
     addButton.current?.focus();
   }
 
   function welcome({ name, domain }: SiteRecord) {
     closeForm();
+    changeView(DEFAULT_VIEW);
     setNotice(`Added "${name}" (${domain}) in Audit-Only mode.`);
-    list.reload();
+    refresh();
   }
 
-  const count = plural(list.data?.rows.length ?? 0, 'site');
+  async function takeSnapshot() {
+    setError(null);
+    setIsQueuing(true);
+    setNotice(`Queuing Free Snapshot (US$0) for ${groupScope(view.group, groupCount)}…`);
+    try {
+      const { message } = await invoke('runs.snapshot', { group: view.group });
+      setNotice(message);
+      refresh();
+    } catch (failure) {
+      setNotice(null);
+      setError((failure as Error).message || 'Unable to start Free Snapshot.');
+    }
+    setIsQueuing(false);
+  }
+
+  const shownError = error ?? list.error?.message;
   return (
-    <section aria-label="Portfolio Instrument Table">
+    <section
+      aria-label={isWeekly ? 'Portfolio weekly report' : 'Portfolio Instrument Table'}
+      className={styles.portfolio}
+    >
       <ScreenHead
         title="Portfolio"
         note={
           <span role="status">
-            {emptyListText(list, 'Site list unavailable', 'Loading sites…', `${count} · 28-day site metrics`)}
+            {statusLine(readiness, {
+              view,
+              isWeekly,
+              all: sites.length,
+              shown: rows.length,
+              tracked: tracked.length,
+            })}
           </span>
         }
         actions={
-          <>
-            {list.stale && list.readAt && <StaleNote since={list.readAt} />}
-            <IconButton icon={RefreshCw} label="Refresh portfolio" onClick={list.reload} />
-            <Button
-              ref={addButton}
-              icon={Plus}
-              look={showAdd ? undefined : 'primary'}
-              aria-expanded={showAdd}
-              onClick={() => setShowAdd(!showAdd)}
-            >
-              Add Site
-            </Button>
-          </>
+          <PortfolioActions
+            isWeekly={isWeekly}
+            onWeekly={setIsWeekly}
+            hasViews={sites.length > 0 || isWeekly}
+            canRefresh={!isWeekly || !list.data || list.error !== undefined || readiness === 'without health'}
+            onRefresh={refresh}
+            group={view.group}
+            groupCount={groupCount}
+            isQueuing={isQueuing}
+            onSnapshot={takeSnapshot}
+            isAdding={isAdding}
+            addButton={addButton}
+            onAdd={() => (isAdding ? closeForm() : setIsAdding(true))}
+          />
         }
       />
       <div className={styles.above}>
+        {list.stale && list.readAt && <StaleNote since={list.readAt} />}
         {notice && (
           <Banner
             tone="pass"
@@ -87,30 +157,70 @@ export function PortfolioScreen({ onSelectSite }: PortfolioScreenProps) {
             {notice}
           </Banner>
         )}
-        {error && <Banner tone="fail">{error}</Banner>}
-        {showAdd && <AddSiteForm onCreated={welcome} onError={setError} onClose={closeForm} />}
+        {shownError && <Banner tone="fail">{shownError}</Banner>}
+        {isAdding && <AddSiteForm onCreated={welcome} onError={setError} onClose={closeForm} />}
       </div>
-      <div className={styles.list}>
-        <Answer query={list} unread="The site list could not be read">
-          {({ rows }) =>
-            rows.length === 0 ? (
-              <EmptyState title="Track your first site">
-                Select <b>Add Site</b> to track a domain, or import an existing portfolio in Settings.
-              </EmptyState>
-            ) : (
-              <Table
-                label="Sites in the portfolio"
-                regionLabel="Portfolio metrics"
-                columns={columns}
-                rows={rows}
-                rowKey={({ site_uid }) => site_uid}
-                rowProps={({ site_uid }) => ({ onClick: () => onSelectSite(site_uid) })}
-                density="tight"
-              />
-            )
-          }
-        </Answer>
-      </div>
+      {(sites.length > 0 || isFiltered(view)) && (
+        <PortfolioFilters
+          view={view}
+          onChange={changeView}
+          sites={sites}
+          tags={list.data?.availableTags ?? NO_ROWS}
+          isWeekly={isWeekly}
+        />
+      )}
+      {!isWeekly && sites.length > 0 && (
+        <PortfolioOverview
+          rows={isReady ? rows : NO_ROWS}
+          days={view.days}
+          onDays={(days) => changeView({ days })}
+          counts={counts}
+          health={health.byUid}
+          filter={view.health}
+          onFilter={(filter) => changeView({ health: filter })}
+          onSelectSite={onSelectSite}
+          loading={health.loading}
+          unavailable={health.unavailable}
+          onRetry={health.reload}
+        />
+      )}
+      {!isReady || rows.length === 0 ? (
+        <div className={styles.unshown}>
+          <Unshown
+            readiness={readiness}
+            isFiltered={isFiltered(view)}
+            onClearHealth={() => changeView({ health: 'all' })}
+          />
+        </div>
+      ) : !isWeekly ? (
+        <SitesTable
+          rows={rows}
+          health={health}
+          sort={view.sort}
+          onSort={(sort) => changeView({ sort })}
+          onSelectSite={onSelectSite}
+        />
+      ) : list.error || list.stale ? (
+        <p role="status" className={styles.unshown}>
+          Refresh the site list to open the weekly report.
+        </p>
+      ) : (
+        <PortfolioWeekly
+          rows={health.order(tracked)}
+          onSelectSite={onSelectSite}
+          refreshPortfolio={refresh}
+        />
+      )}
     </section>
   );
+}
+
+function readinessOf(
+  list: { data?: unknown; error?: unknown },
+  health: PortfolioHealth,
+  needsHealth: boolean,
+): Readiness {
+  if (!list.data) return list.error ? 'unread' : 'loading';
+  if (needsHealth && health.loading) return 'waiting for health';
+  return needsHealth && health.unavailable ? 'without health' : 'ready';
 }

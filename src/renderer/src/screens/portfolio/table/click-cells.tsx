@@ -1,0 +1,30 @@
+import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { formatDeltaPct, formatInt } from '../../../components/format/figures.ts';
+import { NullValue } from '../../../components/pieces/null-value.tsx';
+import { ProvenancePopover } from '../../../components/provenance/provenance-popover.tsx';
+import { freeOf } from './free-of.ts';
+
+export function ClicksCell({ row }: { row: PortfolioRow }) {
+  const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, provenance } = row;
+  if (clicks === null) return <NullValue reason={coverage?.label ?? 'No GSC daily data collected yet'} />;
+  return (
+    <ProvenancePopover
+      provenance={freeOf(provenance)}
+      title={`${name} — 28d GSC Clicks`}
+      triggerLabel={`${formatInt(clicks)} Search Console clicks in 28 days, ${name}`}
+    >
+      <b>{formatInt(clicks)}</b>
+    </ProvenancePopover>
+  );
+}
+
+export function ChangeCell({ row }: { row: PortfolioRow }) {
+  const { gsc_clicks_28d: current, gsc_clicks_prev_28d: previous } = row;
+  const change = formatDeltaPct(current, previous);
+  if (change === null) {
+    const missing = current === null ? 'Current 28-day total' : 'Previous 28-day baseline';
+    return <NullValue reason={`${missing} unavailable`} />;
+  }
+  const look = change.tone === 'pass' ? 'up' : change.tone === 'fail' ? 'down' : 'muted';
+  return <span className={look}>{change.text}</span>;
+}

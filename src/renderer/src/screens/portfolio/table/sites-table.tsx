@@ -1,0 +1,47 @@
+import { useRef } from 'react';
+import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import { Table } from '../../../components/pieces/table.tsx';
+import { nextSort, type PortfolioSort, type SortColumn } from '../model/portfolio-view.ts';
+import type { PortfolioHealth } from '../use-portfolio-health.ts';
+import { siteColumns } from './site-columns.tsx';
+import styles from './sites-table.module.css';
+import { useIsNarrow } from './use-is-narrow.ts';
+
+interface SitesTableProps {
+  rows: readonly PortfolioRow[];
+  health: PortfolioHealth;
+  sort: PortfolioSort | null;
+  onSort: (sort: PortfolioSort | null) => void;
+  onSelectSite: (siteUid: string, lens?: InboxSiteLens) => void;
+}
+
+/** With less room than this, every column takes only what it needs. */
+const NARROW = 1060;
+
+/** Every shown site with its latest figures. */
+export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTableProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const isNarrow = useIsNarrow(box, NARROW);
+  return (
+    <div ref={box} className={styles.sites} data-narrow={isNarrow ? '' : undefined}>
+      <Table
+        label="Sites in the portfolio"
+        regionLabel="Portfolio metrics"
+        columns={siteColumns({ rows, health, onSelectSite, isNarrow })}
+        rows={health.order(rows)}
+        rowKey={({ site_uid }) => site_uid}
+        rowProps={({ site_uid }) => ({ onClick: () => onSelectSite(site_uid) })}
+        sort={sort}
+        onSort={(column) =>
+          column === 'health' ? health.toggleProblemsFirst() : onSort(nextSort(sort, column as SortColumn))
+        }
+        density="tight"
+      />
+      <p className={styles.key}>
+        <span>Table trends exclude brand searches where classified. Gaps mark missing days.</span>{' '}
+        <span>Spend is month to date.</span>
+      </p>
+    </div>
+  );
+}

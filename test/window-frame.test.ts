@@ -23,11 +23,13 @@ async function typeSite({ keyboard }: Page, name: string, domain: string): Promi
 
 test('a site is added by keyboard, as a client writes its address, and only once', async () => {
   const world = await startWorld();
-  const page = await openPortfolio(world);
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
   const name = 'Upper Tarrabool Equine and Large Animal Veterinary Hospital, Southern Vales Site';
-  const addButton = page.getByRole('button', { name: 'Add Site' });
+  const addButton = page.getByRole('button', { name: 'Add Site', exact: true });
 
-  await addButton.press('Enter');
+  await page.getByRole('button', { name: 'Add your first site' }).press('Enter');
+  await page.locator(':focus').and(page.getByLabel('Site Name')).waitFor();
   await typeSite(page, name, 'https://WWW.Example.com.au/');
   await page.getByText(`Added "${name}" (example.com.au) in Audit-Only mode.`).waitFor();
   await page.getByRole('button', { name: `Open ${name} (example.com.au)` }).waitFor();
@@ -36,7 +38,7 @@ test('a site is added by keyboard, as a client writes its address, and only once
   await page.keyboard.press('Enter');
   await typeSite(page, 'The same', 'example.com.au');
   await page.getByRole('alert').getByText('A site with that domain already exists.').waitFor();
-  expect(await page.getByLabel('Domain').inputValue()).toBe('example.com.au');
+  expect(await page.getByLabel('Domain', { exact: true }).inputValue()).toBe('example.com.au');
   expect((await world.call('sites.list')).sites).toHaveLength(1);
 });
 

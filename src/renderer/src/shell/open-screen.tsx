@@ -50,7 +50,13 @@ export function OpenScreen({ places, rows, inboxPosition, ...frame }: OpenScreen
         />
       );
     case 'portfolio':
-      return <PortfolioScreen onSelectSite={openSite} />;
+      return (
+        <PortfolioScreen
+          initialShowAdd={places.openAddSiteOnPortfolio}
+          onConsumeInitialAdd={() => change({ openAddSiteOnPortfolio: false })}
+          onSelectSite={openSite}
+        />
+      );
     case 'site': {
       const isBriefing = focus === inboxFocus.investigationWeek;
       return (

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, rmSync, statSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
@@ -96,6 +96,38 @@ test('a socket that others could use is refused, and the next service makes it p
   await finished;
   await serve(dataDir);
   expect(statSync(socket).mode & 0o777).toBe(0o600);
+});
+
+test('a folder made beforehand serves as data directory, unless others may be using it', async () => {
+  const made = join(temporaryFolder(), 'made');
+  mkdirSync(made, { mode: 0o755 });
+  mkdirSync(join(made, 'logs'));
+  await serve(made);
+  expect(statSync(made).mode & 0o777).toBe(0o700);
+
+  const shared = join(temporaryFolder(), 'shared');
+  mkdirSync(shared, { mode: 0o755 });
+  writeFileSync(join(shared, 'notes.txt'), '');
+  expect(await drumel(['serve', '--data-dir', shared])).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining(`\`chmod 700 ${shared}\` closes it to them.`),
+  });
+  expect(existsSync(join(shared, 'control.db'))).toBe(false);
+});
+
+test('a socket path that something else uses is left alone', async () => {
+  const dataDir = temporaryFolder();
+  await serve(dataDir);
+  writeFileSync(join(dataDir, 'notes.txt'), 'mine');
+  for (const name of ['daemon.sock', 'notes.txt']) {
+    const socket = join(dataDir, name);
+    expect(await drumel(['serve', '--data-dir', temporaryFolder(), '--socket', socket])).toMatchObject({
+      code: 1,
+      stderr: expect.stringContaining(`${socket} is in use by something else.`),
+    });
+  }
+  expect(readFileSync(join(dataDir, 'notes.txt'), 'utf8')).toBe('mine');
+  expect(await pingDaemon({ dataDir })).not.toBeNull();
 });
 
 test('a service that cannot start says why, and the doctor what helps', async () => {

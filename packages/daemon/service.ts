@@ -20,6 +20,7 @@ import { handlers } from './methods/handlers.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import { SystemKeyring } from './secrets/system-keyring.ts';
 import { type AnswerCheck, Dispatcher } from './server/dispatcher.ts';
+import { prepareSocketFolder } from './server/socket-place.ts';
 import { SocketServer } from './server/socket-server.ts';
 import type { LaunchedBy, ServiceContext } from './service-context.ts';
 import { HttpClient, type HttpClientOptions } from './sources/http/http-client.ts';
@@ -61,6 +62,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const { log, clock = systemClock } = options;
   const layout = layoutFor(options.dataDir);
   const socketPath = options.socketPath ?? layout.socketPath;
+  prepareSocketFolder(socketPath);
   const stores = await WorkspaceManager.open({
     dataDir: layout.root,
     // Its check takes seconds for each gigabyte, and whoever started the service is waiting.

@@ -1,14 +1,12 @@
-import { mkdirSync, rmSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
-import { dirname } from 'node:path';
 import { selectSocketAccessControl } from '#engine/socket/access-control.ts';
 import { answerHandshake } from '#engine/socket/handshake.ts';
 import { assertSocketPermissions, currentPosixUid } from '#engine/socket/socket-permissions.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { ServiceLog } from '../log/service-log.ts';
 import { Connection } from './connection.ts';
+import { clearSocketPath } from './socket-place.ts';
 
 export interface SocketServerOptions {
   socketPath: string;
@@ -18,8 +16,6 @@ export interface SocketServerOptions {
   log: ServiceLog;
 }
 
-/** What the system has room for in a socket's address. */
-const LONGEST_SOCKET_PATH = process.platform === 'darwin' ? 103 : 107;
 /** How long a stopping service goes on answering what it was asked. */
 const LAST_ANSWERS_MS = 5000;
 
@@ -40,10 +36,7 @@ export class SocketServer {
     const { socketPath } = this.#options;
     const uid = currentPosixUid();
     if (uid === null) return this.#listenOn(socketPath);
-    assertShortEnough(socketPath);
-    mkdirSync(dirname(socketPath), { recursive: true, mode: 0o700 });
-    // This process holds the data directory, so a socket that stands there was left by a dead one.
-    rmSync(socketPath, { force: true });
+    await clearSocketPath(socketPath);
     const mask = process.umask(0o177);
     const listening = this.#listenOn(socketPath);
     process.umask(mask);
@@ -95,15 +88,4 @@ export class SocketServer {
     this.#connections.add(connection);
     socket.on('close', () => this.#connections.delete(connection));
   }
-}
-
-function assertShortEnough(socketPath: string): void {
-  const bytes = Buffer.byteLength(socketPath);
-  if (bytes <= LONGEST_SOCKET_PATH) return;
-  throw new AppError(
-    'invalid_input',
-    `The path of the service's socket is ${bytes} characters long, and the system allows ${LONGEST_SOCKET_PATH}.`,
-    { socketPath },
-    'Use a data directory with a shorter path.',
-  );
 }

@@ -15,7 +15,19 @@ export function currentPosixUid(): number | null {
  * missing socket can be told from an open one.
  */
 export function assertSocketPermissions(socketPath: string, uid: number, lstat: Lstat = lstatSync): void {
-  const folder = lstat(dirname(socketPath));
+  assertPrivateFolder(dirname(socketPath), uid, lstat);
+  const socket = lstat(socketPath);
+  if (!socket.isSocket() || socket.uid !== uid) {
+    throw refusal('socket_owner', 'Daemon socket is not a socket owned by the current user.');
+  }
+  if ((socket.mode & 0o177) !== 0) {
+    throw refusal('socket_mode', 'Daemon socket is open to other users (it must be mode 0600).');
+  }
+}
+
+/** The part of the rule that the socket's folder has to meet. */
+export function assertPrivateFolder(path: string, uid: number, lstat: Lstat = lstatSync): void {
+  const folder = lstat(path);
   if (!folder.isDirectory() || folder.uid !== uid) {
     throw refusal(
       'socket_dir_owner',
@@ -27,13 +39,6 @@ export function assertSocketPermissions(socketPath: string, uid: number, lstat: 
       'socket_dir_mode',
       'Daemon socket directory is open to other users (it must be mode 0700).',
     );
-  }
-  const socket = lstat(socketPath);
-  if (!socket.isSocket() || socket.uid !== uid) {
-    throw refusal('socket_owner', 'Daemon socket is not a socket owned by the current user.');
-  }
-  if ((socket.mode & 0o177) !== 0) {
-    throw refusal('socket_mode', 'Daemon socket is open to other users (it must be mode 0600).');
   }
 }
 

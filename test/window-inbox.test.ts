@@ -61,7 +61,10 @@ test('entries are put aside and fetched back by keyboard alone, and return early
 
   await press('Tab', 'Tab', 'Tab', 'Tab', 'Enter');
   await page.getByText(/^Dismissed “/).waitFor();
-  await page.getByRole('button', { name: 'Undo' }).press('Enter');
+  // Back past the two panels and the message's own close button
+  await press('Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
+  await focused(page).getByText('Undo').waitFor();
+  await press('Enter');
   await page.getByText('The entry is back in the Inbox.').waitFor();
   await world.restart();
 
@@ -134,6 +137,8 @@ test('of more entries than fit the first are shown, and the way back leads to th
   world.service.context.events.raise({ type: 'open', target: '#/inbox?focus=digest' });
   await page.getByRole('button', { name: 'Daily briefing', expanded: true }).waitFor();
   expect(await page.getByLabel('Search inbox').inputValue()).toBe('');
+  world.service.context.events.raise({ type: 'open', target: '#/inbox?focus=opportunity-inbox' });
+  await focused(page).and(page.getByRole('region', { name: 'Opportunity review' })).waitFor();
 });
 
 test('the page under review is pinned across restarts, but not when the site has 20 watches', async () => {

@@ -1,5 +1,12 @@
 /** A shortcut of the window as its keys are called on this computer: "Cmd K" or "Ctrl K" */
 export function shortcutLabel(key: string, separator = ' '): string {
-  const modifier = navigator.platform.startsWith('Mac') ? 'Cmd' : 'Ctrl';
-  return modifier + separator + key;
+  return (isMac() ? 'Cmd' : 'Ctrl') + separator + key;
+}
+
+export function enterKeyLabel(): string {
+  return isMac() ? 'Return' : 'Enter';
+}
+
+function isMac(): boolean {
+  return navigator.platform.startsWith('Mac');
 }

@@ -33,7 +33,7 @@ export function comeBack(left: InboxPosition): InboxPosition {
 }
 
 /** At the first open entry of all, with or without the opportunity review. */
-export function atStart({ review }: InboxPosition, isReviewOpen = review.open): InboxPosition {
+export function atStart({ review }: InboxPosition, isReviewOpen: boolean): InboxPosition {
   return { ...START, review: { ...review, open: isReviewOpen } };
 }
 

@@ -5,6 +5,7 @@ import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { InboxSettingsTab, InboxSiteLens, InboxView } from '#shared/inbox/inbox-vocabulary.ts';
 import { plural } from '../../components/format/figures.ts';
+import { enterKeyLabel } from '../../components/format/shortcut-label.ts';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { KeyCap } from '../../components/pieces/key-cap.tsx';
 import { ScreenHead, ScreenTools } from '../../components/pieces/screen-head.tsx';
@@ -55,7 +56,7 @@ const VIEW_LABELS: Readonly<Record<InboxView, string>> = {
 /** Everything that needs the owner, on all sites, the most urgent first. */
 export function InboxScreen(props: InboxScreenProps) {
   const { siteCount, portfolio, onOpenTarget, onOpenSite } = props;
-  const { at, change, toggle, closeEntry } = useInboxPosition(props.position, props);
+  const { at, change, select, toggle, closeEntry } = useInboxPosition(props.position, props);
   const { list, counts, entries, shown, sites, priorities, total, isPartial } = useInboxList(at);
   const { messages, pending, isCollecting, actions } = useInboxActions(list.reload, closeEntry);
   /** Raised by Refresh, for what isn't read with the list. */
@@ -86,8 +87,8 @@ export function InboxScreen(props: InboxScreenProps) {
   const acts = useMemo<EntryActs>(
     () => ({
       ...actions,
+      select,
       toggle,
-      select: (entry) => change({ selected: { key: entry.key, index: 0 } }),
       run(entry) {
         const { command, target } = entry.action;
         if (command === 'collect_pending') void actions.collect();
@@ -95,7 +96,7 @@ export function InboxScreen(props: InboxScreenProps) {
         else onOpenTarget(target);
       },
     }),
-    [actions, toggle, change, onOpenTarget],
+    [actions, select, toggle, onOpenTarget],
   );
 
   function focusRow(index: number) {
@@ -231,7 +232,7 @@ export function InboxScreen(props: InboxScreenProps) {
                 hasFailed={list.error !== undefined}
                 isFiltered={isFiltered(at)}
                 view={view}
-                siteCount={siteCount}
+                isNew={portfolio?.length === 0}
                 onClearFilters={() => choose(NO_FILTERS)}
                 onAddSite={props.onOpenPortfolioAdd}
                 onConnectGoogle={() => props.onOpenSettings('data_auth')}
@@ -265,7 +266,7 @@ function Legend() {
           <KeyCap>J</KeyCap> <KeyCap>K</KeyCap> Select
         </span>
         <span>
-          <KeyCap>Enter</KeyCap> Open
+          <KeyCap>{enterKeyLabel()}</KeyCap> Open
         </span>
         <span>
           <KeyCap>/</KeyCap> Search

@@ -23,7 +23,7 @@ export function useInboxKeys(keys: InboxKeys): void {
       if (!(target instanceof HTMLTextAreaElement && target.value)) keys.onEscape();
       return;
     }
-    if (isTypingTarget(target)) return;
+    if (isTypingTarget(target) || target.closest('form')) return;
     if (event.key === '/') {
       event.preventDefault();
       keys.onSearch();

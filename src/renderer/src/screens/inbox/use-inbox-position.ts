@@ -11,17 +11,18 @@ export interface Arrival {
 /** Where the owner is in the Inbox: as it was left, or at what was asked for. */
 export function useInboxPosition(saved: RefObject<InboxPosition | null>, arrival: Arrival) {
   const { focusNonce, opportunityNonce } = arrival;
-  const wish = opportunityNonce ?? focusNonce;
+  const isAsked = focusNonce !== undefined || opportunityNonce !== undefined;
+  const wish = `${focusNonce} ${opportunityNonce}`;
   const arrive = (before: InboxPosition) => atStart(before, opportunityNonce !== undefined);
 
   const [at, setAt] = useState(() => {
     const left = saved.current ?? START;
-    return wish === undefined ? comeBack(left) : arrive(left);
+    return isAsked ? arrive(left) : comeBack(left);
   });
   const [lastWish, setLastWish] = useState(wish);
   if (wish !== lastWish) {
     setLastWish(wish);
-    if (wish !== undefined) setAt(arrive(at));
+    if (isAsked) setAt(arrive(at));
   }
 
   useEffect(() => {
@@ -31,6 +32,10 @@ export function useInboxPosition(saved: RefObject<InboxPosition | null>, arrival
   const ways = useMemo(
     () => ({
       change: (part: Partial<InboxPosition>) => setAt((before) => ({ ...before, ...part })),
+      select: (key: string) =>
+        setAt((before) =>
+          before.selected.key === key ? before : { ...before, selected: { key, index: 0 } },
+        ),
       toggle: (part: EntryPart, key: string) =>
         setAt((before) => ({ ...before, opened: toggle(before.opened, part, key) })),
       closeEntry: (key: string) =>

@@ -5,8 +5,14 @@ import type { EntryRowProps } from './entry-row.tsx';
 
 const DISMISS_BLOCKED = 'Data has stopped, so this can be snoozed but not dismissed until it is fixed.';
 
+interface EntryButtonsProps extends EntryRowProps {
+  /** As it is shown */
+  title: string;
+  tabIndex: number;
+}
+
 /** The entry's one primary action, and what else can become of it. */
-export function EntryButtons({ title, ...props }: EntryRowProps & { title: string }) {
+export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
   const { entry, acts, isOpen, isSelected, isPending, parts } = props;
   const { key, action, canDismiss, label } = entry;
   if (!isOpen)
@@ -39,7 +45,9 @@ export function EntryButtons({ title, ...props }: EntryRowProps & { title: strin
         look={isSelected ? 'primary' : 'quiet'}
         arrow
         aria-label={`${action.label}: ${title}`}
+        aria-expanded={action.command === 'answer_question' ? parts.includes('answer') : undefined}
         data-primary=""
+        tabIndex={tabIndex}
         onClick={() => acts.run(entry)}
       >
         {action.label}
@@ -51,6 +59,7 @@ export function EntryButtons({ title, ...props }: EntryRowProps & { title: strin
           label={`Snooze: ${title}`}
           tip="Snooze"
           aria-expanded={parts.includes('snooze')}
+          tabIndex={tabIndex}
           onClick={() => acts.toggle('snooze', key)}
         />
         {/* It stays within reach, to say why an entry can't be dismissed. */}
@@ -60,6 +69,7 @@ export function EntryButtons({ title, ...props }: EntryRowProps & { title: strin
           label={`Dismiss: ${title}`}
           tip={canDismiss ? 'Dismiss' : DISMISS_BLOCKED}
           aria-disabled={!canDismiss || isPending}
+          tabIndex={tabIndex}
           onClick={dismiss}
         />
       </span>

@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import type { EntryPart, InboxPosition } from '../inbox-position.ts';
 import styles from './entry-list.module.css';
@@ -14,22 +15,29 @@ interface EntryListProps extends Pick<InboxPosition, 'view' | 'selected' | 'open
 
 const NO_PARTS: readonly EntryPart[] = [];
 
+/** The queue itself. Its heading is for screen readers, which go by headings. */
 export function EntryList({ entries, acts, pending, view, selected, opened, ...props }: EntryListProps) {
+  const headingId = useId();
   return (
-    <ol className={styles.entries} aria-label={props.label} data-complete={props.isComplete}>
-      {entries.map((entry, at) => (
-        <EntryRow
-          key={entry.key}
-          entry={entry}
-          acts={acts}
-          isOpen={view === 'open'}
-          isSelected={entry.key === selected.key}
-          isPending={pending.has(entry.key)}
-          isFirst={view === 'open' && at > 0 && entries[at - 1]!.severity !== entry.severity}
-          parts={partsOf(entry, opened)}
-        />
-      ))}
-    </ol>
+    <>
+      <h2 id={headingId} className="unseen">
+        {props.label}
+      </h2>
+      <ol className={styles.entries} aria-labelledby={headingId} data-complete={props.isComplete}>
+        {entries.map((entry, at) => (
+          <EntryRow
+            key={entry.key}
+            entry={entry}
+            acts={acts}
+            isOpen={view === 'open'}
+            isSelected={entry.key === selected.key}
+            isPending={pending.has(entry.key)}
+            isFirst={view === 'open' && at > 0 && entries[at - 1]!.severity !== entry.severity}
+            parts={partsOf(entry, opened)}
+          />
+        ))}
+      </ol>
+    </>
   );
 }
 

@@ -7,17 +7,19 @@ import styles from './entry-row.module.css';
 
 interface EntryPagesProps {
   entry: InboxEntry;
+  tabIndex: number;
   isOpen: boolean;
   onToggle: () => void;
 }
 
 /** The pages that share one finding, for those who ask. */
-export function EntryPages({ entry: { title, severity, group }, isOpen, onToggle }: EntryPagesProps) {
+export function EntryPages({ entry, tabIndex, isOpen, onToggle }: EntryPagesProps) {
+  const { title, severity, group } = entry;
   if (!group || group.pageCount < 2) return null;
   const unlisted = group.pageCount - group.pages.length;
   return (
     <>
-      <LinkButton aria-expanded={isOpen} onClick={onToggle}>
+      <LinkButton aria-expanded={isOpen} tabIndex={tabIndex} onClick={onToggle}>
         {isOpen ? 'Hide the pages' : `Show all ${formatInt(group.pageCount)} pages`}
       </LinkButton>
       {isOpen && (

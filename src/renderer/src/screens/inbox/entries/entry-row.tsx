@@ -20,7 +20,7 @@ import { SnoozeChoices } from './snooze-choices.tsx';
 
 /** What can be done in the rows. They share it, so that a change in one draws only that one again. */
 export interface EntryActs extends InboxActions {
-  select: (entry: InboxEntry) => void;
+  select: (key: string) => void;
   toggle: (part: EntryPart, key: string) => void;
   /** The entry's one primary action */
   run: (entry: InboxEntry) => void;
@@ -48,6 +48,8 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   const site = entry.site_name ?? 'Workspace';
   const priority = `${PRIORITY_LABELS[severity]} priority`;
   const question = parts.includes('answer') ? parseQuestionKey(key) : null;
+  // J and K lead to the others. So it is a few steps from any entry to the messages above and the filters beside.
+  const tabIndex = props.isOpen && !isSelected ? -1 : 0;
   const row = useRef<HTMLLIElement>(null);
   // What opens below the edge of the page comes into view.
   useEffect(() => {
@@ -62,7 +64,7 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
       aria-label={`${priority}. ${site}. ${label}. ${title}`}
       aria-current={isSelected || undefined}
       tabIndex={-1}
-      onFocus={() => acts.select(entry)}
+      onFocus={() => acts.select(key)}
     >
       <span className={styles.mark} role="img" aria-label={priority} data-tip={priority}>
         <Mark shape={severity} />
@@ -81,6 +83,7 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
             label={`What this means: ${title}`}
             tip={entry.meaning}
             aria-expanded={parts.includes('meaning')}
+            tabIndex={tabIndex}
             onClick={() => acts.toggle('meaning', key)}
           />
           {entry.due_date && <span className={styles.due}>Due {formatCalendarDate(entry.due_date)}</span>}
@@ -92,12 +95,12 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
         {parts.includes('meaning') && <p className={styles.meaning}>{entry.meaning}</p>}
         <EntryPages
           entry={entry}
+          tabIndex={tabIndex}
           isOpen={parts.includes('pages')}
           onToggle={() => acts.toggle('pages', key)}
         />
         {question && (
-          // The list's keys are letters of an answer here.
-          <div ref={focusField} className={styles.answer} data-own-keys="">
+          <div ref={focusField} className={styles.answer}>
             <WorkOrderAnswerForm
               {...question}
               idPrefix={`inbox-${ref}`}
@@ -115,7 +118,7 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
           />
         )}
       </div>
-      <EntryButtons {...props} title={title} />
+      <EntryButtons {...props} title={title} tabIndex={tabIndex} />
     </li>
   );
 });

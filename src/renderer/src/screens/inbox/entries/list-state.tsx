@@ -2,13 +2,15 @@ import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import { Skeleton } from '../../../components/pieces/skeleton.tsx';
+import styles from './entry-list.module.css';
 
 interface ListStateProps {
   isRead: boolean;
   hasFailed: boolean;
   isFiltered: boolean;
   view: InboxView;
-  siteCount: number;
+  /** There is no site yet. */
+  isNew: boolean;
   onClearFilters: () => void;
   onAddSite: () => void;
   onConnectGoogle: () => void;
@@ -30,7 +32,16 @@ const EMPTY: Readonly<Record<InboxView, { title: string; text: string }>> = {
 };
 
 /** Stands where no entry does. */
-export function ListState({ isRead, hasFailed, isFiltered, view, siteCount, ...on }: ListStateProps) {
+export function ListState(props: ListStateProps) {
+  const isDone = props.isRead && !props.isFiltered && !props.isNew;
+  return (
+    <div className={styles.state} data-complete={isDone}>
+      <WhatToSay {...props} />
+    </div>
+  );
+}
+
+function WhatToSay({ isRead, hasFailed, isFiltered, view, isNew, ...on }: ListStateProps) {
   if (!isRead && hasFailed)
     return (
       <EmptyState title="The Inbox could not be read">
@@ -61,12 +72,12 @@ export function ListState({ isRead, hasFailed, isFiltered, view, siteCount, ...o
         Try a different site, keyword or filter.
       </EmptyState>
     );
-  if (view === 'open' && siteCount === 0)
+  if (view === 'open' && isNew)
     return (
       <EmptyState
         title="Add your first site"
         action={
-          <div>
+          <div className={styles.beginnings}>
             <Button look="primary" onClick={on.onAddSite}>
               Add Site
             </Button>

@@ -52,6 +52,8 @@ export function InboxOverview({ counts, sites, ...props }: InboxOverviewProps) {
       <b className="num">{formatInt(counts[value])}</b>
     </button>
   );
+  // The bars stand on one line, however many digits follow them.
+  const widest = `${formatInt(sites[0]?.total ?? 0).length}ch`;
   const site = ({ uid, name, ...own }: SiteInInbox) => (
     <button
       key={uid}
@@ -71,7 +73,9 @@ export function InboxOverview({ counts, sites, ...props }: InboxOverviewProps) {
           />
         ))}
       </span>
-      <b className="num">{formatInt(own.total)}</b>
+      <b className="num" style={{ minWidth: widest }}>
+        {formatInt(own.total)}
+      </b>
     </button>
   );
 

@@ -5,6 +5,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
+import { spelledAsKept } from './property-spelling.ts';
 import { requireSite } from './require-site.ts';
 import { hostIn, webAddress } from './site-address.ts';
 import { storedSettings } from './site-settings.ts';
@@ -30,6 +31,7 @@ export function createSite(service: ServiceContext, input: DaemonInput<'sites.cr
 export function updateSite(service: ServiceContext, input: DaemonInput<'sites.update'>): SiteRow {
   const { workspace } = service.stores;
   const { siteUid, slug, name, domain, url, timeZone, ...settings } = input;
+  const property = settings.gscProperty;
   const site = requireSite(workspace, { siteUid });
   if (Object.keys(input).length === 1) return site;
   const updated = upsertSite(workspace, {
@@ -39,6 +41,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     name: name ?? site.name,
     domain: domain === undefined ? site.domain : hostIn(domain),
     url: url === undefined ? site.url : webAddress(url),
+    gsc_property: property && spelledAsKept(service.stores.gsc, siteUid, property),
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });

@@ -3,6 +3,7 @@ import type { RefObject } from 'react';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { Choice } from '../../components/pieces/choice.tsx';
 import type { GroupChoice } from './model/portfolio-view.ts';
+import styles from './portfolio-actions.module.css';
 import { groupScope } from './portfolio-words.ts';
 
 interface PortfolioActionsProps {
@@ -31,27 +32,35 @@ export function PortfolioActions({ isWeekly, isQueuing, isAdding, ...props }: Po
   return (
     <>
       {props.hasViews && (
-        <Choice
-          label="Portfolio view"
-          size="large"
-          options={VIEWS}
-          value={isWeekly ? 'weekly' : 'sites'}
-          onChange={(view) => props.onWeekly(view === 'weekly')}
-          data-offline-ok=""
-        />
+        <div className={styles.views}>
+          <Choice
+            label="Portfolio view"
+            size="large"
+            options={VIEWS}
+            value={isWeekly ? 'weekly' : 'sites'}
+            onChange={(view) => props.onWeekly(view === 'weekly')}
+            data-offline-ok=""
+          />
+        </div>
       )}
       {props.canRefresh && (
         <IconButton icon={RefreshCw} label="Refresh portfolio" onClick={props.onRefresh} />
       )}
       {!isWeekly && props.groupCount > 0 && (
-        <Button
-          icon={Play}
-          disabled={isQueuing}
-          tip="Run a free snapshot for the whole group, including sites hidden by search, tag or health filters."
-          onClick={props.onSnapshot}
-        >
-          {isQueuing ? 'Queuing snapshot…' : `Snapshot ${groupScope(props.group, props.groupCount)} (US$0)`}
-        </Button>
+        <div className={styles.snapshot}>
+          <Button
+            icon={Play}
+            disabled={isQueuing}
+            tip="Run a free snapshot for the whole group, including sites hidden by search, tag or health filters."
+            onClick={props.onSnapshot}
+          >
+            <span className="clip">
+              {isQueuing
+                ? 'Queuing snapshot…'
+                : `Snapshot ${groupScope(props.group, props.groupCount)} (US$0)`}
+            </span>
+          </Button>
+        </div>
       )}
       {!isWeekly && (
         <Button

@@ -15,11 +15,17 @@ import { HealthCell } from './health-cell.tsx';
 import { JumpColumns } from './jump-columns.tsx';
 import { GroupCell, SiteCell } from './site-cells.tsx';
 
+/**
+ * "tight" has the trends read out over what stands beside them. "narrow" gives every column only what it needs, so that
+ * all of them stay on the screen.
+ */
+export type Room = 'wide' | 'tight' | 'narrow';
+
 interface ColumnOptions {
   rows: readonly PortfolioRow[];
   health: PortfolioHealth;
   onSelectSite: (siteUid: string) => void;
-  isNarrow: boolean;
+  room: Room;
 }
 
 interface SiteColumn extends Column<PortfolioRow> {
@@ -32,10 +38,12 @@ interface SiteColumn extends Column<PortfolioRow> {
 const DIGIT = 8;
 
 /** The columns of the portfolio's table. */
-export function siteColumns({ rows, health, onSelectSite, isNarrow }: ColumnOptions): Column<PortfolioRow>[] {
+export function siteColumns({ rows, health, onSelectSite, room }: ColumnOptions): Column<PortfolioRow>[] {
   const hasReceipts = rows.some((row) => row.has_lead_receipts);
   const { problemsFirst } = health;
-  const clicksRoom = DIGIT * Math.max(...rows.map((row) => formatInt(row.gsc_clicks_28d ?? 0).length));
+  const isNarrow = room === 'narrow';
+  const longest = Math.max(...rows.map((row) => formatInt(row.gsc_clicks_28d ?? 0).length));
+  const clicksWidth = { wide: Math.max(72, DIGIT * longest + 16), narrow: Math.max(56, DIGIT * longest + 8) };
   const columns: SiteColumn[] = [
     {
       id: 'site',
@@ -43,7 +51,8 @@ export function siteColumns({ rows, health, onSelectSite, isNarrow }: ColumnOpti
       beside: <JumpColumns />,
       tip: 'Sort by site name',
       sortable: true,
-      narrow: hasReceipts ? 120 : 106,
+      // Names wrap, figures don't.
+      narrow: Math.max(88, (hasReceipts ? 176 : 162) - clicksWidth.narrow),
       cell: (row) => <SiteCell row={row} onSelect={onSelectSite} />,
     },
     {
@@ -69,7 +78,7 @@ export function siteColumns({ rows, health, onSelectSite, isNarrow }: ColumnOpti
       id: 'group',
       heading: 'Group',
       width: 112,
-      narrow: 106,
+      narrow: 102,
       cell: (row) => <GroupCell row={row} />,
     },
     {
@@ -78,8 +87,8 @@ export function siteColumns({ rows, health, onSelectSite, isNarrow }: ColumnOpti
       tip: 'Search Console clicks over the last 28 days',
       figure: true,
       sortable: true,
-      width: Math.max(72, clicksRoom + 16),
-      narrow: Math.max(56, clicksRoom + 8),
+      width: clicksWidth.wide,
+      narrow: clicksWidth.narrow,
       cell: (row) => <ClicksCell row={row} />,
     },
     {
@@ -95,10 +104,10 @@ export function siteColumns({ rows, health, onSelectSite, isNarrow }: ColumnOpti
     {
       id: 'trend',
       heading: 'Daily trend',
-      beside: trendEnd(rows),
+      beside: isNarrow ? undefined : trendEnd(rows),
       tip: 'Daily Search Console clicks, excluding brand searches when queries are classified. Gaps are unknown days.',
       ruledOff: true,
-      width: 174,
+      width: room === 'wide' ? 174 : 122,
       narrow: 76,
       cell: ({ name, gsc_daily_sparkline: days }) => (
         <Sparkline
@@ -157,7 +166,7 @@ export function siteColumns({ rows, health, onSelectSite, isNarrow }: ColumnOpti
       figure: true,
       sortable: true,
       width: 82,
-      narrow: 74,
+      narrow: 78,
       cell: ({ name, mtd_spend_micros: micros, provenance }) => (
         <ProvenancePopover
           provenance={provenance}

@@ -4,9 +4,9 @@ import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { Table } from '../../../components/pieces/table.tsx';
 import { nextSort, type PortfolioSort, type SortColumn } from '../model/portfolio-view.ts';
 import type { PortfolioHealth } from '../use-portfolio-health.ts';
-import { siteColumns } from './site-columns.tsx';
+import { type Room, siteColumns } from './site-columns.tsx';
 import styles from './sites-table.module.css';
-import { useIsNarrow } from './use-is-narrow.ts';
+import { useWidth } from './use-width.ts';
 
 interface SitesTableProps {
   rows: readonly PortfolioRow[];
@@ -16,19 +16,16 @@ interface SitesTableProps {
   onSelectSite: (siteUid: string, lens?: InboxSiteLens) => void;
 }
 
-/** With less room than this, every column takes only what it needs. */
-const NARROW = 1060;
-
 /** Every shown site with its latest figures. */
 export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTableProps) {
   const box = useRef<HTMLDivElement>(null);
-  const isNarrow = useIsNarrow(box, NARROW);
+  const room = roomFor(useWidth(box));
   return (
-    <div ref={box} className={styles.sites} data-narrow={isNarrow ? '' : undefined}>
+    <div ref={box} className={styles.sites} data-room={room}>
       <Table
         label="Sites in the portfolio"
         regionLabel="Portfolio metrics"
-        columns={siteColumns({ rows, health, onSelectSite, isNarrow })}
+        columns={siteColumns({ rows, health, onSelectSite, room })}
         rows={health.order(rows)}
         rowKey={({ site_uid }) => site_uid}
         rowProps={({ site_uid }) => ({ onClick: () => onSelectSite(site_uid) })}
@@ -44,4 +41,9 @@ export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTa
       </p>
     </div>
   );
+}
+
+function roomFor(width: number | null): Room {
+  if (width === null || width >= 1150) return 'wide';
+  return width >= 1098 ? 'tight' : 'narrow';
 }

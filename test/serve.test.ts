@@ -101,8 +101,8 @@ test('a socket that others could use is refused, and the next service makes it p
 test('a folder made beforehand serves as data directory, unless others may be using it', async () => {
   const made = join(temporaryFolder(), 'made');
   mkdirSync(made, { mode: 0o755 });
-  mkdirSync(join(made, 'logs'));
-  await serve(made);
+  await drumel(['run-due', '--data-dir', made]);
+  expect(await drumel(['stop', '--data-dir', made])).toMatchObject({ stdout: 'The service has stopped.\n' });
   expect(statSync(made).mode & 0o777).toBe(0o700);
 
   const shared = join(temporaryFolder(), 'shared');

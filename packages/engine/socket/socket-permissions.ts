@@ -43,10 +43,12 @@ export function assertPrivateFolder(path: string, uid: number, lstat: Lstat = ls
 }
 
 /** The client's check before it connects. On Windows the handshake takes its place. */
-export function verifySocketTargetOwnership(socketPath: string, lstat?: Lstat): void {
+export function verifySocketTargetOwnership(socketPath: string, lstat: Lstat = lstatSync): void {
   if (process.platform === 'win32') return;
   const uid = currentPosixUid();
   if (uid === null) throw new AppError('unauthorized', 'Cannot determine current POSIX UID.');
+  // Throws where no service has begun to listen. That one will see to the folder when it starts.
+  lstat(socketPath);
   try {
     assertSocketPermissions(socketPath, uid, lstat);
   } catch (error) {

@@ -36,7 +36,7 @@ export const WEEKLY_METRICS: readonly WeeklyMetric[] = [
 
 const WEEK = 7;
 
-/** "30 Nov – 6 Dec 2026 vs 23 – 29 Nov 2026" */
+/** "30 Nov – 6 Dec 2026 vs 23–29 Nov 2026" */
 export function comparison({ current, previous }: WeeklySite): string {
   return `${windowLabel(current)} vs ${windowLabel(previous)}`;
 }

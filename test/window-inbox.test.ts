@@ -6,6 +6,8 @@ import { siteIn } from './support/workspace-store.ts';
 import { startWorld, type World } from './world/world.ts';
 
 const DAY = 86_400_000;
+/** For the first test that makes the seeded workspace. */
+const SEEDING = { timeout: 60_000 };
 
 async function openInbox(world: World): Promise<Page> {
   const page = await world.window();
@@ -86,7 +88,7 @@ test('entries are put aside and fetched back by keyboard alone, and return early
   await page.getByText('Back early: it got worse since it was snoozed (it was medium, now high).').waitFor();
 });
 
-test('what is refused is said, and what an agent asked is answered', async () => {
+test('what is refused is said, and what an agent asked is answered', SEEDING, async () => {
   const world = await startWorld({ seeded: true });
   const page = await openInbox(world);
   const alert = page.getByRole('alert');
@@ -138,27 +140,33 @@ test('of more entries than fit the first are shown, and the way back leads to th
   await page.getByRole('button', { name: 'Daily briefing', expanded: true }).waitFor();
   expect(await page.getByLabel('Search inbox').inputValue()).toBe('');
   world.service.context.events.raise({ type: 'open', target: '#/inbox?focus=opportunity-inbox' });
-  await focused(page).and(page.getByRole('region', { name: 'Opportunity review' })).waitFor();
+  await focused(page)
+    .and(page.getByRole('region', { name: 'Opportunity review' }))
+    .waitFor();
 });
 
-test('the page under review is pinned across restarts, but not when the site has 20 watches', async () => {
-  const world = await startWorld({ seeded: true });
-  const { site_uid: siteUid } = getSiteBySlug(
-    world.service.context.stores.workspace,
-    'bellwren-early-learning',
-  )!;
-  for (let count = 0; count < 20; count++)
-    await world.call('site.watchSave', { siteUid, kind: 'query', value: `query ${count}` });
-  const page = await openInbox(world);
-  await page.getByRole('button', { name: 'Review opportunities' }).click();
-  const review = page.getByRole('region', { name: 'Opportunity review' });
-  await review.getByRole('button', { name: /^Bellwren/ }).click();
-  await review.getByRole('button', { name: 'Watch this page' }).click();
-  await review.getByRole('alert').getByText(/20/).waitFor();
+test(
+  'the page under review is pinned across restarts, but not when the site has 20 watches',
+  SEEDING,
+  async () => {
+    const world = await startWorld({ seeded: true });
+    const { site_uid: siteUid } = getSiteBySlug(
+      world.service.context.stores.workspace,
+      'bellwren-early-learning',
+    )!;
+    for (let count = 0; count < 20; count++)
+      await world.call('site.watchSave', { siteUid, kind: 'query', value: `query ${count}` });
+    const page = await openInbox(world);
+    await page.getByRole('button', { name: 'Review opportunities' }).click();
+    const review = page.getByRole('region', { name: 'Opportunity review' });
+    await review.getByRole('button', { name: /^Bellwren/ }).click();
+    await review.getByRole('button', { name: 'Watch this page' }).click();
+    await review.getByRole('alert').getByText(/20/).waitFor();
 
-  await world.call('site.watchRemove', { siteUid, kind: 'query', value: 'query 0' });
-  await review.getByRole('button', { name: 'Watch this page' }).click();
-  await review.getByRole('button', { name: 'Stop watching' }).waitFor();
-  await world.restart();
-  expect((await world.call('site.watches', { siteUid })).pinnedPath).toMatch(/^\//);
-});
+    await world.call('site.watchRemove', { siteUid, kind: 'query', value: 'query 0' });
+    await review.getByRole('button', { name: 'Watch this page' }).click();
+    await review.getByRole('button', { name: 'Stop watching' }).waitFor();
+    await world.restart();
+    expect((await world.call('site.watches', { siteUid })).pinnedPath).toMatch(/^\//);
+  },
+);

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, useState } from 'react';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { confirmUnseenProperties } from '../google/confirm-unseen-properties.tsx';
@@ -52,6 +52,11 @@ export function AddSiteForm({
     onChange: (value: string) => setTexts((before) => ({ ...before, [key]: value })),
   });
 
+  /** Undoes the opening, while nothing would be lost with it. */
+  function leaveEmpty({ key }: KeyboardEvent) {
+    if (key === 'Escape' && Object.values(texts).every((text) => text === '')) onClose?.();
+  }
+
   async function add(event: FormEvent) {
     event.preventDefault();
     if (!name || !domain || isAdding) return;
@@ -88,7 +93,7 @@ export function AddSiteForm({
 
   return (
     <Panel>
-      <form aria-label="Add tracked site" className={styles.form} onSubmit={add}>
+      <form aria-label="Add tracked site" className={styles.form} onSubmit={add} onKeyDown={leaveEmpty}>
         <header className={styles.head}>
           <h2 className="head">{title}</h2>
           {onClose && <IconButton icon={X} label="Close add site form" onClick={onClose} />}

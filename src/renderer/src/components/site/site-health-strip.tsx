@@ -1,8 +1,10 @@
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { SiteHealth, SiteHealthProblem } from '#shared/daemon-registry/outputs/site-health.ts';
 import { useCall } from '../../bridge/use-call.ts';
+import { plural } from '../format/figures.ts';
 import { Disclosure } from '../pieces/disclosure.tsx';
 import { StatusBadge, type StatusTone } from '../pieces/status-badge.tsx';
+import { tip } from '../pieces/tip.ts';
 import { Age } from './age.tsx';
 import { CheckItem } from './check-item.tsx';
 import { HealthBadge } from './health-badge.tsx';
@@ -55,12 +57,12 @@ function Health({ site, connections }: { site: SiteHealth; connections: Connecti
       summary={
         <>
           <HealthBadge state={state} />
-          <span className="clip">{reason}</span>
-          <span className={styles.checked}>
-            Last checked <Age at={checkedAt} unknown="This site has never been checked" />
+          <span className={`clip ${styles.reason}`} {...tip(reason, reason)}>
+            {reason}
           </span>
           <span>
-            {checks.length} {checks.length === 1 ? 'check' : 'checks'}
+            Last checked <Age at={checkedAt} unknown="This site has never been checked" /> ·{' '}
+            {plural(checks.length, 'check')}
           </span>
         </>
       }

@@ -10,7 +10,7 @@ export function JumpColumns() {
 
   useEffect(() => {
     const region = scroller();
-    if (!region || typeof ResizeObserver === 'undefined') return;
+    if (!region) return;
     const measure = () => {
       const range = region.scrollWidth - region.clientWidth;
       setLeadsTo(range <= 1 ? null : region.scrollLeft < range / 2 ? 'end' : 'start');

@@ -7,7 +7,7 @@ import { isWanted, type SearchTarget } from './search-target.ts';
 import type { FetchedDay } from './store-search-days.ts';
 
 /** These are fetched together and stored together, while the next ones are being fetched. */
-const DAYS_AT_ONCE = 2;
+const DAYS_AT_ONCE = 3;
 /** After so many failures in a row it isn't about the days any more. */
 const HOPELESS = 20;
 

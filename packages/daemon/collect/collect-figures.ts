@@ -2,7 +2,6 @@ import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/site
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { everyMinutes } from '../jobs/schedules.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { analytics } from './analytics/analytics.ts';
@@ -24,17 +23,17 @@ const DAILY_SOURCES: readonly DailySource[] = [
 ];
 const SITES_AT_ONCE = 4;
 /** A source that was asked this shortly before, mostly by a snapshot, has nothing else to say. */
-const JUST_NOW_MS = 45 * 60_000;
+const ASK_AGAIN_MS = 3_600_000;
 
 type Done = Pick<DueRunResult, 'sitesSnapshotted' | 'errors'>;
 
 /**
- * Brings each site's daily figures up to date. What a snapshot has collected already isn't asked for again, and what
- * could not be had is tried again within the hour.
+ * Brings each site's daily figures up to date between its snapshots. What isn't there yet, or could not be had, is
+ * asked for once an hour.
  */
 export const collectFigures: DueTask = {
   name: 'collect_figures',
-  isDue: (lastDone, service) => everyMinutes(60)(lastDone, service) && sitesDue(service).length > 0,
+  isDue: (_lastDone, service) => sitesDue(service).length > 0,
   async run(helpers) {
     const done: Done = { sitesSnapshotted: [], errors: [] };
     const slots = new Slots(SITES_AT_ONCE);
@@ -72,9 +71,15 @@ function sitesDue(service: ServiceContext): string[] {
 }
 
 function sourcesDue(service: ServiceContext, site: SiteRow): DailySource[] {
-  const now = service.clock.now().getTime();
-  return DAILY_SOURCES.filter(({ collector, isDue }) => {
-    const asked = sourceResult(service.stores.workspace, site.site_uid, collector);
-    return isDue(service, site) && !(asked && Math.abs(now - Date.parse(asked.at)) < JUST_NOW_MS);
-  });
+  return DAILY_SOURCES.filter(
+    ({ collector, isDue }) => isDue(service, site) && !wasJustAsked(service, site, collector),
+  );
+}
+
+function wasJustAsked({ stores, clock }: ServiceContext, site: SiteRow, collector: Collector): boolean {
+  const last = sourceResult(stores.workspace, site.site_uid, collector);
+  // With neither, there was nothing that it could be asked for then.
+  if (!last || (last.got === null && last.missing.length === 0)) return false;
+  // A time in the future is that of a clock that has been set right since.
+  return Math.abs(clock.now().getTime() - Date.parse(last.at)) < ASK_AGAIN_MS;
 }

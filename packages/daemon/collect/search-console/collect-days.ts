@@ -15,9 +15,9 @@ const HOPELESS = 20;
 export type Failures = Map<string, AppError>;
 
 /**
- * Collects days that Google has finished. One that can't be read, also at a second try, is answered as a failure and
- * keeps back none of the others. Ends early when the site no longer wants these figures. Throws when there is no use
- * in going on.
+ * Collects days that Google has finished. One that can't be read keeps back none of the others: it is asked for once
+ * more in the end, and then answered as a failure. Ends early when the site no longer wants these figures. Throws when
+ * there is no use in going on.
  */
 export async function collectDays(
   target: SearchTarget,
@@ -70,10 +70,10 @@ async function storeDays(
   if (days.length === 0) return;
   const fetchedAt = isoUtcNow(service.clock.now());
   const fetched = { siteUid, sourceId, filterScope, fetchedAt, days };
-  const pages = days.flatMap(({ queries, pages, queryPages }) =>
-    [queries, pages, queryPages].flatMap((rows) => rows.pages),
+  const answers = days.flatMap(({ queries, pages, queryPages }) =>
+    [queries, pages, queryPages].flatMap((rows) => rows.answers),
   );
-  const unreadable = await service.storeWork.write('storeSearchDays', fetched, ownMemory(pages));
+  const unreadable = await service.storeWork.write('storeSearchDays', fetched, ownMemory(answers));
   for (const { date, error } of unreadable) failures.set(date, AppError.fromBody(error));
 }
 

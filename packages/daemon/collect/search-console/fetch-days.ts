@@ -17,7 +17,7 @@ export interface Fetched {
   stoppedBy: unknown;
 }
 
-const NOTHING: UnreadRows = { pages: [], rowCount: 0 };
+const NOTHING: UnreadRows = { answers: [], rowCount: 0 };
 
 /**
  * Reads the totals of all days from the first to the last. They are asked for without queries and pages, since Google

@@ -55,11 +55,11 @@ function storeDay(
   { filterScope, ...source }: Omit<FetchedDays, 'days'>,
   { date, propertyTotal, pageTotal, queries, pages, queryPages }: FetchedDay,
 ): void {
-  const facts = (kind: GscGrain, { rowCount, pages }: UnreadRows, scope = UNFILTERED) => ({
+  const facts = (kind: GscGrain, { rowCount, answers }: UnreadRows, scope = UNFILTERED) => ({
     kind,
     filterScope: scope,
     truncated: rowCount >= MOST_ROWS,
-    pages: pages.length,
+    pages: answers.length,
   });
   replaceDayBundle(gsc, {
     ...source,

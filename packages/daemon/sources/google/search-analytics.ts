@@ -17,7 +17,7 @@ export interface SearchQuery {
   aggregationType?: 'byProperty' | 'byPage';
 }
 
-const ROWS_PER_PAGE = 25_000;
+const ROWS_PER_ANSWER = 25_000;
 const TIMEOUT_MS = 60_000;
 
 /** An answer takes a quarter of a second or more, so this stays below the 20 requests a second that Google allows. */
@@ -30,11 +30,11 @@ export async function searchFigures(
   signal: AbortSignal,
 ): Promise<UnreadRows> {
   const { property, country, ...asked } = query;
-  const pages: Buffer[] = [];
+  const answers: Buffer[] = [];
   let rowCount = 0;
-  // A page that isn't full may still be followed by another, so only an empty one is the end.
+  // An answer that isn't full may still be followed by another, so only an empty one is the end.
   while (rowCount < MOST_ROWS) {
-    const page = await requests.take(async () => {
+    const answer = await requests.take(async () => {
       signal.throwIfAborted();
       return askGoogleUnread(service, 'searchConsole', {
         path: pathOf(property),
@@ -43,23 +43,23 @@ export async function searchFigures(
           type: 'web',
           dataState: 'final',
           ...(country && { dimensionFilterGroups: [{ filters: [onlyFrom(country)] }] }),
-          rowLimit: ROWS_PER_PAGE,
+          rowLimit: ROWS_PER_ANSWER,
           startRow: rowCount,
         },
         timeoutMs: TIMEOUT_MS,
         signal,
       });
     });
-    const rows = countRows(page);
+    const rows = countRows(answer);
     if (rows === 0) {
       // Only an answer of Google's says that there are none.
-      readRows({ pages: [page], rowCount: 0 });
+      readRows({ answers: [answer], rowCount: 0 });
       break;
     }
-    pages.push(page);
+    answers.push(answer);
     rowCount += rows;
   }
-  return { pages, rowCount };
+  return { answers, rowCount };
 }
 
 /** The latest day, as Google counts days, whose figures won't change any more. */

@@ -6,9 +6,9 @@ import { answerOfOtherForm } from './google-problems.ts';
 /** Google shows no more of one day, however much there was. */
 export const MOST_ROWS = 50_000;
 
-/** Search Console's rows as they came, page by page. Reading them takes too long for the service's main thread. */
+/** Search Console's rows as they came. Reading them takes too long for the service's main thread. */
 export interface UnreadRows {
-  pages: Uint8Array[];
+  answers: Uint8Array[];
   rowCount: number;
 }
 
@@ -21,7 +21,7 @@ export interface SearchRow {
 }
 
 /** Google leaves out what is 0, and the rows when there are none. */
-const pageForm = z.object({
+const answerForm = z.object({
   rows: z
     .array(
       z.object({
@@ -37,16 +37,16 @@ const pageForm = z.object({
 /** A quote inside a text is escaped, so that no text can look like this. */
 const START_OF_ROW = '"keys":';
 
-/** How many rows a page holds, without reading them. */
-export function countRows(page: Buffer): number {
+/** How many rows an answer holds, without reading them. */
+export function countRows(answer: Buffer): number {
   let count = 0;
-  for (let at = page.indexOf(START_OF_ROW); at >= 0; at = page.indexOf(START_OF_ROW, at + 1)) count += 1;
+  for (let at = answer.indexOf(START_OF_ROW); at >= 0; at = answer.indexOf(START_OF_ROW, at + 1)) count += 1;
   return count;
 }
 
-export function readRows({ pages }: UnreadRows): SearchRow[] {
-  return pages.flatMap((page) => {
-    const read = readForm(pageForm, Buffer.from(page.buffer, page.byteOffset, page.byteLength).toString());
+export function readRows({ answers }: UnreadRows): SearchRow[] {
+  return answers.flatMap((answer) => {
+    const read = readForm(answerForm, new TextDecoder().decode(answer));
     if (read === null) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
     return read.rows;
   });

@@ -2,7 +2,7 @@ import type { SchemaStep } from '../../schema-definition.ts';
 
 export const STEP_14: SchemaStep = {
   version: 14,
-  name: 'index the findings that are open, crawl problems by their rule, and pages by when they were seen',
+  name: 'index the findings that are open, and crawl problems by their rule',
   up: (db) =>
     db.exec(`
       CREATE INDEX idx_crawl_findings_open ON crawl_findings (site_uid)
@@ -18,7 +18,5 @@ export const STEP_14: SchemaStep = {
         page_url,
         severity
       ) WHERE finding_kind = 'crawl' AND resolved_at IS NULL;
-
-      CREATE INDEX idx_page_content_hashes_time ON page_content_hashes (observed_at);
     `),
 };

@@ -1,8 +1,7 @@
 import type { SecretStore } from './secret-store.ts';
 
 /** Secrets that go with the process, for tests. */
-export function memorySecrets(): SecretStore {
-  const secrets = new Map<string, string>();
+export function memorySecrets(secrets = new Map<string, string>()): SecretStore {
   return {
     read: async (name) => secrets.get(name) ?? null,
     save: async (name, secret) => {

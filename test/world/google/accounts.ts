@@ -75,6 +75,11 @@ export class Accounts {
     });
   }
 
+  /** Knows a sign-in from an earlier time again. */
+  remember(refreshToken: string, scopes: string[]): void {
+    this.#signIns.set(refreshToken, scopes);
+  }
+
   /** The owner takes the access back, in the account's own settings. */
   withdrawAll(): void {
     this.#signIns.clear();

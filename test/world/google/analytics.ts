@@ -7,6 +7,7 @@ export interface Visits {
   channel?: string;
   source?: string;
   medium?: string;
+  campaign?: string;
   landingPage?: string;
   hostName?: string;
   sessions: number;
@@ -56,6 +57,7 @@ const DIMENSIONS: Record<string, (visits: Visits) => string> = {
   sessionDefaultChannelGroup: ({ channel = 'Organic Search' }) => channel,
   sessionSource: ({ source = 'google' }) => source,
   sessionMedium: ({ medium = 'organic' }) => medium,
+  sessionCampaignName: ({ campaign = '(not set)' }) => campaign,
   landingPage: ({ landingPage = '/' }) => landingPage.split('?')[0]!,
   landingPagePlusQueryString: ({ landingPage = '/' }) => landingPage,
   hostName: ({ hostName = '(not set)' }) => hostName,
@@ -141,9 +143,13 @@ function report(property: AnalyticsProperty, asked: Report): Response {
   const ranges = (asked.dateRanges ?? []).map(
     ({ startDate, endDate }) => [dayOf(startDate, timeZone), dayOf(endDate, timeZone)] as const,
   );
+  const { fieldName, inListFilter } = asked.dimensionFilter?.filter ?? {};
   const counted = visits
     .filter(({ date }) => ranges.some(([start, end]) => date >= start && date <= end))
-    .filter((each) => fits(each, asked.dimensionFilter));
+    .flatMap((each) => {
+      if (fieldName === 'eventName') return [withEvents(each, inListFilter!.values)];
+      return fits(each, asked.dimensionFilter) ? [each] : [];
+    });
   const groups = Map.groupBy(counted, (each) =>
     JSON.stringify(dimensions.map((name) => DIMENSIONS[name]!(each))),
   );
@@ -188,6 +194,12 @@ function report(property: AnalyticsProperty, asked: Report): Response {
     }),
     kind: 'analyticsData#runReport',
   });
+}
+
+/** Asked for events by name, Google counts no others. */
+function withEvents(visits: Visits, names: string[]): Visits {
+  const named = Object.entries(visits.keyEvents ?? {}).filter(([name]) => names.includes(name));
+  return { ...visits, keyEvents: Object.fromEntries(named) };
 }
 
 function measure(visits: Visits, metric: string): number {

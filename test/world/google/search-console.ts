@@ -22,6 +22,8 @@ export interface SearchProperty {
   siteUrl: string;
   permissionLevel?: 'siteOwner' | 'siteFullUser' | 'siteRestrictedUser' | 'siteUnverifiedUser';
   searches?: Searches[];
+  /** What is answered in place of them, mostly one of the `refusals`. */
+  refuses?: () => Response;
   sitemaps?: object[];
   /** What Google has stored of an address; it knows nothing of others. */
   inspections?: Record<string, object>;
@@ -74,9 +76,8 @@ export class SearchConsole {
     if (!property) return refusals.searchNoAccess(siteUrl);
     if (call === 'sitemaps')
       return Response.json({ ...(property.sitemaps && { sitemap: property.sitemaps }) });
-    return call === 'searchAnalytics/query'
-      ? report(property.searches ?? [], body as Query)
-      : refusals.notFound('Not found.');
+    if (call !== 'searchAnalytics/query') return refusals.notFound('Not found.');
+    return property.refuses?.() ?? report(property.searches ?? [], body as Query);
   }
 
   #sites(): Response {
@@ -107,7 +108,9 @@ export class SearchConsole {
 function report(searches: Searches[], query: Query): Response {
   const { dimensions = [], type = 'web', dataState = 'final', rowLimit = 1000, startRow = 0 } = query;
   const filters = (query.dimensionFilterGroups ?? []).flatMap((group) => group.filters);
-  const isByPage = [...dimensions, ...filters.map(({ dimension }) => dimension)].includes('page');
+  const isByPage =
+    query.aggregationType === 'byPage' ||
+    [...dimensions, ...filters.map(({ dimension }) => dimension)].includes('page');
   const known = ['date', 'query', 'page', 'country', 'device'];
   const unknown = dimensions.find((dimension) => !known.includes(dimension));
   if (unknown || rowLimit < 1 || rowLimit > 25_000) return refusals.searchBadRequest(unknown ?? 'rowLimit');

@@ -51,6 +51,11 @@ export class Internet {
     this.#hosts.set(name, { answer, isTrusted, certificate });
   }
 
+  /** Takes a host off the internet, so that nobody finds it any more. */
+  remove(name: string): void {
+    this.#hosts.delete(name);
+  }
+
   /** Gives a name addresses of its own. Nobody answers there. */
   leads(name: string, ...addresses: string[]): void {
     this.#addresses.set(name, addresses);

@@ -11,7 +11,8 @@ import { temporaryFolder } from '../support/temporary-folder.ts';
 import { StandInGoogle } from './google/google.ts';
 import { Internet } from './internet/internet.ts';
 import { StandInNotifier } from './notifier.ts';
-import { SetClock } from './set-clock.ts';
+import { openSeeded } from './seeded/open-seeded.ts';
+import { SetClock, START } from './set-clock.ts';
 
 export interface World {
   readonly dataDir: string;
@@ -36,22 +37,37 @@ export interface World {
   window(): Promise<Page>;
 }
 
-/** Tuesday, 8 December 2026, 9 am in Sydney. */
-const START = '2026-12-07T22:00:00Z';
+export interface WorldOptions extends Partial<ServiceOptions> {
+  /**
+   * Begins with the workspace of a small agency after more than a year of use, and with its sites on the internet.
+   * The service does nothing there of its own accord, unless `dueTasks` are given.
+   */
+  seeded?: boolean;
+}
 
 /** A real service on a folder of its own, at a set time, with a client on its socket. It all ends with the test. */
-export async function startWorld(options: Partial<ServiceOptions> = {}): Promise<World> {
+export async function startWorld({ seeded = false, ...options }: WorldOptions = {}): Promise<World> {
   const dataDir = temporaryFolder();
   const clock = new SetClock(START);
-  const secrets = memorySecrets();
   const internet = new Internet();
   const google = new StandInGoogle(internet);
+  const secrets = seeded ? await openSeeded({ dataDir, internet, google }, clock.now()) : memorySecrets();
   const notifier = new StandInNotifier();
   const http = { findRoute: internet.findRoute, firstPauseMs: 1 };
   const logged: string[] = [];
   const events: DaemonEvent[] = [];
   const start = () =>
-    startService({ dataDir, clock, secrets, notifier, http, log: logInto(logged), checkAnswer, ...options });
+    startService({
+      dataDir,
+      clock,
+      secrets,
+      notifier,
+      http,
+      log: logInto(logged),
+      checkAnswer,
+      ...(seeded && { dueTasks: [] }),
+      ...options,
+    });
   const connect = () => {
     const client = new DaemonClient({ socketPath: service.socketPath });
     client.onEvent((event) => events.push(event));

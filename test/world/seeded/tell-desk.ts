@@ -1,0 +1,131 @@
+import { saveEvidence } from '#daemon/evidence/save-evidence.ts';
+import type { JobKind } from '#daemon/jobs/job.ts';
+import { claimJob, endJob, insertJob, type JobEnd } from '#daemon/jobs/job-rows.ts';
+import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
+import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
+import { upsertPlaybookAddendum } from '#engine/storage/workspace/playbook-addenda.ts';
+import { upsertPublishTarget } from '#engine/storage/workspace/publish-targets.ts';
+import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { Random } from './random.ts';
+import { fingerprint } from './sites-online.ts';
+import type { Story } from './story.ts';
+
+/** What else lies on the owner's desk: jobs that didn't end well, reports, a backup, and the Inbox. */
+export function tellDesk(story: Story): void {
+  tellJobs(story);
+  tellReports(story);
+  story.on(19, '18:30', () => {
+    const { control, authority } = story.service.context.stores;
+    recordBackupVerification(control, {
+      workspaceId: authority.workspace_id,
+      kind: 'verify',
+      archiveName: `drumel-${story.day(19)}.drumel-backup`,
+      archiveSha256: fingerprint('archive'),
+      manifestSha256: fingerprint('manifest'),
+      status: 'ok',
+    });
+  });
+  story.on(29, '12:30', () => {
+    const { slug, name, url } = story.site('dunmorrow-bricklaying');
+    upsertSite(story.workspace, { slug, name, url, prospect_expires_at: `${story.day(1)}T00:00:00Z` });
+  });
+  story.on(80, '15:00', () => {
+    const contentMd = 'Write prices with GST. Never name a competitor.';
+    upsertPlaybookAddendum(story.workspace, { playbookSlug: 'page-refresh', contentMd });
+  });
+  for (const directoryName of ['Yellow Pages', 'True Local', 'Localsearch']) {
+    story.on(10, '16:00', () => {
+      const chance = new Random(directoryName);
+      const site = story.site('tidewell-plumbing');
+      upsertDirectoryProfile(story.workspace, {
+        siteUid: site.site_uid,
+        directoryName,
+        profileUrl: `https://${directoryName.toLowerCase().replace(' ', '')}.example/${site.slug}`,
+        httpStatus: 200,
+        napMatch: directoryName !== 'True Local',
+        rating: Math.round(chance.between(41, 50)) / 10,
+        reviewCount: chance.whole(0, 40),
+      });
+    });
+  }
+  story.minutesAgo(4, () => tellDecisions(story));
+}
+
+function tellJobs(story: Story): void {
+  const job = (kind: JobKind, slug: string, end: JobEnd) => {
+    const { control } = story.service.context.stores;
+    const now = isoUtcNow();
+    const siteUid = story.site(slug).site_uid;
+    const request = {
+      kind,
+      siteUid,
+      siteSlug: slug,
+      actor: 'owner',
+      idempotencyKey: null,
+      parentJobId: null,
+    };
+    const { id } = insertJob(control, { ...request, params: JSON.stringify({ siteUid }) }, now);
+    claimJob(control, id, 'run_earlier', now);
+    endJob(control, id, end, now);
+  };
+  story.on(1, '15:12', () =>
+    job('crawl', 'corrinya-solar', {
+      state: 'failed',
+      error: {
+        code: 'timeout',
+        message: 'corrinyasolar.com.au took too long to answer.',
+        next: 'Start the crawl again, at a quieter time.',
+      },
+    }),
+  );
+  story.on(3, '17:48', () =>
+    job('report_month_export', 'ironmallee-conveyancing', {
+      state: 'interrupted',
+      error: {
+        code: 'interrupted',
+        message: 'The background service stopped while it ran.',
+        next: 'Start it again if it is still needed.',
+      },
+    }),
+  );
+  story.on(2, '10:20', () => job('site_export', 'saltpan-lane-catering', { state: 'cancelled' }));
+}
+
+function tellReports(story: Story): void {
+  story.on(96, '14:00', () =>
+    upsertPublishTarget(story.workspace, {
+      name: 'Client reports',
+      kind: 'cloudflare_pages',
+      config: { project: 'pennyfern-reports', accountId: '3f1c' },
+    }),
+  );
+  for (const daysAgo of [67, 36, 6]) {
+    for (const slug of ['tidewell-plumbing', 'ironmallee-conveyancing']) {
+      story.on(daysAgo, '09:50', async () => {
+        const { layout } = story.service.context.stores;
+        const { site_uid: siteUid, name } = story.site(slug);
+        const month = story.day(daysAgo + 20).slice(0, 7);
+        const html = `<!doctype html><title>${name}, ${month}</title><h1>${name}</h1>`;
+        const blobSha256 = await saveEvidence(layout, html);
+        const title = `${name}, ${month}`;
+        const report = { siteUid, title, blobSha256, windowDays: 30, metadata: { month } };
+        recordReportExport(story.workspace, { ...report, format: 'html', filePath: `${slug}-${month}.html` });
+      });
+    }
+  }
+}
+
+/** Some of the Inbox is put aside already. */
+async function tellDecisions(story: Story): Promise<void> {
+  const { items } = await story.owner('inbox.list', { limit: 200 });
+  const keys = (kind: string) => items.filter((item) => item.kind === kind).map(({ key }) => key);
+  for (const key of [...keys('experiment_checkpoint'), ...keys('live_hold')].slice(0, 4)) {
+    await story.owner('inbox.dismiss', { key });
+  }
+  const until = isoUtcNow(new Date(Date.now() + 5 * 86_400_000));
+  for (const key of [...keys('index_problem'), ...keys('prospect_expired')]) {
+    await story.owner('inbox.snooze', { key, until });
+  }
+}

@@ -1,0 +1,236 @@
+import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { addressOf } from './business.ts';
+import { BUSINESSES, business } from './businesses.ts';
+import { Random } from './random.ts';
+import { fingerprint, sitePages, titleOf } from './sites-online.ts';
+import type { Story } from './story.ts';
+
+interface Told extends Omit<FindingInput, 'pageUrl'> {
+  site: string;
+  kind: string;
+  page: string;
+}
+
+/** What looking through the figures and pages has shown, a finding of every kind. */
+const FINDINGS: Told[] = [
+  {
+    site: 'upper-tarrabool-vet',
+    kind: 'quick_win',
+    page: '/emergencies',
+    severity: 'medium',
+    title: '“after hours horse vet near me” sits at position 8.4',
+    detail: 'A clearer title on /emergencies could bring 4 to 9 clicks a month.',
+    evidence: {
+      query: 'after hours horse vet near me',
+      position: 8.4,
+      impressions: 412,
+      clicks: 9,
+      est_monthly_clicks_gain: 4,
+      est_monthly_clicks_high: 9,
+      est_monthly_clicks_basis: 'site_observed_ctr',
+      primary_segment: 'core_local',
+      priority_score: 61,
+      frozen: 0,
+    },
+  },
+  {
+    site: 'tidewell-plumbing',
+    kind: 'quick_win',
+    page: '/hot-water',
+    severity: 'medium',
+    title: '“how much does a hot water system cost” sits at position 11.3',
+    detail: 'The page names no price. An answer near its top could bring 9 to 21 clicks a month.',
+    evidence: {
+      query: 'how much does a hot water system cost',
+      position: 11.3,
+      impressions: 640,
+      clicks: 5,
+      est_monthly_clicks_gain: 9,
+      est_monthly_clicks_high: 21,
+      est_monthly_clicks_basis: 'mixed',
+      primary_segment: 'general_service_guide',
+      priority_score: 74,
+      frozen: 1,
+    },
+  },
+  {
+    site: 'tidewell-plumbing',
+    kind: 'cannibalisation',
+    page: '/',
+    severity: 'medium',
+    title: 'Two pages share “plumber belmont”',
+    detail: 'Google shows the home page and /areas/belmont in turn, and neither stands well.',
+    evidence: {
+      query: 'plumber belmont',
+      impressions: 318,
+      split_share: 0.46,
+      competing_urls: ['https://tidewellplumbing.com.au/areas/belmont'],
+    },
+  },
+  {
+    site: 'wattlebank-physiotherapy',
+    kind: 'link_starvation',
+    page: '/dry-needling',
+    severity: 'medium',
+    title: 'Hardly any page links to /dry-needling',
+    detail: '1 of 10 pages links to it. It earned 212 clicks in the eight weeks before the new menu.',
+    evidence: { internalLinks: 1, pages: 10 },
+  },
+  {
+    site: 'ironmallee-conveyancing',
+    kind: 'url_inspection',
+    page: '/guides/settlement-day',
+    severity: 'medium',
+    title: 'Google has crawled /guides/settlement-day but not indexed it',
+    detail: 'Crawled - currently not indexed.',
+    evidence: { verdict: 'NEUTRAL', coverageState: 'Crawled - currently not indexed' },
+  },
+  {
+    site: 'wattlebank-physiotherapy',
+    kind: 'competitor_diff',
+    page: 'https://enoggeracreekphysio.example/dry-needling',
+    severity: 'medium',
+    title: 'Enoggera Creek Physio rewrote its page on dry needling',
+    detail: 'Its title now names Ashgrove, and the page is twice as long.',
+    evidence: { fields: ['title', 'wordCount'] },
+  },
+  {
+    site: 'ridgegum-tree-care',
+    kind: 'psi',
+    page: '/',
+    severity: 'low',
+    title: 'The main content shows late on phones',
+    detail: 'It takes 4.6 seconds. Up to 2.5 is good.',
+    evidence: { lcpMs: 4612 },
+  },
+];
+
+/** Problems that a crawl found, each with how many of the site's pages have it. */
+const CRAWLS: Record<
+  string,
+  [rule: string, severity: FindingInput['severity'], title: string, pages: number][]
+> = {
+  'wattlebank-physiotherapy': [
+    ['broken_link', 'medium', 'A link leads to a page that no longer exists', 9],
+    ['missing_description', 'low', 'The page has no description', 3],
+  ],
+  'tidewell-plumbing': [['duplicate_title', 'medium', 'Two pages have the same title', 2]],
+  'dunmorrow-bricklaying': [
+    ['not_secure', 'high', 'The page is served without encryption', 3],
+    ['missing_title', 'medium', 'The page has no title', 2],
+    ['large_image', 'low', 'A picture is larger than 2 MB', 3],
+  ],
+  rosterwren: [['redirect_chain', 'medium', 'A link goes through two redirects', 4]],
+  'bellwren-early-learning': [],
+  'upper-tarrabool-vet': [['missing_alt', 'info', 'Pictures have no description', 8]],
+};
+
+export function tellFindings(story: Story): void {
+  for (const [slug, problems] of Object.entries(CRAWLS)) {
+    story.on(4, '13:30', () => tellCrawl(story, slug, problems));
+  }
+  story.on(1, '06:30', () => {
+    for (const [, group] of Map.groupBy(FINDINGS, ({ site, kind }) => `${site} ${kind}`)) {
+      const { site, kind } = group[0]!;
+      const findings = group.map(({ site: _site, kind: _kind, page, ...finding }) => ({
+        ...finding,
+        pageUrl: page.startsWith('/') ? addressOf(business(site), page) : page,
+      }));
+      replaceFindingsForKind(story.workspace, story.site(site).site_uid, kind, findings);
+    }
+    tellGap(story);
+  });
+  tellPages(story);
+}
+
+function tellCrawl(story: Story, slug: string, problems: (typeof CRAWLS)[string]): void {
+  const { workspace } = story;
+  const site = business(slug);
+  const siteUid = story.site(slug).site_uid;
+  const pages = sitePages(site);
+  const { id: runId } = startCollectionRun(workspace, { siteUid, runKind: 'full_audit' });
+  const findings = problems.flatMap(([rule, severity, title, count]) =>
+    pages.slice(0, count).map((page) => ({
+      runId,
+      pageUrl: addressOf(site, page),
+      severity,
+      title,
+      detail: rule === 'broken_link' ? 'The footer links to /book-online.' : `Seen on ${page}.`,
+      evidence: { rule },
+    })),
+  );
+  replaceFindingsForKind(workspace, siteUid, 'crawl', findings);
+  const summary = { pagesCrawled: pages.length, findingsStored: findings.length };
+  finishCollectionRun(workspace, runId, { status: 'ok', summary });
+}
+
+function tellGap(story: Story): void {
+  const { workspace, service } = story;
+  const { site_uid: siteUid, url } = story.site('dustrunner-mechanics');
+  const source = getCurrentSource(service.context.stores.gsc, siteUid)!;
+  replaceFindingsForKind(workspace, siteUid, 'gsc_coverage', [
+    {
+      pageUrl: url,
+      severity: 'medium',
+      title: 'Search Console days are missing',
+      detail: 'The last days could not be read, since Google’s limit was used up.',
+      evidence: { kind: 'missing_days', sourceId: source.source_id },
+    },
+  ]);
+}
+
+/** What the pages looked like every fortnight, and two that changed since without a release. */
+function tellPages(story: Story): void {
+  const changed = ['/menus', '/weddings'];
+  for (const daysAgo of [45, 31, 17, 2]) {
+    story.on(daysAgo, '14:05', () =>
+      joinWrites(story.workspace.db, () => {
+        for (const site of BUSINESSES.filter(
+          ({ demand, addedDaysAgo }) => demand && addedDaysAgo > daysAgo,
+        )) {
+          for (const page of sitePages(site)) {
+            const isNew = daysAgo === 2 && site.slug === 'saltpan-lane-catering' && changed.includes(page);
+            observe(
+              story,
+              site.slug,
+              addressOf(site, page),
+              isNew ? 'Christmas menus' : titleOf(site, page),
+              isNew,
+            );
+          }
+        }
+        const rival = 'https://enoggeracreekphysio.example/dry-needling';
+        const title = daysAgo === 2 ? 'Dry needling in Ashgrove and Enoggera' : 'Dry needling';
+        observe(story, 'wattlebank-physiotherapy', rival, title, daysAgo === 2, 'competitor');
+      }),
+    );
+  }
+}
+
+function observe(
+  story: Story,
+  slug: string,
+  pageUrl: string,
+  title: string,
+  isNew: boolean,
+  subject: 'site' | 'competitor' = 'site',
+): void {
+  const text = `${pageUrl} ${isNew}`;
+  recordPageContentHash(story.workspace, {
+    siteUid: story.site(slug).site_uid,
+    pageUrl,
+    httpStatus: 200,
+    rawHtmlSha256: fingerprint(`html ${text}`),
+    rawVisibleTextSha256: fingerprint(text),
+    title,
+    h1: title,
+    canonicalUrl: pageUrl,
+    wordCount: new Random(text).whole(280, 1150),
+    subject,
+    internalLinks: subject === 'site' ? sitePages(business(slug)) : null,
+  });
+}

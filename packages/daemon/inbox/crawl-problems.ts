@@ -8,6 +8,7 @@ import { parsePageUrl } from '#shared/page-url.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import type { Condition } from './condition.ts';
 import { placeOf } from './place-of.ts';
+import { untilWritten } from './until-written.ts';
 
 type Finding = Pick<CrawlFindingRow, 'page_url' | 'severity' | 'title' | 'detail'>;
 type Page = NonNullable<TriageItem['group']>['pages'][number];
@@ -24,22 +25,36 @@ export function isCrawlProblem({ kind, focus }: Condition): boolean {
 }
 
 /** Puts the problem itself in place of its number of pages, and lists them, the worst first. */
-export function describeCrawlProblems({ workspace: { db } }: TaskStores, problems: Condition[]): Condition[] {
+export function describeCrawlProblems(stores: TaskStores, problems: Condition[]): Condition[] {
+  if (problems.length === 0) return problems;
   const limit = Math.min(MOST_PAGES_EACH, Math.ceil(MOST_PAGES / problems.length));
+  const found = untilWritten(stores, 'worst pages', String(limit), () => worstPages(stores, limit));
   return problems.map((problem) => {
     const rule = problem.focus!.slice(CRAWL_FOCUS.length);
-    const findings = all<Finding>(
-      db,
-      // Left to itself, SQLite would read every page that the crawl found fault with.
-      `SELECT page_url, severity, title, detail FROM crawl_findings WHERE rowid IN (
-         SELECT rowid FROM crawl_findings INDEXED BY idx_crawl_findings_rule
-         WHERE finding_kind = 'crawl' AND resolved_at IS NULL AND site_uid = :siteUid AND ${CRAWL_RULE} = :rule
-         ORDER BY ${severityRank('severity')} DESC, page_url LIMIT :limit
-       ) ORDER BY ${severityRank('severity')} DESC, page_url`,
-      { siteUid: problem.site_uid, rule, limit },
-    );
-    return findings.length === 0 ? problem : described(problem, rule, findings);
+    const findings = found.get(`${problem.site_uid} ${rule}`);
+    return findings ? described(problem, rule, findings) : problem;
   });
+}
+
+/** By site and rule. One pass over all, since those of one rule don't lie together. */
+function worstPages({ workspace: { db } }: TaskStores, limit: number): Map<string, Finding[]> {
+  const findings = all<Finding & { site_uid: string; rule: string }>(
+    db,
+    `WITH open AS MATERIALIZED (
+       SELECT rowid AS finding, site_uid, ${CRAWL_RULE} AS rule, ${severityRank('severity')} AS urgency, page_url
+       FROM crawl_findings WHERE finding_kind = 'crawl' AND resolved_at IS NULL
+     ), placed AS (
+       SELECT finding, rule, row_number() OVER (
+         PARTITION BY site_uid, rule ORDER BY urgency DESC, page_url
+       ) AS place
+       FROM open
+     )
+     SELECT site_uid, rule, page_url, severity, title, detail
+     FROM placed JOIN crawl_findings ON crawl_findings.rowid = finding
+     WHERE place <= :limit ORDER BY place`,
+    { limit },
+  );
+  return Map.groupBy(findings, ({ site_uid, rule }) => `${site_uid} ${rule}`);
 }
 
 function described(problem: Condition, rule: string, findings: Finding[]): Condition {

@@ -1,4 +1,3 @@
-import { pragma } from '#engine/storage/query.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import type { Condition } from './condition.ts';
@@ -9,26 +8,12 @@ import { prospectConditions } from './conditions/prospect-conditions.ts';
 import { releaseConditions } from './conditions/release-conditions.ts';
 import { runConditions } from './conditions/run-conditions.ts';
 import { workspaceConditions } from './conditions/workspace-conditions.ts';
+import { untilWritten } from './until-written.ts';
 
-interface Known {
-  version: string;
-  conditions: Condition[];
-}
-
-const known = new WeakMap<TaskStores, Known>();
-
-/**
- * What the stores tell of the sites. It takes longer the more they hold, so it is read in a thread of its own, and
- * kept until anybody has written to them: several screens ask for it at once.
- */
+/** What the stores tell of the sites. It takes longer the more they hold, so it is read in a thread of its own. */
 export function storedConditions(stores: TaskStores, now: Date): Condition[] {
-  const written = [stores.workspace, stores.gsc].map(({ db }) => pragma(db, 'data_version'));
-  const version = [...written, now.toISOString().slice(0, 'YYYY-MM-DDTHH:MM'.length)].join();
-  const before = known.get(stores);
-  if (before?.version === version) return before.conditions;
-  const conditions = readConditions(stores, now);
-  known.set(stores, { version, conditions });
-  return conditions;
+  const minute = now.toISOString().slice(0, 'YYYY-MM-DDTHH:MM'.length);
+  return untilWritten(stores, 'conditions', minute, () => readConditions(stores, now));
 }
 
 function readConditions(stores: TaskStores, now: Date): Condition[] {

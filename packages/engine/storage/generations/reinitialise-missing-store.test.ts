@@ -19,7 +19,7 @@ test('lost stores are started again empty, and the workspace opens again', async
   expect(done).toMatchObject([
     { store: 'dfs', file: 'dfs.db', generationId: null, schemaVersion: 3 },
     { store: 'gsc', file: 'gsc.db', generationId: null, schemaVersion: 2 },
-    { store: 'workspace', file: 'generations/g0001/workspace.db', generationId: 'g0001', schemaVersion: 14 },
+    { store: 'workspace', file: 'generations/g0001/workspace.db', generationId: 'g0001', schemaVersion: 13 },
   ]);
   const { control } = await openWorkspace({ dataDir });
   for (const { store, file, generationId, reinitialisedAt: at } of done) {

@@ -60,7 +60,7 @@ test('a first start that is killed at any moment is finished by the next one', a
       child.kill('SIGKILL');
       await once(child, 'exit');
       const manager = await openWorkspace({ dataDir });
-      expect(manager.verifyActiveGeneration()).toBe(14);
+      expect(manager.verifyActiveGeneration()).toBe(13);
     }),
   );
 });

@@ -155,12 +155,3 @@ test('facts are listed from 30 days before they expire, to the hour', () => {
     `fact:${site_uid}:licence | ${expiries.licence}`,
   ]);
 });
-
-test('findings are listed from their indexes, however many pages a site has', () => {
-  const { db } = workspaceStore();
-  const plan = all<{ detail: string }>(db, `EXPLAIN QUERY PLAN ${triageConditionsSql("'2026-08-05'")}`);
-  expect(plan.map(({ detail }) => detail).filter((step) => step.includes('crawl_findings'))).toEqual([
-    'SCAN crawl_findings USING INDEX idx_crawl_findings_open',
-    'SCAN crawl_findings USING INDEX idx_crawl_findings_rule',
-  ]);
-});

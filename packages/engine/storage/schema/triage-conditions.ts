@@ -2,7 +2,7 @@
 export const severityRank = (severity: string) =>
   `CASE ${severity} WHEN 'high' THEN 3 WHEN 'medium' THEN 2 ELSE 1 END`;
 
-/** What a crawl finding is about, the same on every page. An index holds it, by these very words. */
+/** What a crawl finding is about, the same on every page. */
 export const CRAWL_RULE = `CAST(coalesce(
   evidence_json ->> 'rule',
   iif(title LIKE '[%' AND instr(title, ']') > 2, substr(title, 2, instr(title, ']') - 2), 'other')

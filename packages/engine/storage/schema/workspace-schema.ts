@@ -10,7 +10,6 @@ import { STEP_10 } from './workspace/step-10-uncapped-sites.ts';
 import { STEP_11 } from './workspace/step-11-ga4-organic.ts';
 import { STEP_12 } from './workspace/step-12-page-fingerprints.ts';
 import { STEP_13 } from './workspace/step-13-work-order-verification.ts';
-import { STEP_14 } from './workspace/step-14-open-findings.ts';
 import { applyWorkspaceBaseline } from './workspace/workspace-baseline.ts';
 import { WORKSPACE_VIEWS } from './workspace-views.ts';
 
@@ -19,19 +18,6 @@ export const WORKSPACE_SCHEMA_DEFINITION: SchemaDefinition = {
   baselineVersion: 2,
   oldestAdoptableVersion: 1,
   baseline: applyWorkspaceBaseline,
-  steps: [
-    STEP_3,
-    STEP_4,
-    STEP_5,
-    STEP_6,
-    STEP_7,
-    STEP_8,
-    STEP_9,
-    STEP_10,
-    STEP_11,
-    STEP_12,
-    STEP_13,
-    STEP_14,
-  ],
+  steps: [STEP_3, STEP_4, STEP_5, STEP_6, STEP_7, STEP_8, STEP_9, STEP_10, STEP_11, STEP_12, STEP_13],
   derived: WORKSPACE_VIEWS,
 };

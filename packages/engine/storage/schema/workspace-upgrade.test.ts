@@ -8,7 +8,7 @@ import { WORKSPACE_SCHEMA_DEFINITION } from './workspace-schema.ts';
 const upgrade = (db: DatabaseSync) =>
   migrateInPlace(db, WORKSPACE_SCHEMA_DEFINITION, { file: 'workspace.db' });
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13])(
+test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12])(
   'version %i keeps every row and ends up like a new file',
   (version) => {
     const db = workspaceOfVersion(version);
@@ -16,7 +16,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13])(
     upgrade(db);
     expect(contentOf(db)).toMatchObject(before);
 
-    const fresh = workspaceOfVersion(14);
+    const fresh = workspaceOfVersion(13);
     upgrade(fresh);
     expect(schemaOf(db)).toEqual(schemaOf(fresh));
   },

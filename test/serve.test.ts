@@ -154,3 +154,13 @@ test('a service that cannot start says why, and the doctor what helps', async ()
   );
   await serve(dataDir);
 });
+
+test('a service that hangs is told of soon', async () => {
+  const dataDir = temporaryFolder();
+  const { child } = await serve(dataDir);
+  child.kill('SIGSTOP');
+  expect(await drumel(['status', '--data-dir', dataDir])).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('The Drumel daemon is running but did not answer.'),
+  });
+});

@@ -13,6 +13,8 @@ export const workspaceOptions = {
 
 export const jsonOption = { json: { type: 'boolean', help: 'Print the answer as JSON' } } as const;
 
+const PATIENCE_MS = 5_000;
+
 type WorkspaceValues = OptionValues<typeof workspaceOptions>;
 
 export function targetOf({ 'data-dir': dataDir, socket }: WorkspaceValues): DaemonTarget {
@@ -26,6 +28,8 @@ export async function withService<Result>(
 ): Promise<Result> {
   const client = new DaemonClient(target);
   try {
+    // A service that hangs is told of at once, not after the whole time that a call may take.
+    await client.ping(PATIENCE_MS);
     return await work(client);
   } finally {
     client.close();

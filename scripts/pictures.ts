@@ -1,41 +1,56 @@
-// Takes pictures of a page of the window: `node scripts/pictures.ts pieces.html /tmp/pictures`. A full address works
-// too. At both sizes that the window is made for, in both palettes, as seen and as a whole.
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+// Takes pictures of the application as it looks after a year of use, at both sizes that the window is made for and in
+// both palettes: `npm run pictures` of every screen, `npm run pictures inbox site/tidewell-plumbing/timeline` of some.
+// They go into dist/pictures, or into a folder that is named by a path: /tmp/pictures, ./pictures. A page that stands
+// alone (`pieces.html`) and a full address work too.
+import { isAbsolute, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { findBrowser } from '#shell/browser/find-browser.ts';
+import { serveSeeded } from '#test/world/seeded/serve-seeded.ts';
+import { installBrowser } from './install-browser.ts';
+import { picturesOfScreens } from './pictures-of-screens.ts';
+import { PICTURES, THEMES, takePictures } from './take-pictures.ts';
 
-const [page = 'pieces.html', folder = 'pictures'] = process.argv.slice(2);
-const SIZES = [
-  { width: 1440, height: 900 },
-  { width: 960, height: 640 },
-];
+const args = process.argv.slice(2);
+const isFolder = (arg: string) => isAbsolute(arg) || arg.startsWith('.');
+const isPage = (arg: string) => arg.includes('.html') || URL.canParse(arg);
+const folder = args.find(isFolder) ?? PICTURES;
+const named = args.filter((arg) => !isFolder(arg));
 
-const server = await createServer({ server: { port: 0 }, logLevel: 'warn' });
-await server.listen();
-const address = new URL(page, server.resolvedUrls!.local[0]).href;
-const browser = await chromium.launch({ executablePath: findBrowser({ name: PRODUCT_NAME }) });
-mkdirSync(folder, { recursive: true });
-
-for (const viewport of SIZES) {
-  for (const theme of ['dark', 'light'] as const) {
-    const tab = await browser.newPage({ viewport, colorScheme: theme });
-    // The window starts in the palette it was last seen in; a page that stands alone is told.
-    await tab.addInitScript(`localStorage.setItem('${PRODUCT_SLUG}.theme', '${theme}')`);
-    await tab.goto(address, { waitUntil: 'networkidle' });
-    await tab.locator('html').evaluate((root, value) => root.setAttribute('data-theme', value), theme);
-    const title = page
-      .split('/')
-      .at(-1)!
-      .replace(/\.html$/, '');
-    const name = join(folder, `${title.replace(/\W+/g, '-')}-${theme}-${viewport.width}`);
-    await tab.screenshot({ path: `${name}.png`, animations: 'disabled' });
-    await tab.screenshot({ path: `${name}-whole.png`, animations: 'disabled', fullPage: true });
-    console.log(`${name}.png`);
-    await tab.close();
+installBrowser();
+const pages = named.filter(isPage);
+if (pages.length > 0) await picturesOfPages(pages);
+const screens = named.filter((arg) => !isPage(arg));
+if (screens.length > 0 || pages.length === 0) {
+  const seeded = await serveSeeded();
+  try {
+    await picturesOfScreens(seeded, folder, screens.length > 0 ? screens : undefined);
+  } finally {
+    await seeded.stop();
+    seeded.forget();
   }
 }
-await browser.close();
-await server.close();
+process.exit();
+
+async function picturesOfPages(addresses: string[]): Promise<void> {
+  const server = await createServer({ server: { port: 0 }, logLevel: 'warn' });
+  await server.listen();
+  const browser = await chromium.launch({ executablePath: findBrowser({ name: PRODUCT_NAME }) });
+  for (const address of addresses) {
+    const title = address.split('/').at(-1)!.replace('.html', '').replace(/\W+/g, '-');
+    for (const colorScheme of THEMES) {
+      const page = await browser.newPage({ colorScheme });
+      // The window starts in the palette it was last seen in; a page that stands alone is told.
+      await page.addInitScript(`localStorage.setItem('${PRODUCT_SLUG}.theme', '${colorScheme}')`);
+      await page.goto(new URL(address, server.resolvedUrls!.local[0]).href, { waitUntil: 'networkidle' });
+      await page
+        .locator('html')
+        .evaluate((root, theme) => root.setAttribute('data-theme', theme), colorScheme);
+      await takePictures(page, join(folder, `${title}-${colorScheme}`), false);
+      await page.close();
+    }
+  }
+  await browser.close();
+  await server.close();
+}

@@ -23,9 +23,9 @@ const application = new Application({
 const stopped = new Promise((resolve) => {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, resolve);
 });
+console.log(`The workspace is in ${seeded.dataDir}`);
 try {
   const window = await application.start([]);
-  console.log(`The workspace is in ${seeded.dataDir}`);
   await Promise.race([application.ended, stopped.then(() => window.close())]);
 } catch (error) {
   if (!(error instanceof DisplayMissingError)) throw error;

@@ -9,10 +9,12 @@ import { TIME_ZONE } from './businesses.ts';
 import { Sites } from './sites-online.ts';
 import { Story } from './story.ts';
 import { tellAgents } from './tell-agents.ts';
+import { tellAnswers } from './tell-answers.ts';
 import { tellChecks } from './tell-checks.ts';
 import { tellDesk } from './tell-desk.ts';
+import { tellDoubts } from './tell-doubts.ts';
 import { tellFindings } from './tell-findings.ts';
-import { tellPaid } from './tell-paid.ts';
+import { tellRanks } from './tell-ranks.ts';
 import { tellRecords } from './tell-records.ts';
 import { tellReleases } from './tell-releases.ts';
 import { tellSetup } from './tell-setup.ts';
@@ -43,9 +45,15 @@ export async function tellStory(dataDir: string, end: Date): Promise<Map<string,
   // A workspace that is lost half-made is made again, so nobody has to wait for the disk.
   for (const { db } of [control, dfs, gsc, workspace]) db.exec('PRAGMA synchronous = OFF');
   const story = new Story({ service, google, online, end }, clock);
-  for (const tell of [tellSetup, tellSites, tellChecks, tellFindings, tellRecords, tellPaid, tellDesk]) {
-    tell(story);
-  }
+  tellSetup(story);
+  tellSites(story);
+  tellChecks(story);
+  tellFindings(story);
+  tellRecords(story);
+  tellRanks(story);
+  tellAnswers(story);
+  tellDoubts(story);
+  tellDesk(story);
   tellWorkOrders(story, tellReleases(story), tellAgents(story));
   await story.play();
   await service.stop();

@@ -1,0 +1,29 @@
+import type { Random } from './random.ts';
+
+const NAMES = [
+  'Barwon Pipe & Gas',
+  'Enoggera Creek Physio',
+  'Corio Bay Plumbing',
+  'Top End Auto',
+  'Karrinyup Settlements',
+];
+
+export interface Rival {
+  position: number;
+  rank_absolute: number;
+  title: string;
+  domain: string;
+  rating: number;
+  reviews: number;
+}
+
+/** Three businesses that stand before all others. */
+export function rivals(chance: Random): Rival[] {
+  const start = chance.whole(0, NAMES.length - 1);
+  return [1, 2, 3].map((position) => {
+    const title = NAMES[(start + position) % NAMES.length]!;
+    const domain = `${title.toLowerCase().replace(/[^a-z]/g, '')}.example`;
+    const rating = Math.round(chance.between(3.9, 5) * 10) / 10;
+    return { position, rank_absolute: position, title, domain, rating, reviews: chance.whole(8, 240) };
+  });
+}

@@ -23,6 +23,6 @@ function notAProperty(): AppError {
     'invalid_input',
     "What the site's settings have as its Google Analytics property is not one: a property ID has digits only.",
     { field: 'ga4_property_id' },
-    'Choose the property there, under Profile.',
+    'Choose the property there, under Profile and data sources.',
   );
 }

@@ -25,7 +25,7 @@ export function noProperty(): AppError {
     'conflict',
     'The site has no Search Console property.',
     {},
-    "Choose one in the site's settings, under Profile.",
+    "Choose one in the site's settings, under Profile and data sources.",
   );
 }
 

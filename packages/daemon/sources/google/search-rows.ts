@@ -45,8 +45,8 @@ export function countRows(answer: Buffer): number {
 }
 
 export function readRows({ answers }: UnreadRows): SearchRow[] {
-  return answers.flatMap((answer) => {
-    const read = readForm(answerForm, new TextDecoder().decode(answer));
+  return answers.flatMap(({ buffer, byteOffset, byteLength }) => {
+    const read = readForm(answerForm, Buffer.from(buffer, byteOffset, byteLength).toString());
     if (read === null) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
     return read.rows;
   });

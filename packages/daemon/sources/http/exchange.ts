@@ -73,7 +73,14 @@ export async function readBody(
     // Where there is no body, there is nothing to unpack either.
     if (!response.complete || (unpacked as Partial<zlib.Gunzip>).bytesWritten !== 0) throw error;
   }
-  return { body: Buffer.concat(chunks).subarray(0, maxBytes), isCut: size > maxBytes };
+  const body = Buffer.concat(chunks).subarray(0, maxBytes);
+  for (const chunk of chunks) letGo(chunk);
+  return { body, isCut: size > maxBytes };
+}
+
+/** Frees a buffer's memory at once, unless others share it. Left to itself, that of long answers piles up. */
+function letGo({ buffer, byteLength }: Buffer): void {
+  if (buffer instanceof ArrayBuffer && buffer.byteLength === byteLength) buffer.transfer(0);
 }
 
 const UNPACKERS = new Map([

@@ -56,14 +56,15 @@ export function getUnclassifiedQueries(store: GscStore, siteUid: string, ruleset
 
 /** Their ids alone, for whoever works through more of them than the memory should hold. */
 export function getUnclassifiedQueryIds({ db }: GscStore, siteUid: string, rulesetHash: string): number[] {
-  // Ordered inside, SQLite would sort every day's rows before it drops the repeated ones.
+  // With EXCEPT, SQLite would sort every day's rows before it drops the repeated ones.
   const list = get<{ ids: string }>(
     db,
     `SELECT json_group_array(query_id ORDER BY query_id) AS ids FROM (
-       SELECT query_id FROM gsc_daily_query WHERE site_uid = :siteUid
-       EXCEPT
-       SELECT query_id FROM gsc_query_classifications
-       WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash
+       SELECT DISTINCT query_id FROM gsc_daily_query
+       WHERE site_uid = :siteUid AND query_id NOT IN (
+         SELECT query_id FROM gsc_query_classifications
+         WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash
+       )
      )`,
     { siteUid, rulesetHash },
   );

@@ -4,7 +4,8 @@ import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { AlertSettings, AlertSettingsResult } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { forgetSecret, keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, type SettingValue, saveSetting } from '../settings/workspace-settings.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
@@ -12,16 +13,25 @@ import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 type Patch = DaemonInput<'alerts.saveSettings'>;
 type Stored = SettingValue<'alerts'>;
 
+/** Of the webhook's address, only on which host it is: the rest often holds a token, and is in the keyring. */
 export function alertSettings(control: ControlStore): AlertSettings {
   const stored = readSetting(control, 'alerts');
   return { ...stored, timeZone: stored.timeZone ?? workspaceTimeZone() };
 }
 
+/** The settings as the caller may see them. The owner gets the webhook's whole address, to read and change it. */
 export async function alertSettingsResult(
-  { stores, notifier }: ServiceContext,
+  { stores, notifier, secrets }: ServiceContext,
+  caller: Caller,
   webhookSecret: string | null = null,
 ): Promise<AlertSettingsResult> {
-  return { settings: alertSettings(stores.control), notifier: await notifier.state(), webhookSecret };
+  const settings = alertSettings(stores.control);
+  if (caller.role === 'owner' && settings.webhook.url !== null) {
+    // The other settings can be read and changed while the keyring is locked.
+    const url = await secrets.read(SECRETS.alertWebhookAddress).catch(() => null);
+    settings.webhook = { ...settings.webhook, url };
+  }
+  return { settings, notifier: await notifier.state(), webhookSecret };
 }
 
 /** Changes what is given. Answers the webhook's signing secret when a new one was made, for the only time. */
@@ -31,7 +41,8 @@ export async function saveAlertSettings(service: ServiceContext, patch: Patch): 
   const { webhook } = changed(before, patch);
   const isTurnedOn = webhook.enabled && !before.webhook.enabled;
   const secret = isTurnedOn || patch.rotateWebhookSecret ? newSecret() : null;
-  // The keyring may refuse, and a webhook that is on without a secret could sign nothing.
+  // The keyring may refuse, and a webhook that is on without an address or a secret could send nothing.
+  if (patch.webhook?.url !== undefined) await keepAddress(service, webhookAddress(patch.webhook.url));
   if (secret !== null) await keepSecret(service, SECRETS.alertWebhook, secret);
 
   // Read again, since others may have saved while the keyring was waited for.
@@ -42,9 +53,14 @@ export async function saveAlertSettings(service: ServiceContext, patch: Patch): 
   return secret;
 }
 
+async function keepAddress(service: ServiceContext, address: URL | null): Promise<void> {
+  if (address) await keepSecret(service, SECRETS.alertWebhookAddress, address.href);
+  else await forgetSecret(service, SECRETS.alertWebhookAddress);
+}
+
 function changed(before: Stored, patch: Patch): Stored {
   const { desktop, kinds, quietHours, rateLimitPerHour, digest, timeZone, webhook } = patch;
-  const url = webhook?.url === undefined ? before.webhook.url : webhookAddress(webhook.url);
+  const url = webhook?.url === undefined ? before.webhook.url : (webhookAddress(webhook.url)?.origin ?? null);
   // A webhook whose address is taken away has nowhere to send.
   const enabled = webhook?.enabled ?? (before.webhook.enabled && url !== null);
   if (enabled && url === null) {
@@ -63,12 +79,12 @@ function changed(before: Stored, patch: Patch): Stored {
   };
 }
 
-function webhookAddress(typed: string | null): string | null {
+function webhookAddress(typed: string | null): URL | null {
   const address = typed?.trim();
   if (!address) return null;
   const url = URL.parse(address);
-  // Settings are shown and backed up, which is no place for a password.
-  if (url?.protocol === 'https:' && url.username === '' && url.password === '') return url.href;
+  // The window shows the address in the clear, which is no place for a password.
+  if (url?.protocol === 'https:' && url.username === '' && url.password === '') return url;
   throw new AppError(
     'invalid_input',
     'The webhook takes an address that begins with https://, without a login in it.',

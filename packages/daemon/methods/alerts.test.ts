@@ -1,7 +1,9 @@
 import { createHmac } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { getConfig } from '#engine/storage/control/service-config.ts';
 import { addSite, alertKinds, MINUTE, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
+import type { AgentCaller } from '../server/caller.ts';
 
 const HOUR = 60 * MINUTE;
 const HOOK = 'https://hooks.example/drumel';
@@ -36,6 +38,20 @@ test('only the settings given change, and the signing secret is shown once', asy
   expect(again.webhookSecret).not.toBe(on.webhookSecret);
   const off = await world.call('alerts.saveSettings', { webhook: { enabled: false } });
   expect(off.settings.webhook).toEqual({ enabled: false, url: HOOK, hasSecret: true });
+});
+
+test("the webhook's address is kept whole in the keyring, and agents see only its host", async () => {
+  const world = await watchingWorld();
+  const url = 'https://hooks.example/services/T0KEN';
+  await world.call('alerts.saveSettings', { webhook: { enabled: true, url } });
+  const { dispatcher, context } = world.service;
+  expect(getConfig(context.stores.control, 'alerts')).not.toContain('T0KEN');
+  const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Reader', grants: ['read'] };
+  expect(await dispatcher.dispatch('alerts.settings', undefined, agent)).toMatchObject({
+    settings: { webhook: { enabled: true, url: 'https://hooks.example' } },
+  });
+  await world.call('alerts.saveSettings', { webhook: { enabled: false, url: null } });
+  expect(await world.secrets.read('alert-webhook-address')).toBeNull();
 });
 
 test('new alerts and the digest reach the webhook signed, each once, also when it is away for a while', async () => {

@@ -6,9 +6,9 @@ import type { Handlers } from '../server/handler.ts';
 
 export const alertHandlers = {
   'alerts.list': (input, { stores }) => listAlerts(stores.workspace, input),
-  'alerts.settings': (_input, service) => alertSettingsResult(service),
-  'alerts.saveSettings': async (patch, service) =>
-    alertSettingsResult(service, await saveAlertSettings(service, patch)),
+  'alerts.settings': (_input, service, caller) => alertSettingsResult(service, caller),
+  'alerts.saveSettings': async (patch, service, caller) =>
+    alertSettingsResult(service, caller, await saveAlertSettings(service, patch)),
   'alerts.testWebhook': (_input, service) => testWebhook(service),
   'alerts.testDesktop': (_input, service) => testDesktop(service),
   'alerts.digest': (input, service) => alertDigest(service, input?.since),

@@ -10,6 +10,8 @@ export const SECRETS = {
   pagespeed: 'pagespeed-insights',
   /** Signs what the alert webhook is sent. */
   alertWebhook: 'alert-webhook',
+  /** Where it is sent. Many receivers know their senders by a token in the path. */
+  alertWebhookAddress: 'alert-webhook-address',
 } as const;
 
 export type SecretName = (typeof SECRETS)[keyof typeof SECRETS];

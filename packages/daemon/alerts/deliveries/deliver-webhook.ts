@@ -41,19 +41,19 @@ export async function deliverWebhook(
     settleDelivery(stores.workspace, deliveryId, outcome, reason, isoUtcNow(clock.now()));
 
   const message = messageOf(service, delivery);
-  const { enabled, url } = alertSettings(stores.control).webhook;
-  if (!message || !enabled || url === null) {
+  if (!message || !alertSettings(stores.control).webhook.enabled) {
     settle('failed', message ? 'turned_off' : 'over');
     return progress;
   }
+  const url = await secrets.read(SECRETS.alertWebhookAddress);
   const secret = await secrets.read(SECRETS.alertWebhook);
-  if (secret === null) {
+  if (url === null || secret === null) {
     settle('failed', 'no_secret');
     throw new AppError(
       'conflict',
-      "The webhook's signing secret is no longer in the keyring.",
+      "The webhook's address or signing secret is no longer in the keyring.",
       {},
-      'Make a new one in Settings, under Alerts and notifications.',
+      'Turn the webhook off and on again in Settings, under Alerts and notifications.',
     );
   }
 

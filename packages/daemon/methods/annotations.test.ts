@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import type { AgentCaller } from '../server/caller.ts';
 
 test('a note is dated today where its site is, and an edit keeps what it leaves out', async () => {
   const world = await startWorld();
@@ -36,6 +37,25 @@ test('a note is dated today where its site is, and an edit keeps what it leaves 
   await expect.poll(() => world.events.some(isForAll)).toBe(true);
   expect(await call('annotations.delete', { id: note.id })).toEqual({ deleted: true });
   expect(await call('annotations.delete', { id: note.id })).toEqual({ deleted: false });
+});
+
+test("an agent changes agents' notes, and none of the owner's", async () => {
+  const { call, service } = await startWorld();
+  const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
+  const asAgent = (note: object) => service.dispatcher.dispatch('annotations.save', note, agent);
+  const { annotation: own } = await call('annotations.save', { siteUid: null, text: 'Phones down' });
+  await expect(asAgent({ id: own.id, clientVisible: true })).rejects.toMatchObject({
+    code: 'forbidden',
+    details: { reason: 'owner_only' },
+  });
+  await asAgent({ siteUid: null, text: 'Core update' });
+  const [agents] = (await call('annotations.list')).annotations.filter(({ id }) => id !== own.id);
+  await asAgent({ id: agents!.id, text: 'Core update ended' });
+  const { annotations } = await call('annotations.list');
+  expect(annotations).toContainEqual(own);
+  expect(annotations).toContainEqual(
+    expect.objectContaining({ createdBy: 'Codex', text: 'Core update ended' }),
+  );
 });
 
 test('a note that cannot be kept is refused', async () => {

@@ -13,18 +13,23 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Caller } from '../server/caller.ts';
+import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 const MAX_LENGTH = 280;
+const OWNER = 'owner';
 
 /** Notes by their day, the newest first: of one site with those on every site, or all there are. */
 export function timelineNotes(workspace: WorkspaceStore, filter?: TimelineNoteFilter): TimelineAnnotation[] {
   return listTimelineAnnotations(workspace, filter).map(noteOf);
 }
 
-/** Adds a note, or changes what is given of the one with this id. A new note without a date is dated today. */
+/**
+ * Adds a note, or changes what is given of the one with this id. A new note without a date is dated today. The
+ * owner's notes bear the owner's name, also in client reports, so no agent changes what they say.
+ */
 export function saveTimelineNote(
   service: ServiceContext,
   { id, ...given }: DaemonInput<'annotations.save'>,
@@ -40,11 +45,14 @@ export function saveTimelineNote(
       clientVisible: false,
       ...given,
     });
-    const createdBy = caller.role === 'owner' ? 'owner' : caller.name;
+    const createdBy = caller.role === 'owner' ? OWNER : caller.name;
     return noteOf(addTimelineAnnotation(workspace, { ...note, createdBy }));
   }
   const saved = getTimelineAnnotation(workspace, id);
   if (!saved) throw new AppError('not_found', 'There is no such note.', { id });
+  if (caller.role !== 'owner' && saved.created_by === OWNER) {
+    throw ownerActNeeded('annotations.save', 'change the note on the timeline');
+  }
   const changed = changeTimelineAnnotation(
     workspace,
     id,

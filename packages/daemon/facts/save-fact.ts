@@ -40,7 +40,9 @@ function assertNotMoreTrusted(
   { fact_key: factKey, source_kind }: VerifiedFactRow,
   sourceKind: VerifiedFactRow['source_kind'],
 ): void {
-  if (FACT_SOURCE_TRUST_RANK[source_kind] <= FACT_SOURCE_TRUST_RANK[sourceKind]) return;
+  // Nothing checks what an agent has from a register, so it never outweighs the owner's word.
+  const isOwnersWord = source_kind === 'owner_confirmed';
+  if (!isOwnersWord && FACT_SOURCE_TRUST_RANK[source_kind] <= FACT_SOURCE_TRUST_RANK[sourceKind]) return;
   throw new AppError(
     'conflict',
     'The fact that stands is from a more trusted source, so it was kept.',

@@ -52,6 +52,8 @@ test('a fact gives way to the owner, and to an agent only when its source is no 
   expect(await facts()).toEqual({ trade_licence: ['EC4', 'owner_confirmed'] });
   expect(fact).toMatchObject({ value_json: '"EC4"', expires_at: null });
 
+  const claimed = asAgent('facts.upsert', { ...licence, value: 'EC5', sourceKind: 'licence_register' });
+  await expect(claimed).rejects.toMatchObject({ details: { reason: 'more_trusted_fact' } });
   const own = { ...licence, sourceKind: 'owner_confirmed' } as const;
   await expect(asAgent('facts.upsert', own)).rejects.toMatchObject({ details: { reason: 'owner_only' } });
   for (const ask of [call, asAgent]) {

@@ -19,9 +19,12 @@ test('a change lies between two successful checks of a page, and belongs to a re
       rawVisibleTextSha256: 'a',
       ...found,
     });
-  for (const path of ['/menu', '/shop/bread', '/same', '/away']) check(path, '2026-12-01T20:00:00Z', {});
+  for (const path of ['/menu', '/shop/bread', '/shopping', '/same', '/away']) {
+    check(path, '2026-12-01T20:00:00Z', {});
+  }
   check('/menu', '2026-12-05T20:00:00Z', { title: null, rawVisibleTextSha256: null });
   check('/shop/bread', '2026-12-04T20:00:00Z', { rawVisibleTextSha256: 'b' });
+  check('/shopping', '2026-12-03T20:00:00Z', { title: 'Lists' });
   check('/same', '2026-12-04T20:00:00Z', {});
   check('/away', '2026-12-04T20:00:00Z', { httpStatus: 500, title: 'Error' });
   check('/away', '2026-12-05T20:00:00Z', {});
@@ -31,6 +34,7 @@ test('a change lies between two successful checks of a page, and belongs to a re
   expect(changes.map(({ url, day, fields, release }) => [url, day, fields, release?.label])).toEqual([
     ['https://a.example/menu', '2026-12-06', ['title'], undefined],
     ['https://a.example/shop/bread', '2026-12-05', ['text'], 'Bread'],
+    ['https://a.example/shopping', '2026-12-04', ['title'], undefined],
   ]);
   expect(pageChanges(store, getSite(store, siteUid)!, new Date('2027-02-01T00:00:00Z'))).toEqual([]);
 });

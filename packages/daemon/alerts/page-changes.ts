@@ -3,6 +3,7 @@ import type { PageContentHashRow } from '#engine/storage/workspace/page-content-
 import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 
@@ -80,7 +81,5 @@ function changedFields(before: PageContentHashRow, after: PageContentHashRow): C
 /** Whether a release went live between two checks of a page that it touches. */
 function explains(release: ReleaseRow, url: string, previousDay: string, day: string): boolean {
   if (release.release_date < previousDay || release.release_date > day) return false;
-  const prefixes: string[] = JSON.parse(release.affected_prefixes_json);
-  const path = URL.parse(url)?.pathname ?? url;
-  return prefixes.length === 0 || prefixes.some((prefix) => path.startsWith(prefix));
+  return releaseCoversPage(JSON.parse(release.affected_prefixes_json), URL.parse(url)?.pathname ?? url);
 }

@@ -29,11 +29,11 @@ test('a full log keeps its newest entries whole', () => {
   );
 });
 
-test('what cannot be written goes to the console', () => {
+test('what cannot be written goes to the console, without stack traces', () => {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'file'), '');
   const printed = vi.spyOn(console, 'error').mockImplementation(() => {});
-  new LogFile(join(folder, 'file/serve.log')).info('Started.');
-  expect(printed).toHaveBeenCalledWith(expect.stringContaining('Started.'));
+  new LogFile(join(folder, 'file/serve.log')).error('It failed.', new Error('No answer.'));
+  expect(printed.mock.calls).toEqual([[expect.stringMatching(/ error {4}It failed\.$/)]]);
   printed.mockRestore();
 });

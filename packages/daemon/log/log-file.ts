@@ -39,8 +39,9 @@ export class LogFile implements ServiceLog {
       appendFileSync(this.path, text, { mode: 0o600 });
       if (statSync(this.path).size > this.#mostBytes) this.#keepNewest();
     } catch {
-      // Not even a full disk may end the service for its log's sake.
-      console.error(text);
+      // Not even a full disk may end the service for its log's sake. Of the console a person reads the last lines,
+      // which a stack trace would fill.
+      console.error(text.split('\n', 1)[0]);
     }
   }
 

@@ -20,6 +20,10 @@ test.each([
     2,
     '--launched-by takes one of app, systemd, launchd, task-scheduler.',
   ],
+  [['dfs', '--action', 'collect_pending'], 1, "isn't built yet"],
+  [['backup', 'schedule'], 1, 'run `drumel stop` and copy the data directory'],
+  [['restore', 'old.drumel-backup', '--to', 'new'], 1, 'put your own copy of the data directory'],
+  [['restore', 'activate', 'new'], 1, "isn't built yet"],
   [['status', '--data-dir', '/nowhere'], 1, 'Start the daemon with `drumel serve` and try again.'],
 ])('drumel %j', async (args, code, text) => {
   const { stdout, stderr, ...finished } = await drumel(args);

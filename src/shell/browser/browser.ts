@@ -41,6 +41,9 @@ const QUIET = [
   '--use-mock-keychain',
 ];
 
+/** Date fields are written as the page's `lang` says. The browser's own language may be one it has no texts in. */
+const FIELDS_IN_PAGE_LANGUAGE = '--enable-features=LangAttributeAwareFormControlUI';
+
 const NO_DISPLAY =
   /cannot open display|Missing X server|Unable to open X display|Failed to connect to Wayland/i;
 
@@ -119,6 +122,7 @@ function flags({ name, profile, hidden, server, flags }: BrowserOptions): string
     ...NO_NETWORK,
     `--proxy-bypass-list=<-loopback>${server ? `;${server}` : ''}`,
     ...QUIET,
+    FIELDS_IN_PAGE_LANGUAGE,
     ...(hidden ? ['--headless=new'] : []),
     // The browser's sandbox refuses to run as root. The second flag keeps it from saying so in the window.
     ...(asRoot ? ['--no-sandbox', '--test-type'] : []),

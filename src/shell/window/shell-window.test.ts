@@ -154,6 +154,13 @@ test('tells of a browser that died', async () => {
   expect(await end).toBe('lost');
 });
 
+test("writes dates in fields as in the page's language", async () => {
+  const { page } = await openTestWindow('<html lang="en-AU"><title>Day</title><input type=date>');
+  const session = await page.context().newCDPSession(page);
+  const { root } = await session.send('DOM.getDocument', { depth: -1, pierce: true });
+  expect(JSON.stringify(root).match(/(?<="nodeValue":")(dd|mm|yyyy)(?=")/g)).toEqual(['dd', 'mm', 'yyyy']);
+});
+
 test('keeps its smallest size', async () => {
   const { page } = await openTestWindow('<title>Size</title>', { minSize: { width: 600, height: 500 } });
   const session = await page.context().newCDPSession(page);

@@ -1,8 +1,8 @@
 import { ISO_DATE } from '#shared/calendar-day.ts';
+import { plainDuration } from '#shared/plain-age.ts';
 import { LOCALE, MONTHS } from '#shared/plain-date.ts';
-import { plural, UNKNOWN } from './figures.ts';
+import { UNKNOWN } from './figures.ts';
 
-const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
 
 /** The same moment on two clocks, and the name of the second one's zone */
@@ -61,9 +61,8 @@ export function daysUntil(date: string | null | undefined): number | null {
 export function formatAge(since: Date, now = new Date()): string {
   if (localCalendarDay(since) !== localCalendarDay(now)) return formatTimestamp(since.toISOString());
   const { hour, minute, dayPeriod } = zonedParts(since, undefined)!;
-  const minutes = Math.max(0, Math.floor((now.getTime() - since.getTime()) / MINUTE_MS));
-  const age = minutes < 60 ? plural(minutes, 'minute') : plural(Math.floor(minutes / 60), 'hour');
-  return `${hour}:${minute} ${dayPeriod?.toLowerCase()}, ${age} ago`;
+  const age = plainDuration(now.getTime() - since.getTime());
+  return `${hour}:${minute} ${dayPeriod?.toLowerCase()}, ${age ? `${age} ago` : 'just now'}`;
 }
 
 export function formatTimeClock(zone?: string): Clock {

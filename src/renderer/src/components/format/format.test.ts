@@ -89,6 +89,7 @@ test.each([
   [{ utc: '06:05', local: '17:05', zone: 'AEDT' }, () => formatTimeClock('Australia/Sydney')],
   [{ utc: '06:05', local: '14:05', zone: 'AWST' }, () => formatTimeClock()],
   [{ utc: '06:05', local: '06:05', zone: 'UTC' }, () => formatTimeClock('Nowhere/City')],
+  ['2:05 pm, just now', () => formatAge(new Date('2026-12-09T06:05:00Z'))],
   ['1:33 pm, 32 minutes ago', () => formatAge(new Date('2026-12-09T05:33:00Z'))],
   ['10:00 am, 4 hours ago', () => formatAge(new Date('2026-12-09T02:00:00Z'))],
   ['8 Dec 2026, 10:00 am AWST', () => formatAge(new Date('2026-12-08T02:00:00Z'))],

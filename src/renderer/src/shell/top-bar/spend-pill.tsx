@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react';
 import type { SpendHeadroom } from '#bridge/records/app-status.ts';
 import { formatCalendarDate, formatTimeClock } from '../../components/format/dates.ts';
 import { formatMicrosCompact } from '../../components/format/money.ts';
+import { useMinute } from '../../components/format/use-minute.ts';
 import { tip } from '../../components/pieces/tip.ts';
 import styles from './top-bar.module.css';
 
@@ -32,17 +32,4 @@ export function SpendPill({ spend, onOpen }: SpendPillProps) {
       <span className={styles.clock}>{clock}</span>
     </button>
   );
-}
-
-/** Draws the clock again when the minute has turned, at most ten seconds late. */
-function useMinute(): void {
-  const [, setMinute] = useState(minuteNow);
-  useEffect(() => {
-    const timer = setInterval(() => setMinute(minuteNow()), 10_000);
-    return () => clearInterval(timer);
-  }, []);
-}
-
-function minuteNow(): number {
-  return Math.floor(Date.now() / 60_000);
 }

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { parseJson } from '#shared/parse-json.ts';
 
 /**
  * A JSON text of the given form, or null when it is missing or anything else. Nothing is said of what was wrong,
@@ -6,9 +7,5 @@ import type { z } from 'zod';
  */
 export function readForm<Form extends z.ZodType>(form: Form, json: string | null): z.output<Form> | null {
   if (json === null) return null;
-  try {
-    return form.safeParse(JSON.parse(json)).data ?? null;
-  } catch {
-    return null;
-  }
+  return form.safeParse(parseJson(json)).data ?? null;
 }

@@ -6,6 +6,7 @@ import { ALL_ALERT_KINDS_ON } from '#shared/alert-kinds.ts';
 import { alertSettingsSchema } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { microsSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parseJson } from '#shared/parse-json.ts';
 
 /** Every setting of the whole workspace: its key, its form, and what holds until something is chosen. */
 const SETTINGS = {
@@ -67,12 +68,4 @@ export function saveSetting<Name extends SettingName>(
 
 function setting<Form extends z.ZodType>(form: Form, unset: z.output<Form>) {
   return { form, unset };
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

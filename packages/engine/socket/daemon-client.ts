@@ -5,6 +5,7 @@ import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-reg
 import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import { type DataDirLayout, layoutFor } from '../storage/data-dir.ts';
 import { clientUsesHandshake } from './access-control.ts';
 import { readDaemonAuthKey } from './daemon-key.ts';
@@ -277,10 +278,6 @@ async function untilConnected(connection: Socket, timeoutMs: number): Promise<vo
 
 /** Null for a line that is no message. */
 function parseMessage(text: string): WireMessage | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' ? (value as WireMessage | null) : null;
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
+  return typeof value === 'object' ? (value as WireMessage | null) : null;
 }

@@ -1,6 +1,7 @@
 import type { SiteLocationSettings } from '#bridge/calls/places-calls.ts';
 import type { SiteLocation } from '#shared/daemon-registry/outputs/site-locations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
 
@@ -89,12 +90,8 @@ function toLocation(location: SiteLocation): SiteLocationSettings['locations'][n
 
 /** The text of a fact, which may be stored as a text, as a record that holds one, or from an older time as it was typed. */
 export function parseFactText(valueJson: string): string | null {
-  let value: unknown;
-  try {
-    value = JSON.parse(valueJson);
-  } catch {
-    value = valueJson;
-  }
+  const stored = parseJson(valueJson);
+  const value = stored === undefined ? valueJson : stored;
   const text = typeof value === 'string' ? value : (value as { text?: unknown } | null)?.text;
   return (typeof text === 'string' && text.trim()) || null;
 }

@@ -1,5 +1,6 @@
 import type { ClaimAuditFinding, WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import type { WorkOrderDto } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { parseJson } from '#shared/parse-json.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -41,19 +42,11 @@ function inspectionInWords(inspection: Fields | null): string | null {
 }
 
 function listIn<Item>(json: string): Item[] {
-  const value = valueIn(json);
+  const value = parseJson(json);
   return Array.isArray(value) ? value : [];
 }
 
 function recordIn(json: string | null): Fields | null {
-  const value = valueIn(json);
-  return value !== null && typeof value === 'object' ? (value as Fields) : null;
-}
-
-function valueIn(json: string | null): unknown {
-  try {
-    return JSON.parse(json ?? 'null');
-  } catch {
-    return null;
-  }
+  const value = parseJson(json ?? 'null');
+  return typeof value === 'object' ? (value as Fields | null) : null;
 }

@@ -11,6 +11,7 @@ import {
 } from '#engine/daemon/login-service/command-runner.ts';
 import { APP_ID, PRODUCT_NAME } from '#shared/brand.ts';
 import type { NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import {
   type DesktopNotification,
   type Notifier,
@@ -61,7 +62,8 @@ export class WindowsNotifier implements Notifier {
     const script = Buffer.from(WINDOWS_NOTIFICATION_SCRIPT, 'utf16le').toString('base64');
     const args = ['-NoProfile', '-NonInteractive', '-EncodedCommand', script];
     const result = await this.#run('powershell.exe', args, SHOW_WITHIN_MS, inAscii(request));
-    return { result, answer: parseAnswer(result.stdout) };
+    const answer = parseJson(result.stdout) as WindowsNotificationAnswer | undefined;
+    return { result, answer: answer ?? null };
   }
 }
 
@@ -71,12 +73,4 @@ function inAscii(request: WindowsNotificationRequest): string {
     /[^\x20-\x7e]/g,
     (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
-}
-
-function parseAnswer(text: string): WindowsNotificationAnswer | null {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

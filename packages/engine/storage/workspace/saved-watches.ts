@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { type SavedWatches, savedWatchesSchema } from '#shared/history/site-watches.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Before a site's id: the key in `workspace_meta` under which its watches are kept, for as long as the site is. */
@@ -15,12 +16,4 @@ export function getSavedWatches(workspace: WorkspaceStore, siteUid: string): Sav
 
 export function saveWatches(workspace: WorkspaceStore, siteUid: string, watches: SavedWatches): void {
   workspace.setMeta(SAVED_WATCHES_PREFIX + siteUid, JSON.stringify(watches));
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

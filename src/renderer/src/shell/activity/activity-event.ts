@@ -1,5 +1,6 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/method-flags.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import type { StatusTone } from '../../components/pieces/status-badge.tsx';
 
 export type ActivityEvent = BridgeResult<'activity.list'>['events'][number];
@@ -32,7 +33,7 @@ export function isWriteAction({
   toolOrAction,
   payloadJson,
 }: Pick<ActivityEvent, 'toolOrAction' | 'payloadJson'>): boolean {
-  const { method } = (parsed(payloadJson) ?? {}) as { method?: unknown };
+  const { method } = (parseJson(payloadJson) ?? {}) as { method?: unknown };
   const known = [toolOrAction, String(method)].find(isDaemonMethod);
   if (known) return !DAEMON_METHOD_FLAGS[known].readOnly;
   const name = toolOrAction.toLowerCase();
@@ -53,15 +54,6 @@ export function statusMeta(status: ActivityEvent['status']) {
 
 /** For reading. What isn't JSON stays as it is. */
 export function prettyJson(text: string): string {
-  const value = parsed(text);
+  const value = parseJson(text);
   return value === undefined ? text : JSON.stringify(value, null, 2);
-}
-
-/** Undefined for what isn't JSON. */
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

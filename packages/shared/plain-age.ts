@@ -1,3 +1,5 @@
+import { plural } from './plain-number.ts';
+
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 const DAY_MS = 24 * HOUR_MS;
@@ -24,6 +26,5 @@ export function plainAge(iso: string | null | undefined, now = new Date()): stri
 export function plainDuration(milliseconds: number): string | null {
   const match = UNITS.find(({ from }) => milliseconds >= from);
   if (!match) return null;
-  const count = Math.floor(milliseconds / match.length);
-  return `${count} ${match.unit}${count === 1 ? '' : 's'}`;
+  return plural(Math.floor(milliseconds / match.length), match.unit);
 }

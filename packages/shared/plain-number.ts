@@ -6,3 +6,13 @@ const decimal = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
 export function plainNumber(value: number): string {
   return decimal.format(value);
 }
+
+export function formatInt(value: number): string {
+  // Adding 0 turns the -0 that a small negative value rounds to into 0.
+  return (Math.round(value) + 0).toLocaleString(LOCALE);
+}
+
+/** "1 item", "1,234 items" */
+export function plural(count: number, one: string, many = `${one}s`): string {
+  return `${formatInt(count)} ${count === 1 ? one : many}`;
+}

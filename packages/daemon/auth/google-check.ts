@@ -1,5 +1,6 @@
 import type { GoogleCheckResult } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
@@ -111,5 +112,5 @@ async function renewAccess({ googleAccess, secrets }: ServiceContext): Promise<s
 
 function inReach({ length }: readonly unknown[]): string {
   if (length === 0) throw googleError('nothing_in_reach');
-  return `It answers, with ${length} ${length === 1 ? 'property' : 'properties'} that the account can read.`;
+  return `It answers, with ${plural(length, 'property', 'properties')} that the account can read.`;
 }

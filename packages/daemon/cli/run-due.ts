@@ -1,5 +1,6 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { plural } from '#shared/plain-number.ts';
 import { command, wholeNumber } from './command.ts';
 import { ensureService } from './ensure-service.ts';
 import { printAnswer } from './print-answer.ts';
@@ -33,7 +34,7 @@ export default command({
 
 function inWords({ errors, sitesSnapshotted }: DueRunResult): string {
   const count = sitesSnapshotted.length;
-  const sites = count === 0 ? '' : `, with the figures of ${count} ${count === 1 ? 'site' : 'sites'}`;
+  const sites = count === 0 ? '' : `, with the figures of ${plural(count, 'site')}`;
   if (errors.length === 0) return `Everything that was due is done${sites}.`;
   // Several sites may have the same to tell.
   const messages = new Set(errors.map(({ message }) => `  ${message}`));

@@ -56,7 +56,3 @@ export function reasonOf(error: unknown): string {
 export function stopOf(error: unknown): AppError {
   return error instanceof AppError ? error : toPlainAppError(error);
 }
-
-export function days(count: number): string {
-  return `${count} ${count === 1 ? 'day' : 'days'}`;
-}

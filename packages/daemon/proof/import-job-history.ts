@@ -9,6 +9,7 @@ import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ProofImportResult } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { plural } from '#shared/plain-number.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -66,7 +67,7 @@ export function importJobHistory(
     itemsImported: jobs.length,
     piiFieldsStripped,
     warnings: [...leftOut].map(([reason, count]) => {
-      return `${count} ${count === 1 ? 'job was' : 'jobs were'} left out: ${reason}.`;
+      return `${plural(count, 'job was', 'jobs were')} left out: ${reason}.`;
     }),
   };
 }

@@ -1,5 +1,6 @@
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { plural } from '#shared/plain-number.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
@@ -45,7 +46,7 @@ export function sitemapsInWords(sitemaps: SiteFetchRow[], isNamed: boolean): str
   }
   if (found.some(({ url_count }) => url_count === null)) return 'It has a sitemap.';
   const pages = found.reduce((total, { url_count }) => total + url_count!, 0);
-  return `Its sitemap lists ${pages === 1 ? '1 page' : `${pages} pages`}.`;
+  return `Its sitemap lists ${plural(pages, 'page')}.`;
 }
 
 async function contentOf(service: ServiceContext, answer: HttpAnswer, signal: AbortSignal): Promise<Content> {

@@ -1,4 +1,4 @@
-import { LOCALE } from '../plain-date.ts';
+import { formatInt, plural } from '../plain-number.ts';
 import { clicksMetricLabel } from './clicks-metric.ts';
 import { formatDay } from './day-numbers.ts';
 import { sum } from './known-values.ts';
@@ -26,30 +26,22 @@ export function describeTimeline(model: TimelineModel, label = clicksMetricLabel
 
 function daysInWords(points: readonly TimelinePoint[], known: readonly KnownPoint[]): string {
   if (known.length === 0) return 'all days unknown';
-  const total = whole(sum(known.map((point) => point.clicks)));
+  const total = formatInt(sum(known.map((point) => point.clicks)));
   const unknown = points.length - known.length;
-  return `${total} in total over ${count(known.length, 'known day')}${unknown > 0 ? `, ${count(unknown, 'day')} unknown` : ''}`;
+  return `${total} in total over ${plural(known.length, 'known day')}${unknown > 0 ? `, ${plural(unknown, 'day')} unknown` : ''}`;
 }
 
 function weeksInWords(points: readonly TimelinePoint[], known: readonly KnownPoint[]): string {
   const unknown = points.length - known.length;
-  return `${count(known.length, 'complete week')}${unknown > 0 ? `, ${whole(unknown)} with a missing day left out` : ''}`;
+  return `${plural(known.length, 'complete week')}${unknown > 0 ? `, ${formatInt(unknown)} with a missing day left out` : ''}`;
 }
 
 function extremes(known: readonly KnownPoint[]): string {
   const highest = known.reduce((best, point) => (point.clicks > best.clicks ? point : best));
   const latest = known.at(-1)!;
-  return `Highest ${whole(highest.clicks)} ${pointWhen(highest)}; latest ${whole(latest.clicks)} ${pointWhen(latest)}.`;
+  return `Highest ${formatInt(highest.clicks)} ${pointWhen(highest)}; latest ${formatInt(latest.clicks)} ${pointWhen(latest)}.`;
 }
 
 function pointWhen({ span, end }: TimelinePoint): string {
   return `${span === 1 ? 'on' : 'in the week ending'} ${formatDay(end)}`;
-}
-
-function count(number: number, noun: string): string {
-  return `${whole(number)} ${noun}${number === 1 ? '' : 's'}`;
-}
-
-function whole(value: number): string {
-  return Math.round(value).toLocaleString(LOCALE);
 }

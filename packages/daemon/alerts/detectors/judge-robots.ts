@@ -1,4 +1,5 @@
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import { plural } from '#shared/plain-number.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
 import { type RobotsTxt, robotsVerdict } from '../../site-checks/robots-txt.ts';
 import type { AlertRow } from '../alert-rows.ts';
@@ -77,10 +78,10 @@ export function judgeRobots(
           ({ url }) => isAllowed(known, url, fetch) && !isAllowed(robots, url, fetch),
         );
         const clicks = blocked.reduce((total, page) => total + page.clicks, 0);
-        const count = blocked.length === 1 ? '1 page' : `${blocked.length} pages`;
+        const count = plural(blocked.length, 'page');
         return (
           blocked.length > 0 && {
-            summary: `A change to robots.txt keeps Google from ${count} that earned ${clicks} clicks in four weeks.`,
+            summary: `A change to robots.txt keeps Google from ${count} that earned ${plural(clicks, 'click')} in four weeks.`,
             evidence: { url: fetch.url, pages: blocked.slice(0, MOST_NAMED), clicks },
           }
         );

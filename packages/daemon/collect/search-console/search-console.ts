@@ -1,8 +1,9 @@
 import type { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { plural } from '#shared/plain-number.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
-import { collector, days, reasonOf, stopOf } from '../collector.ts';
+import { collector, reasonOf, stopOf } from '../collector.ts';
 import { collectDays } from './collect-days.ts';
 import { daysDue } from './missing-days.ts';
 import { searchTarget } from './search-target.ts';
@@ -32,12 +33,14 @@ export const searchConsole = collector('Search Console', async (site, helpers) =
   if (collected > 0) await sortQueries(service, site.site_uid);
   const upTo = `up to ${plainDate(latest)}`;
   if (missing === 0) {
-    const news = collected > 0 ? `, ${days(collected)} of them new` : '';
+    const news = collected > 0 ? `, ${plural(collected, 'day')} of them new` : '';
     return { got: `All search figures ${upTo}${news}.`, missing: [] };
   }
   return {
-    got: collected > 0 ? `${days(collected)} of search figures.` : null,
-    missing: [`${days(missing)} of search figures ${upTo} could not be read. ${[...reasons].join(' ')}`],
+    got: collected > 0 ? `${plural(collected, 'day')} of search figures.` : null,
+    missing: [
+      `${plural(missing, 'day')} of search figures ${upTo} could not be read. ${[...reasons].join(' ')}`,
+    ],
     stoppedBy,
   };
 });

@@ -3,6 +3,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { plural } from '#shared/plain-number.ts';
 import { type Condition, condition } from '../condition.ts';
 import { ongoing } from '../occurrence.ts';
 
@@ -32,7 +33,7 @@ export function proposalConditions({ db }: WorkspaceStore, sites: ReadonlyMap<st
       kind: 'release_proposal',
       severity: 'info',
       title: tagName === null ? `A release on ${day}?` : `Release ${tagName} on ${day}?`,
-      detail: `${count === 1 ? '1 commit' : `${count} commits`} on ${proposal.deploy_ref}.`,
+      detail: `${plural(count, 'commit')} on ${proposal.deploy_ref}.`,
       focus: inboxFocus.releaseProposal(key),
       proposal: { releaseDate, tagName, commitCount: count },
     });

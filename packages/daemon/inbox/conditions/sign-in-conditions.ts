@@ -2,6 +2,7 @@ import { get } from '#engine/storage/query.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { plural } from '#shared/plain-number.ts';
 import { SNAPSHOT_RUN } from '../../collect/snapshot-site.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { readSetting } from '../../settings/workspace-settings.ts';
@@ -47,7 +48,7 @@ export function signInConditions(
         id: 'google-not-connected',
         kind: 'missing_auth',
         severity: 'high',
-        title: `${waiting === 1 ? '1 site waits' : `${waiting} sites wait`} for a Google sign-in`,
+        title: `${plural(waiting, 'site waits', 'sites wait')} for a Google sign-in`,
         detail: 'Their figures from Search Console and Google Analytics are not collected until then.',
         occurrence: ongoing(waiting),
         focus: inboxFocus.googleSignIn,

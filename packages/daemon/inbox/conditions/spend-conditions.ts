@@ -4,6 +4,7 @@ import { listSpendEstimates, type SpendEstimateRow } from '#engine/storage/spend
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
+import { plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { type Condition, condition } from '../condition.ts';
@@ -42,7 +43,7 @@ function waitingResults({ db }: DfsStore, now: Date): Condition[] {
       id: 'pending-receipts',
       kind: 'pending_receipts',
       severity: 'medium',
-      title: tasks === 1 ? '1 paid result is waiting' : `${tasks} paid results are waiting`,
+      title: plural(tasks, 'paid result is waiting', 'paid results are waiting'),
       detail: `What isn't collected by ${until} is lost, though it is paid for.`,
       due_date: expires,
       occurrence: ongoing(tasks, latest),

@@ -5,6 +5,7 @@ import { addDays } from '#shared/calendar-day.ts';
 import type { HistoryEvent, HistorySignals } from '#shared/history/history-signals.ts';
 import type { Period } from '#shared/history/periods.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
+import { plural } from '#shared/plain-number.ts';
 import { sum } from '#shared/timeline/known-values.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
@@ -77,7 +78,7 @@ function pageChanges({ db }: WorkspaceStore, site: SiteRow, range: SiteDays): Hi
       const [first = '', ...others] = new Set(
         ofDay.map(({ page_url }) => parsePageUrl(page_url)?.path ?? page_url),
       );
-      const label = others.length === 0 ? first : `${first} and ${count(others.length, 'other page')}`;
+      const label = others.length === 0 ? first : `${first} and ${plural(others.length, 'other page')}`;
       return { date, kind: 'page_change', label };
     });
 }
@@ -109,7 +110,11 @@ function crawls({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
      GROUP BY date`,
     { siteUid: range.siteUid, startDate: range.startDate, dayAfter: addDays(range.endDate, 1) },
   );
-  return days.map((day) => ({ date: day.date, kind: 'crawl', label: `${count(day.count, 'page')} crawled` }));
+  return days.map((day) => ({
+    date: day.date,
+    kind: 'crawl',
+    label: `${plural(day.count, 'page')} crawled`,
+  }));
 }
 
 function rankChecks({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
@@ -121,16 +126,12 @@ function rankChecks({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
      GROUP BY date`,
     { ...range },
   );
-  return days.map((day) => ({ date: day.date, kind: 'rank', label: count(day.count, 'ranking check') }));
+  return days.map((day) => ({ date: day.date, kind: 'rank', label: plural(day.count, 'ranking check') }));
 }
 
 function answers(dailyAi: HistorySignals['dailyAi']): HistoryEvent[] {
   return [...Map.groupBy(dailyAi, ({ date }) => date)].flatMap(([date, ofDay]) => {
     const samples = sum(ofDay.map((counts) => counts.samples));
-    return samples === 0 ? [] : [{ date, kind: 'ai', label: `${count(samples, 'AI answer')} sampled` }];
+    return samples === 0 ? [] : [{ date, kind: 'ai', label: `${plural(samples, 'AI answer')} sampled` }];
   });
-}
-
-function count(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? '' : 's'}`;
 }

@@ -1,6 +1,7 @@
 import type { OpportunityReview, ReviewWindow } from '#shared/inbox/opportunity-review.ts';
 import { upperFirst } from '#shared/key-to-words.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { formatInt, plural } from '#shared/plain-number.ts';
 import type { Review } from './opportunity-review.ts';
 import type { ReviewedPage } from './reviewed-page.ts';
 
@@ -103,9 +104,9 @@ function clicksInWords({ week, longer }: ReviewedPage): string {
 }
 
 function compared({ preClicks, postClicks, clicksChange }: ReviewWindow, when: string): string {
-  const clicks = `${postClicks} ${postClicks === 1 ? 'click' : 'clicks'} ${when}`;
+  const clicks = `${plural(postClicks, 'click')} ${when}`;
   if (clicksChange === 0) return `${clicks}, as many as`;
-  const change = `${Math.abs(clicksChange)} ${clicksChange < 0 ? 'fewer' : 'more'}`;
+  const change = `${formatInt(Math.abs(clicksChange))} ${clicksChange < 0 ? 'fewer' : 'more'}`;
   const share = preClicks === 0 ? '' : ` (${Math.round((100 * Math.abs(clicksChange)) / preClicks)}%)`;
   return `${clicks}, ${change}${share} than`;
 }

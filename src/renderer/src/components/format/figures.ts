@@ -1,5 +1,7 @@
-import { LOCALE } from '#shared/plain-date.ts';
+import { formatInt } from '#shared/plain-number.ts';
 import type { StatusTone } from '../pieces/status-badge.tsx';
+
+export { formatInt, plural } from '#shared/plain-number.ts';
 
 /** Stands for an unknown value wherever only text can stand. */
 export const UNKNOWN = '—';
@@ -14,16 +16,6 @@ export function nullText<Value>(
   format: (value: Value) => string = String,
 ): string {
   return value === null || value === undefined ? UNKNOWN : format(value);
-}
-
-export function formatInt(value: number): string {
-  // Adding 0 turns the -0 that a small negative value rounds to into 0.
-  return (Math.round(value) + 0).toLocaleString(LOCALE);
-}
-
-/** "1 item", "1,234 items" */
-export function plural(count: number, one: string, many = `${one}s`): string {
-  return `${formatInt(count)} ${count === 1 ? one : many}`;
 }
 
 /** An average search position */

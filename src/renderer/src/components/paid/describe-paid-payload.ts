@@ -1,4 +1,5 @@
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { plural } from '#shared/plain-number.ts';
 
 type PayloadOf<Kind extends PaidRunPayload['kind']> = Extract<PaidRunPayload, { kind: Kind }>;
 
@@ -12,7 +13,7 @@ export function describePaidPayload(payload: PaidRunPayload): string[] {
     case 'keywords': {
       const { keywords, locationCode, languageCode } = payload;
       return [
-        `Keyword volumes for ${count(keywords, 'keyword', 'keywords')}`,
+        `Keyword volumes for ${plural(keywords.length, 'keyword')}`,
         `Keywords: ${list(keywords.map(quoted))}`,
         `Location ${locationCode} · language ${languageCode}`,
       ];
@@ -38,7 +39,7 @@ function searches({ queries, loadAio, mode, languageCode, targetDomain }: Payloa
       quoted(keyword) + (locationName ? ` in ${locationName}` : ` (location ${locationCode})`),
   );
   return [
-    `Google results${loadAio ? ' with AI Overviews' : ''} for ${count(queries, 'query', 'queries')} (${mode})`,
+    `Google results${loadAio ? ' with AI Overviews' : ''} for ${plural(queries.length, 'query', 'queries')} (${mode})`,
     `Queries: ${list(asked)}`,
     `Language: ${languageCode}${targetDomain ? ` · matching ${targetDomain}` : ''}`,
   ];
@@ -58,9 +59,9 @@ function mapsGrid(payload: PayloadOf<'maps_grid'>): string[] {
 
 function assistants(payload: PayloadOf<'llm_visibility'>): string[] {
   const { prompts, samples, engines, isCostProofRun, locationCode, languageCode, forceWebSearch } = payload;
-  const answers = `${samples} ${samples === 1 ? 'sample' : 'samples'} on ${engines.join(' and ')}`;
+  const answers = `${plural(samples, 'sample')} on ${engines.join(' and ')}`;
   return [
-    `${count(prompts, 'prompt', 'prompts')} × ${answers}${isCostProofRun ? ' (cost proof)' : ''}`,
+    `${plural(prompts.length, 'prompt')} × ${answers}${isCostProofRun ? ' (cost proof)' : ''}`,
     `Prompts: ${list(prompts.map(quoted), 8)}`,
     `Location ${locationCode} · language ${languageCode}${forceWebSearch ? ' · web search on' : ''}`,
   ];
@@ -81,10 +82,6 @@ function teardown(payload: PayloadOf<'prospect_audit'>): string[] {
 
 function quoted(text: string): string {
   return `"${text}"`;
-}
-
-function count(items: readonly unknown[], one: string, many: string): string {
-  return `${items.length} ${items.length === 1 ? one : many}`;
 }
 
 function point(latitude: number, longitude: number): string {

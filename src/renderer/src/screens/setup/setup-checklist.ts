@@ -2,6 +2,7 @@ import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
 import type { SetupStepId } from '#bridge/setup-steps.ts';
 import { CLI_NAME } from '#shared/brand.ts';
+import { plural } from '#shared/plain-number.ts';
 
 /** How things really stand, whatever the guide remembers. Null where that could not be read. */
 export interface SetupFacts {
@@ -136,7 +137,7 @@ function dataforseo(isSaved: boolean | null): Finding {
 function site(count: number | null): Finding {
   if (count === null) return finding('unknown', 'The workspace could not be read.', 'sites list');
   if (count === 0) return finding('missing', 'No site added yet.', 'sites add');
-  return finding('pass', `${count} ${count === 1 ? 'site' : 'sites'} added.`, 'sites list');
+  return finding('pass', `${plural(count, 'site')} added.`, 'sites list');
 }
 
 function backup(schedule: SetupFacts['backup']): Finding {

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
-import { Banner } from './banner.tsx';
-import { Button } from './button.tsx';
 import { FailedState } from './section-state.tsx';
 import { Skeleton } from './skeleton.tsx';
+import { UnreadBanner } from './unread-banner.tsx';
 
 /** What is known of something read from the service, as `useCall` gives it. */
 export interface Query<Data> {
@@ -28,16 +27,9 @@ export function Answer<Data>({ query, unread, loading = <Skeleton />, children }
   return (
     <>
       {error && (
-        <Banner
-          tone="fail"
-          actions={
-            <Button size="small" onClick={reload}>
-              Try again
-            </Button>
-          }
-        >
+        <UnreadBanner retry="Try again" onRetry={reload}>
           {error.message}
-        </Banner>
+        </UnreadBanner>
       )}
       {children(data)}
     </>

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
+import { UnreadBanner } from '../../components/pieces/unread-banner.tsx';
 import type { InboxActions, InboxMessages as Messages } from './actions/use-inbox-actions.ts';
 import styles from './inbox-screen.module.css';
 
@@ -74,16 +75,9 @@ export function InboxMessages({ messages, actions, pending, readError, onRetry }
         </Banner>
       ) : (
         readError && (
-          <Banner
-            tone="fail"
-            actions={
-              <Button size="small" onClick={onRetry}>
-                Retry
-              </Button>
-            }
-          >
+          <UnreadBanner retry="Retry" onRetry={onRetry}>
             {readError}
-          </Banner>
+          </UnreadBanner>
         )
       )}
     </div>

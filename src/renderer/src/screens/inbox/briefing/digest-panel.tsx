@@ -4,9 +4,9 @@ import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainAge } from '#shared/plain-age.ts';
 import { useCall } from '../../../bridge/use-call.ts';
-import { Banner } from '../../../components/pieces/banner.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Pager } from '../../../components/pieces/pager.tsx';
+import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
 import { StandingPanel } from '../standing-panel.tsx';
 import { AlertSection } from './alert-section.tsx';
 import { briefingText } from './briefing-text.ts';
@@ -98,8 +98,16 @@ export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanel
           Reading weekly traffic…
         </p>
       )}
-      {daily.error && <Unread text="Weekly traffic unavailable." onRetry={daily.reload} />}
-      {digest.error && <Unread text="Could not read the alert history." onRetry={digest.reload} />}
+      {daily.error && (
+        <UnreadBanner retry="Retry" onRetry={daily.reload}>
+          Weekly traffic unavailable.
+        </UnreadBanner>
+      )}
+      {digest.error && (
+        <UnreadBanner retry="Retry" onRetry={digest.reload}>
+          Could not read the alert history.
+        </UnreadBanner>
+      )}
       {digest.data && (
         <p>
           <b className="strong">Since the last digest</b> {headline} <span className="muted">{since}</span>
@@ -110,21 +118,6 @@ export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanel
       <AlertSection title="Cleared" items={alerts.cleared} />
       <AlertSection title="Still needs a decision" items={alerts.needsDecision} />
     </StandingPanel>
-  );
-}
-
-function Unread({ text, onRetry }: { text: string; onRetry: () => void }) {
-  return (
-    <Banner
-      tone="fail"
-      actions={
-        <Button size="small" onClick={onRetry}>
-          Retry
-        </Button>
-      }
-    >
-      {text}
-    </Banner>
   );
 }
 

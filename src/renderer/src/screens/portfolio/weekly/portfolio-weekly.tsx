@@ -4,11 +4,11 @@ import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import type { WeeklyIntelligence } from '#shared/briefing/weekly-intelligence.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { type CallAnswer, useCall } from '../../../bridge/use-call.ts';
-import { Banner } from '../../../components/pieces/banner.tsx';
-import { Button, IconButton } from '../../../components/pieces/button.tsx';
+import { IconButton } from '../../../components/pieces/button.tsx';
 import { Pager } from '../../../components/pieces/pager.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
 import { CopyReport } from './copy-report.tsx';
 import styles from './portfolio-weekly.module.css';
 import { SiteDecision } from './site-decision.tsx';
@@ -85,16 +85,9 @@ export function PortfolioWeekly({ rows, onSelectSite, refreshPortfolio }: Portfo
           Reconnect to refresh the weekly report.
         </p>
       ) : week.error || !week.loading ? (
-        <Banner
-          tone="fail"
-          actions={
-            <Button size="small" onClick={refresh}>
-              Try again
-            </Button>
-          }
-        >
+        <UnreadBanner retry="Try again" onRetry={refresh}>
           Couldn’t read the weekly report for this selection.
-        </Banner>
+        </UnreadBanner>
       ) : (
         <p role="status" className="muted">
           Comparing the latest two weeks…

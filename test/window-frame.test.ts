@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openPage } from './world/open-page.ts';
 import { startWorld, type World } from './world/world.ts';
 
@@ -69,6 +69,26 @@ test('while the service is away its figures stay and its actions wait, until it 
   await page.getByText('new.example').waitFor();
   expect(await page.getByLabel('Site Name').inputValue()).toBe('Late');
   expect((await world.call('sites.list')).sites).toHaveLength(2);
+});
+
+test('an action that the service left under way can be taken again once it is back', async () => {
+  const world = await startWorld();
+  await addSite(world, 'acme');
+  const page = await openPortfolio(world);
+  await page.getByRole('button', { name: 'Add Site' }).click();
+  const { dispatcher } = world.service;
+  const dispatch = dispatcher.dispatch.bind(dispatcher);
+  vi.spyOn(dispatcher, 'dispatch').mockImplementation((method, ...request) =>
+    method === 'sites.create' ? new Promise(() => {}) : dispatch(method, ...request),
+  );
+  await typeSite(page, 'Late', 'late.example');
+  await page.getByRole('button', { name: 'Adding…' }).waitFor();
+
+  await world.restart();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByRole('alert').filter({ hasText: 'not answering' }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Create Site' }).click();
+  await page.getByText('Added "Late"').waitFor();
 });
 
 test('a link, a notification and the address open a place, and show the record they name', async () => {

@@ -8,20 +8,33 @@ const ACTION_SELECTOR = 'button, input:is([type="submit"], [type="button"]), [ro
 const EXEMPT_SELECTOR =
   '[data-offline-ok] *, [data-offline-ok], [role="tab"], [role="tablist"] *, [aria-expanded]';
 
-/** What a paused control says, and where it keeps what it said before */
+/** What a paused control says in place of its own words, and where it keeps those meanwhile */
 const SAID = [
-  { attribute: 'aria-disabled', before: 'data-offline-paused' },
-  { attribute: 'aria-describedby', before: 'data-offline-described' },
-  { attribute: 'data-tip', before: 'data-offline-title' },
+  { attribute: 'aria-disabled', before: 'data-offline-paused', paused: () => 'true' },
+  {
+    attribute: 'aria-describedby',
+    before: 'data-offline-described',
+    paused: (own: string) => `${own} ${REASON_ID}`.trim(),
+  },
+  { attribute: 'data-tip', before: 'data-offline-title', paused: () => OFFLINE_ACTION_REASON },
 ];
 
 /** Pauses the actions within an area, those that appear later too. Answers how to resume them. */
 export function pauseActions(area: HTMLElement): () => void {
-  const pauseAll = () => area.querySelectorAll(ACTION_SELECTOR).forEach(pause);
-  const observer = new MutationObserver(pauseAll);
-  observer.observe(area, { childList: true, subtree: true });
+  const observer = new MutationObserver((changes) => {
+    keepChanges(changes);
+    pauseAll();
+  });
+  function pauseAll() {
+    area.querySelectorAll(ACTION_SELECTOR).forEach(pause);
+    // What was changed here is no news.
+    observer.takeRecords();
+  }
+  const attributeFilter = SAID.map(({ attribute }) => attribute);
+  observer.observe(area, { childList: true, subtree: true, attributeFilter });
   pauseAll();
   return () => {
+    keepChanges(observer.takeRecords());
     observer.disconnect();
     area.querySelectorAll('[data-offline-paused]').forEach(resume);
   };
@@ -31,14 +44,24 @@ export function isPaused(target: EventTarget): boolean {
   return target instanceof Element && target.closest('[data-offline-paused]') !== null;
 }
 
+/** An action that the service left under way ends while it is paused: its control is then drawn as ready again. */
+function keepChanges(changes: MutationRecord[]): void {
+  for (const said of SAID) {
+    const changed = changes.filter(({ attributeName }) => attributeName === said.attribute);
+    for (const control of new Set(changed.map(({ target }) => target as Element)))
+      if (control.matches('[data-offline-paused]')) replaceWords(control, said);
+  }
+}
+
 function pause(control: Element): void {
   if (control.matches('[data-offline-paused]') || exempt(control)) return;
-  const described = control.getAttribute('aria-describedby');
-  for (const { attribute, before } of SAID)
-    control.setAttribute(before, control.getAttribute(attribute) ?? '');
-  control.setAttribute('aria-disabled', 'true');
-  control.setAttribute('aria-describedby', described ? `${described} ${REASON_ID}` : REASON_ID);
-  control.setAttribute('data-tip', OFFLINE_ACTION_REASON);
+  for (const said of SAID) replaceWords(control, said);
+}
+
+function replaceWords(control: Element, { attribute, before, paused }: (typeof SAID)[number]): void {
+  const own = control.getAttribute(attribute) ?? '';
+  control.setAttribute(before, own);
+  control.setAttribute(attribute, paused(own));
 }
 
 function resume(control: Element): void {

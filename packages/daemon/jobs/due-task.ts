@@ -1,4 +1,4 @@
-import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
+import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -34,7 +34,7 @@ export function isDue(task: DueTask, service: ServiceContext): boolean {
 }
 
 export function keepAsDone(task: DueTask, { stores, clock }: ServiceContext): void {
-  setConfig(stores.control, keyOf(task), isoUtcNow(clock.now()));
+  setOwnConfig(stores.control, keyOf(task), isoUtcNow(clock.now()));
 }
 
 function keyOf({ name }: DueTask): string {

@@ -43,5 +43,5 @@ export function pastedKey(text: string, field: string): string {
 
 /** No database changes with the keyring, so nothing else tells the settings and the Inbox. */
 function tellOfChange(events: Holder['events']): void {
-  for (const domain of ['policy', 'spend', 'triage'] as const) events.invalidate(domain);
+  for (const domain of ['spend', 'triage'] as const) events.invalidate(domain);
 }

@@ -21,13 +21,14 @@ export function watchChanges(db: DatabaseSync, listener: (changes: Change[]) => 
 }
 
 /** Notes a statement that had an effect, unless it only read; every statement of query.ts comes through here. */
-export function noteChange(db: DatabaseSync, sql: string, params: Params): void {
+export function noteChange(db: DatabaseSync, sql: string, params: Params, returned: unknown[] = []): void {
   const watch = watches.get(db);
   if (!watch) return;
   const table = tables.getOrInsertComputed(sql, writtenTable);
   if (table === null) return;
-  const siteUid = typeof params.siteUid === 'string' ? params.siteUid : null;
-  watch.pending.set(`${table} ${siteUid}`, { table, siteUid });
+  for (const siteUid of ownersOf(params, returned)) {
+    watch.pending.set(`${table} ${siteUid}`, { table, siteUid });
+  }
 }
 
 export function deliverChanges(db: DatabaseSync): void {
@@ -40,6 +41,13 @@ export function deliverChanges(db: DatabaseSync): void {
 
 export function dropChanges(db: DatabaseSync): void {
   watches.get(db)?.pending.clear();
+}
+
+/** Whose the written rows are: as the statement was told, or else as it returned them. */
+function ownersOf({ siteUid }: Params, returned: unknown[]): Set<string | null> {
+  if (typeof siteUid === 'string') return new Set([siteUid]);
+  const owners = returned.map((row) => (row as { site_uid?: string | null }).site_uid ?? null);
+  return new Set(owners.length > 0 ? owners : [null]);
 }
 
 function writtenTable(sql: string): string | null {

@@ -22,14 +22,14 @@ function forgetClosed(): void {
 /** Every row of a query, or that a write returned. The caller names the row's type, since only the SQL knows it. */
 export function all<Row>(db: DatabaseSync, sql: string, params: Params = {}): Row[] {
   const rows = statement(db, sql).all(params) as Row[];
-  if (rows.length > 0) noteChange(db, sql, params);
+  if (rows.length > 0) noteChange(db, sql, params, rows);
   return rows;
 }
 
 /** The first row of a query, or that a write returned; null when there is none. */
 export function get<Row>(db: DatabaseSync, sql: string, params: Params = {}): Row | null {
   const row = (statement(db, sql).get(params) as Row | undefined) ?? null;
-  if (row !== null) noteChange(db, sql, params);
+  if (row !== null) noteChange(db, sql, params, [row]);
   return row;
 }
 

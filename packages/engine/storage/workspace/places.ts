@@ -1,7 +1,7 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get, run } from '../query.ts';
+import { all, get } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -111,6 +111,6 @@ export function getSiteLocation(workspace: WorkspaceStore, id: string): SiteLoca
 export function deleteSiteLocation(workspace: WorkspaceStore, id: string): boolean {
   return writeTx(
     workspace.db,
-    () => run(workspace.db, 'DELETE FROM site_locations WHERE id = :id', { id }) > 0,
+    () => get(workspace.db, 'DELETE FROM site_locations WHERE id = :id RETURNING site_uid', { id }) !== null,
   );
 }

@@ -1,6 +1,6 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { all, flag, get, run } from '../query.ts';
+import { all, flag, get } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -84,5 +84,8 @@ export function listTimelineAnnotations(
 }
 
 export function deleteTimelineAnnotation({ db }: WorkspaceStore, id: number): boolean {
-  return writeTx(db, () => run(db, 'DELETE FROM timeline_annotations WHERE id = :id', { id })) > 0;
+  return writeTx(
+    db,
+    () => get(db, 'DELETE FROM timeline_annotations WHERE id = :id RETURNING site_uid', { id }) !== null,
+  );
 }

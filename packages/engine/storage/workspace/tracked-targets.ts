@@ -165,6 +165,6 @@ export function deactivateTrackedTarget(workspace: WorkspaceStore, id: number): 
 export function deleteTrackedTarget(workspace: WorkspaceStore, id: number): boolean {
   return writeTx(
     workspace.db,
-    () => run(workspace.db, 'DELETE FROM tracked_targets WHERE id = :id', { id }) > 0,
+    () => get(workspace.db, 'DELETE FROM tracked_targets WHERE id = :id RETURNING site_uid', { id }) !== null,
   );
 }

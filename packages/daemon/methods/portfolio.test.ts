@@ -37,7 +37,7 @@ async function addSite({ call, service }: World, name: string, days: string[] | 
 
 const daysTo = (last: string, count = 60) => datesBetween(addDays(last, 1 - count), last);
 
-test('trends end on one day, the newest that half of the linked sites have, and gaps stay unknown', async () => {
+test('trends end on one day, the newest that half of the sites have, and gaps stay unknown', async () => {
   const world = await startWorld();
   await addSite(world, 'ahead', daysTo('2026-12-05'));
   await addSite(world, 'behind', daysTo('2026-12-02'));
@@ -71,6 +71,18 @@ test('trends end on one day, the newest that half of the linked sites have, and 
     last_run_at: null,
     gsc_coverage: { state: 'no_property', property: null },
   });
+});
+
+test('trends are there from the first site with figures on, however many others wait for theirs', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  for (const name of ['new', 'newer', 'newest']) await addSite(world, name, []);
+  await addSite(world, 'left', daysTo('2026-09-30'));
+  await addSite(world, 'kept', daysTo(LAST));
+  const trends = (await world.call('portfolio.list')).rows.map((row) => [
+    row.slug,
+    row.gsc_property_trend?.through,
+  ]);
+  expect(Object.fromEntries(trends)).toEqual({ kept: LAST, left: LAST });
 });
 
 test('a row holds what this UTC month cost, and sites under removal are left out', async () => {

@@ -1,5 +1,5 @@
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
-import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { listSites } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
@@ -12,23 +12,19 @@ interface Days {
 }
 
 /**
- * The newest day that half of the linked sites have. It is the last one for all, so that their figures can be compared
- * and added up.
+ * The newest day that half of the sites with recent figures have. It is the last one for all, so that their figures can
+ * be compared and added up.
  */
-export function commonSearchDay(
-  sites: readonly Pick<SiteRow, 'gsc_property'>[],
-  collected: readonly Days[],
-  newest: string,
-): string | null {
-  const linked = sites.filter((site) => site.gsc_property?.trim()).length;
+export function commonSearchDay(collected: readonly Days[], newest: string): string {
   const dates = datesBetween(addDays(newest, -MOST_DAYS_BACK), newest);
-  return dates.findLast((date) => 2 * collected.filter((days) => days.has(date)).length >= linked) ?? null;
+  const recent = collected.filter((days) => dates.some((date) => days.has(date)));
+  const isCommon = (date: string) => 2 * recent.filter((days) => days.has(date)).length >= recent.length;
+  return dates.findLast(isCommon) ?? newest;
 }
 
 /** The same day, for whoever has not read the figures. Null while no site has any. */
 export function readCommonSearchDay({ gsc, workspace }: TaskStores): string | null {
-  const sites = listSites(workspace);
-  const properties = sites.flatMap((site) => searchPropertyOf(gsc, site) ?? []);
+  const properties = listSites(workspace).flatMap((site) => searchPropertyOf(gsc, site) ?? []);
   const newest = properties
     .flatMap(({ dataThrough }) => dataThrough ?? [])
     .sort()
@@ -38,5 +34,5 @@ export function readCommonSearchDay({ gsc, workspace }: TaskStores): string | nu
     const days = getPropertyDays(gsc, property, addDays(newest, -MOST_DAYS_BACK), newest);
     return new Set(days.map(({ date }) => date));
   });
-  return commonSearchDay(sites, collected, newest) ?? newest;
+  return commonSearchDay(collected, newest);
 }

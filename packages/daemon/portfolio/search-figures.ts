@@ -78,14 +78,13 @@ function latestFigures(
     return [{ site, property, days: new Map(days.map((day) => [day.date, day])) }];
   });
   const through = commonSearchDay(
-    sites.map(({ site }) => site),
     collected.map(({ days }) => days),
     newest,
   );
   return new Map(
     collected.map((site) => [
       site.site.site_uid,
-      { ...periodUpTo(gsc, site, through ?? newest), ...(through && trendUpTo(site.days, through)) },
+      { ...periodUpTo(gsc, site, through), ...trendUpTo(site.days, through) },
     ]),
   );
 }

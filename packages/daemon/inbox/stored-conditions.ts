@@ -19,7 +19,7 @@ export function storedConditions(stores: TaskStores, now: Date): Condition[] {
 function readConditions(stores: TaskStores, now: Date): Condition[] {
   const { workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
-  const found = workspaceConditions(workspace, now).filter(({ site_uid }) => sites.has(site_uid!));
+  const found = workspaceConditions(workspace, sites, now);
   return [
     ...found,
     ...alertConditions(workspace, sites),

@@ -9,6 +9,8 @@ import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspa
 import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
+import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -150,5 +152,63 @@ test('jobs, paid requests, alerts and sign-ins stand there until they are settle
   ).toEqual([
     `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
     `medium spend_estimate: A DataForSEO request may have been charged | ${sent}`,
+  ]);
+});
+
+test('a freeze holds to the end of its day where the site is, and for good without one', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const freeze = (slug: string, ...ends: (string | null)[]) => {
+    const siteUid = siteIn(workspace, { slug, time_zone: 'Australia/Sydney' });
+    for (const postCrawlReadDate of ends)
+      createRelease(workspace, {
+        ...{ siteUid, releaseDate: '2026-11-20', label: `${slug} to ${postCrawlReadDate}` },
+        ...{ freezeActive: true, postCrawlReadDate },
+      });
+  };
+  // In Sydney it is the 8th already.
+  freeze('ended', '2026-12-07');
+  freeze('ending', '2026-12-07', '2026-12-08');
+  freeze('endless', '2026-12-20', null);
+
+  const frozen = (await entries(world)).filter((line) => line.includes('freeze_active'));
+  expect(frozen.map((line) => / active: (.*) \|/.exec(line)?.[1])).toEqual([
+    'ending to 2026-12-08',
+    'endless to 2026-12-20',
+    'endless to null',
+  ]);
+  const { rows } = await world.call('portfolio.list');
+  expect(rows.map((row) => [row.slug, row.has_active_freeze, row.active_freeze_until])).toEqual([
+    ['ended', false, null],
+    ['ending', true, '2026-12-08'],
+    ['endless', true, null],
+  ]);
+});
+
+test('keys and moments that are stored read as words, and as days where the site is', async () => {
+  pretendEnv({ TZ: 'UTC' });
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace, { slug: 'acme', time_zone: 'Australia/Perth' });
+  createWorkOrder(workspace, {
+    ...{ siteUid, kind: 'page_refresh', title: 'Say no_index', playbookSlug: 'page-refresh', briefMd: '' },
+    status: 'needs_input',
+  });
+  const fact = { siteUid, factKey: 'public_liability', value: 1, sourceKind: 'owner_confirmed' } as const;
+  upsertVerifiedFact(workspace, { ...fact, expiresAt: '2026-12-04T00:00:00Z' });
+  saveAlert(workspace, {
+    ...{ alert_key: 'certificate', site_uid: siteUid, kind: 'certificate_expiring', severity: 'medium' },
+    ...{ detector: 'certificate_expiry', state: 'open', occurrence: 1, cleared_at: null },
+    ...{ first_seen_at: '', last_seen_at: '', opened_at: '', updated_at: '' },
+    evidence_json: JSON.stringify({
+      summary: 'It expires on 17 Dec 2026.',
+      notAfter: '2026-12-16T22:00:00Z',
+    }),
+  });
+  const { items } = await world.call('triage.list');
+  expect(items.map(({ title, due_date }) => [title, due_date])).toEqual([
+    ['Work Order (needs input): Say no_index', null],
+    ['Expiring verified fact: public liability', '2026-12-04'],
+    ['Certificate expiring: acme.example', '2026-12-17'],
   ]);
 });

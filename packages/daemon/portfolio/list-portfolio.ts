@@ -1,11 +1,14 @@
 import { monthSpendBySite } from '#engine/storage/spend/spend-sums.ts';
 import { listGa4Periods, listPortfolioFigures } from '#engine/storage/workspace/portfolio-figures.ts';
+import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
 
 type Filter = NonNullable<DaemonInput<'portfolio.list'>>;
 
@@ -28,12 +31,14 @@ export async function listPortfolio(
   const traffic = bySite(listGa4Periods(workspace, addDays(utcDay(now), -MOST_DAYS_OLD)));
   const figures = bySite(listPortfolioFigures(workspace, isoUtcNow(new Date(now.getTime() - PERIOD_MS))));
   const spend = monthSpendBySite(dfs, utcMonth(now));
+  const releases = Map.groupBy(listReleases(workspace), ({ site_uid }) => site_uid);
 
   const rows = listSites(workspace)
     .filter((site) => isWanted(site, filter) && searches.has(site.site_uid))
     .map((site) => {
       const { site_uid } = site;
       const known = figures.get(site_uid)!;
+      const freeze = activeFreeze(releases.get(site_uid) ?? [], dayOfSite(site, now));
       return {
         site_uid,
         slug: site.slug,
@@ -48,8 +53,8 @@ export async function listPortfolio(
         verified_enquiries_28d: known.has_lead_receipts ? known.enquiries : null,
         has_lead_receipts: known.has_lead_receipts === 1,
         home_http_status: known.http_status,
-        active_freeze_until: known.active_freeze_until,
-        has_active_freeze: known.active_freeze_count > 0,
+        active_freeze_until: freeze.until,
+        has_active_freeze: freeze.active,
         pending_actions: known.open_findings,
         mtd_spend_micros: spend.get(site_uid) ?? 0,
         last_run_at: known.last_run_at,

@@ -5,6 +5,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { type AlertRow, alertInboxKey } from '../../alerts/alert-rows.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
 import { type Condition, condition } from '../condition.ts';
 
 export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<string, SiteRow>): Condition[] {
@@ -20,7 +21,8 @@ export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<strin
       severity: alert.severity === 'low' ? 'info' : alert.severity,
       title: `${INBOX_KINDS[alert.kind].label}: ${about}`,
       detail: typeof summary === 'string' ? summary : '',
-      due_date: typeof notAfter === 'string' ? notAfter : null,
+      // As in the summary, which has the day where the site is.
+      due_date: typeof notAfter === 'string' ? dayOfSite(site, new Date(notAfter)) : null,
       occurrence: String(alert.occurrence),
       focus: inboxFocus.alert(alert.alert_key),
     });

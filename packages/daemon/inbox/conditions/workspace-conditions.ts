@@ -1,34 +1,53 @@
 import { all } from '#engine/storage/query.ts';
 import { triageConditionsSql } from '#engine/storage/schema/triage-conditions.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
+import { keyToWords } from '#shared/key-to-words.ts';
 import { plainDate, plainDateTime } from '#shared/plain-date.ts';
+import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { Condition } from '../condition.ts';
 import { placeOf } from '../place-of.ts';
 
 type Row = Omit<TriageItem, 'id'> & { triage_id: string };
+type Words = Pick<Row, 'title' | 'detail'>;
 
-/** Details that the database puts together from its columns, which hold dates and lists as they are stored. */
-const IN_WORDS: { readonly [Kind in TriageKind]?: (detail: string) => string } = {
-  verdict_ready: withDates,
-  site_unreachable: withDates,
-  expiring_fact: (detail) => withDates(detail).replaceAll('_', ' '),
-  freeze_active: (detail) =>
-    detail.replace(/\[.*\]$/, (pages) => JSON.parse(pages).join(', ') || 'every page'),
+/** Lines that the database puts together from its columns, which hold dates, keys and lists as they are stored. */
+const IN_WORDS: { readonly [Kind in TriageKind]?: (stored: Words) => Partial<Words> } = {
+  verdict_ready: ({ detail }) => ({ detail: withDates(detail) }),
+  site_unreachable: ({ detail }) => ({ detail: withDates(detail) }),
+  work_order_review: ({ title }) => ({ title: title.replace(/(?<=^Work Order \()\w+/, keyToWords) }),
+  expiring_fact: ({ title, detail }) => ({
+    title: title.replaceAll('_', ' '),
+    detail: withDates(detail).replaceAll('_', ' '),
+  }),
+  freeze_active: ({ detail }) => ({
+    detail: detail.replace(/\[.*\]$/, (pages) => JSON.parse(pages).join(', ') || 'every page'),
+  }),
 };
 
 /** What the workspace's own database tells, which agents can read there too. */
-export function workspaceConditions({ db }: WorkspaceStore, now: Date): Condition[] {
+export function workspaceConditions(
+  { db }: WorkspaceStore,
+  sites: ReadonlyMap<string, SiteRow>,
+  now: Date,
+): Condition[] {
   const rows = all<Row>(db, triageConditionsSql(':today'), { today: utcDay(now) });
-  return rows.map(({ triage_id: id, ...row }) => ({
-    id,
-    ...row,
-    detail: IN_WORDS[row.kind]?.(row.detail) ?? row.detail,
-    target: placeOf(row.kind, row.site_uid, row.focus ?? null),
-  }));
+  return rows.flatMap(({ triage_id: id, ...row }) => {
+    const site = sites.get(row.site_uid!);
+    if (!site || hasEnded(row, dayOfSite(site, now))) return [];
+    const target = placeOf(row.kind, site.site_uid, row.focus ?? null);
+    return { id, ...row, ...IN_WORDS[row.kind]?.(row), target };
+  });
+}
+
+/** A freeze ends by itself. Its release keeps the mark until somebody lifts it or signs the verdict. */
+function hasEnded({ kind, due_date: end }: Pick<Row, 'kind' | 'due_date'>, today: string): boolean {
+  return kind === 'freeze_active' && !freezeHolds({ freeze_active: 1, post_crawl_read_date: end }, today);
 }
 
 function withDates(detail: string): string {

@@ -5,9 +5,6 @@ import type { WorkspaceStore } from './workspace-store.ts';
 export interface PortfolioFigures {
   site_uid: string;
   last_run_at: string | null;
-  active_freeze_count: number;
-  /** Null, too, when a freeze has no end. */
-  active_freeze_until: string | null;
   open_findings: number;
   /** What the site answered when last checked; null also when it didn't answer. */
   http_status: number | null;
@@ -19,7 +16,7 @@ export interface PortfolioFigures {
 export function listPortfolioFigures(workspace: WorkspaceStore, enquiriesSince: string): PortfolioFigures[] {
   return all(
     workspace.db,
-    `SELECT site_uid, last_run_at, active_freeze_count, active_freeze_until,
+    `SELECT site_uid, last_run_at,
        (SELECT count(*) FROM crawl_findings WHERE site_uid = site.site_uid AND resolved_at IS NULL)
          AS open_findings,
        (SELECT http_status FROM site_checks WHERE site_uid = site.site_uid ORDER BY checked_at DESC LIMIT 1)

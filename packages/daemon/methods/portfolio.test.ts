@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SITE_PURGE_MARKER_PREFIX } from '#engine/storage/workspace/site-removal.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
@@ -85,20 +86,25 @@ test('trends are there from the first site with figures on, however many others 
   expect(Object.fromEntries(trends)).toEqual({ kept: LAST, left: LAST });
 });
 
-test('a row holds what this UTC month cost, and sites under removal are left out', async () => {
+test('a row holds what this UTC month cost and what crawls found, and sites under removal are left out', async () => {
   const world = await startWorld();
   const { workspace, dfs } = world.service.context.stores;
   const siteUid = await addSite(world, 'shop', null);
   const removed = await addSite(world, 'removed', null);
   workspace.setMeta(SITE_PURGE_MARKER_PREFIX + removed, '{}');
   createRelease(workspace, { siteUid, releaseDate: '2026-12-01', label: 'New menu', freezeActive: true });
+  // Kept beside them, but no crawl's: a chance is nothing to mend.
+  for (const kind of ['crawl', 'quick_win']) {
+    const finding = { pageUrl: 'https://shop.example/', severity: 'medium', title: '', detail: '' } as const;
+    replaceFindingsForKind(workspace, siteUid, kind, [finding]);
+  }
   const spend = () => reserveSpend(dfs, { siteUid, estimatedMicros: 600, command: 'test', endpoint: 'serp' });
   spend();
   await world.clock.sleep(25 * 86_400_000);
   spend();
 
   expect(await world.call('portfolio.list', { search: ' SHOP', tag: 'tag of shop' })).toMatchObject({
-    rows: [{ site_uid: siteUid, mtd_spend_micros: 600, has_active_freeze: true, active_freeze_until: null }],
+    rows: [{ site_uid: siteUid, mtd_spend_micros: 600, pending_actions: 1, has_active_freeze: true }],
     total: 1,
     totalMtdSpendMicros: 600,
   });

@@ -55,7 +55,7 @@ export async function listPortfolio(
         home_http_status: known.http_status,
         active_freeze_until: freeze.until,
         has_active_freeze: freeze.active,
-        pending_actions: known.open_findings,
+        pending_actions: known.open_crawl_findings,
         mtd_spend_micros: spend.get(site_uid) ?? 0,
         last_run_at: known.last_run_at,
       };

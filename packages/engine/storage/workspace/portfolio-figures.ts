@@ -5,7 +5,8 @@ import type { WorkspaceStore } from './workspace-store.ts';
 export interface PortfolioFigures {
   site_uid: string;
   last_run_at: string | null;
-  open_findings: number;
+  /** What crawls of the site found and nobody has mended yet. */
+  open_crawl_findings: number;
   /** What the site answered when last checked; null also when it didn't answer. */
   http_status: number | null;
   has_lead_receipts: 0 | 1;
@@ -17,8 +18,8 @@ export function listPortfolioFigures(workspace: WorkspaceStore, enquiriesSince: 
   return all(
     workspace.db,
     `SELECT site_uid, last_run_at,
-       (SELECT count(*) FROM crawl_findings WHERE site_uid = site.site_uid AND resolved_at IS NULL)
-         AS open_findings,
+       (SELECT count(*) FROM crawl_findings
+         WHERE site_uid = site.site_uid AND finding_kind = 'crawl' AND resolved_at IS NULL) AS open_crawl_findings,
        (SELECT http_status FROM site_checks WHERE site_uid = site.site_uid ORDER BY checked_at DESC LIMIT 1)
          AS http_status,
        EXISTS (SELECT 1 FROM lead_receipts WHERE site_uid = site.site_uid) AS has_lead_receipts,

@@ -65,7 +65,7 @@ test('without a screen the application says so, and leaves the service running',
   ).rejects.toMatchObject({
     code: 1,
     stderr: expect.stringMatching(
-      /^Drumel found no screen for its window, but its background service is running, and `.*` lists .*\.\n$/,
+      /^\[drumel\] Failed to start: Drumel found no screen for its window, but its background service is running, and `.*` lists .*\.\n$/,
     ),
   });
   const client = new DaemonClient({ dataDir });

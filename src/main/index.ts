@@ -14,14 +14,14 @@ import { connectorOptions } from './start-up/connector-options.ts';
 import { readDevOverrides } from './start-up/dev-overrides.ts';
 import { resolveInstalledBuild } from './start-up/installed-build.ts';
 import { applyProcessDefaults } from './start-up/process-defaults.ts';
-import { chooseUserData, systemAppData } from './start-up/user-data.ts';
+import { chooseUserData, systemAppData, UserDataOverlapError } from './start-up/user-data.ts';
 
 try {
   await run(process.argv.slice(2));
   process.exit(0);
 } catch (error) {
   const message = plainErrorMessage(error);
-  console.error(message);
+  console.error(error instanceof UserDataOverlapError ? message : `[drumel] Failed to start: ${message}`);
   await showNotice({ name: PRODUCT_NAME, folder: tmpdir() }, { title: PRODUCT_NAME, message }).catch(
     () => {},
   );

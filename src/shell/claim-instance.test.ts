@@ -7,9 +7,13 @@ import { expect, onTestFinished, test } from 'vitest';
 const SCRIPT = `
   import { claimInstance } from ${JSON.stringify(join(import.meta.dirname, 'claim-instance.ts'))};
   const [folder, name] = process.argv.slice(1);
-  const isFirst = await claimInstance(folder, [name, 'notes://a b'], (args) => console.log('took ' + args));
-  console.log(isFirst ? 'first' : 'later');
-  if (isFirst) setInterval(() => {}, 1000);`;
+  try {
+    const isFirst = await claimInstance(folder, [name, 'notes://a b'], (args) => console.log('took ' + args));
+    console.log(isFirst ? 'first' : 'later');
+    if (isFirst) setInterval(() => {}, 1000);
+  } catch (error) {
+    console.log(error.message);
+  }`;
 
 interface Launch {
   name: string;
@@ -47,3 +51,15 @@ test.each([
     first!.process.kill('SIGKILL');
   }
 });
+
+test('a launch beside an instance that hangs says so, and does not pass for one that was taken', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'instance-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const first = launch(folder, 'first');
+  await expect.poll(() => first.lines, { timeout: 5000 }).toEqual(['first']);
+  first.process.kill('SIGSTOP');
+  const later = launch(folder, 'later');
+  await expect
+    .poll(() => later.lines, { timeout: 15_000 })
+    .toEqual([expect.stringContaining('does not answer')]);
+}, 20_000);

@@ -13,7 +13,7 @@ const SQLITE_BUSY = 5;
 
 /**
  * Makes this process the only instance over the folder, until it ends. Where another one already is, hands it
- * this launch's arguments and answers false.
+ * this launch's arguments and answers false. Throws when that one doesn't take them.
  */
 export async function claimInstance(
   folder: string,
@@ -32,7 +32,7 @@ export async function claimInstance(
     if (await handOver(socket, args)) return false;
     await delay(20);
   }
-  return false;
+  throw new Error('It is already running, but does not answer. End it, then start it again.');
 }
 
 /** The system itself drops the lock when the process ends, however it ends. */

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { agentProfileSummarySchema } from '#shared/daemon-registry/outputs/agent-tokens.ts';
 import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { mcpClientKindSchema } from '#shared/daemon-registry/primitives.ts';
 import { noInput, nonEmptyText, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
-import { mcpClientIdSchema } from '../records/mcp-client-id.ts';
 
 /** Who holds a token. Only the start of the token is shown. */
 export const mcpTokenSchema = z.object({
@@ -64,7 +64,7 @@ export const agentsCalls = {
       endpoint: z.string(),
       clients: z.array(
         z.object({
-          id: mcpClientIdSchema,
+          id: mcpClientKindSchema,
           label: z.string(),
           format: z.enum(['json', 'toml', 'cli']),
           snippet: z.string(),

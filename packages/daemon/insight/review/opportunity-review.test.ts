@@ -79,6 +79,17 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
   expect(await review('/Gone%2f#x')).toMatchObject({ state: 'frozen', path: '/Gone%2f#x', week: null });
 });
 
+test('the page that lost most comes first, also when it lost little of what it has', async () => {
+  const world = await startWorld();
+  const day = pages({ '/': [100, 80], '/menu': [9, 2] });
+  const siteUid = searchedSite(world.service.context.stores, 'north', { last: LAST, count: 56, day });
+  expect(await world.call('site.opportunityReview', { siteUid })).toMatchObject({
+    path: '/',
+    confidence: 'moderate',
+    week: { clicksChange: -140 },
+  });
+});
+
 test('without two whole and recent weeks nothing is judged', async () => {
   const world = await startWorld();
   const { stores } = world.service.context;

@@ -36,7 +36,6 @@ const URGENCY: readonly Review['state'][] = [
   'frozen',
   'clear',
 ];
-const CONFIDENCE: readonly Review['confidence'][] = ['strong', 'moderate', 'limited', 'unknown'];
 
 /** The page of a site whose clicks need looking into most, or how the given one does. */
 export function opportunityReview(
@@ -107,11 +106,11 @@ function unreadPage(site: SiteRow, path: string): ReviewedPage | null {
   return url === undefined ? null : { url, week: null, longer: null, isGone: false };
 }
 
+/** By size, whatever the confidence: a home page that lost half its clicks comes before a small page that lost all. */
 function compareReviews(a: Review, b: Review): number {
   const change = ({ page }: Review, window: 'week' | 'longer') => page?.[window]?.clicksChange ?? 0;
   return (
     URGENCY.indexOf(a.state) - URGENCY.indexOf(b.state) ||
-    CONFIDENCE.indexOf(a.confidence) - CONFIDENCE.indexOf(b.confidence) ||
     change(a, 'week') - change(b, 'week') ||
     change(a, 'longer') - change(b, 'longer')
   );

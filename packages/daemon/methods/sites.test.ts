@@ -109,6 +109,7 @@ test('a value that would break the reports of a site is refused', async () => {
     [{ brandExcludeRegex: '^(a+)+$' }, /takes too long/],
     [{ domain: 'acme plumbing' }, /^"acme plumbing" is not a web address/],
     [{ url: 'ftp://acme.example' }, /is not a web address/],
+    [{ url: 'https://ftp://acme.example' }, /is not a web address/],
     [{ serviceAreaTerms: ['x'.repeat(121)] }, /at most 120 characters/],
   ];
   for (const [change, message] of refused) {

@@ -12,7 +12,9 @@ export function hostIn(address: string): string {
 export function webAddress(typed: string): string {
   const address = typed.trim();
   const complete = address.includes('://') ? address : `https://${address}`;
-  if (/^https?:$/.test(URL.parse(complete)?.protocol ?? '')) return complete;
+  // A second scheme would be read as the host.
+  const hasTwoSchemes = /^\w+:\/\/[^/]*:\/\//.test(complete);
+  if (/^https?:$/.test(URL.parse(complete)?.protocol ?? '') && !hasTwoSchemes) return complete;
   throw notAnAddress(typed, 'url');
 }
 

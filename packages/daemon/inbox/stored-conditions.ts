@@ -20,13 +20,22 @@ function readConditions(stores: TaskStores, now: Date): Condition[] {
   const { workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
   const found = workspaceConditions(workspace, sites, now);
+  const alerts = alertConditions(workspace, sites);
   return [
-    ...found,
-    ...alertConditions(workspace, sites),
+    ...found.map((each) => ({ ...each, isToldElsewhere: isToldByAlert(each, alerts) })),
+    ...alerts,
     ...runConditions(workspace, sites, found),
     ...releaseConditions(stores, sites),
     ...proposalConditions(workspace, sites),
     ...pageChangeConditions(workspace, sites, now),
     ...prospectConditions(sites, now),
   ];
+}
+
+/** That a site is down tells more than that the last collection could not reach it. */
+function isToldByAlert({ kind, site_uid }: Condition, alerts: readonly Condition[]): boolean {
+  return (
+    kind === 'site_unreachable' &&
+    alerts.some((alert) => alert.kind === 'site_down' && alert.site_uid === site_uid)
+  );
 }

@@ -9,6 +9,7 @@ import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspa
 import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
@@ -125,7 +126,7 @@ test('jobs, paid requests, alerts and sign-ins stand there until they are settle
   savePendingTask(stores.dfs, { ...task, ...terms, cacheKey: 'held', taskId, status: 'ambiguous' });
   savePendingTask(stores.dfs, { ...task, ...terms, cacheKey: 'queued', taskId: 'posted' });
 
-  const sent = 'Sent on 7 Dec 2026, 10:00 pm UTC for serp. It counts as US$0.0020.';
+  const sent = 'Search results check, sent on 7 Dec 2026, 10:00 pm UTC. It counts as US$0.0020.';
   const listed = [
     'high missing_auth: 1 site waits for a Google sign-in | ' +
       'Their figures from Search Console and Google Analytics are not collected until then.',
@@ -211,4 +212,23 @@ test('keys and moments that are stored read as words, and as days where the site
     ['Expiring verified fact: public liability', '2026-12-04'],
     ['Certificate expiring: acme.example', '2026-12-17'],
   ]);
+});
+
+test('a site that is down has one entry, and one that no collection reached until then', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = acme(world);
+  recordSiteUnreachable(workspace, { siteUid, pageUrl: URL, reason: 'timeout', checkedAt: '' });
+  const kinds = async () => (await world.call('inbox.list')).items.map(({ kind }) => kind);
+  const alert = (state: 'open' | 'cleared') =>
+    saveAlert(workspace, {
+      ...{ alert_key: `site_down:${siteUid}`, site_uid: siteUid, kind: 'site_down', severity: 'high' },
+      ...{ detector: 'site_down', state, cleared_at: state === 'open' ? null : '', occurrence: 1 },
+      evidence_json: '{}',
+      ...{ first_seen_at: '', last_seen_at: '', opened_at: '', updated_at: '' },
+    });
+  alert('open');
+  expect(await kinds()).toEqual(['site_down', 'missing_auth']);
+  alert('cleared');
+  expect(await kinds()).toEqual(['site_unreachable', 'missing_auth']);
 });

@@ -5,6 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
+import { spendRequestLabel } from '#shared/spend-request-label.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { type Condition, condition } from '../condition.ts';
@@ -62,7 +63,7 @@ function doubtfulRequest(
   const cost = `US$${(request.estimated_micros / 1_000_000).toFixed(4)}`;
   const about = {
     id: `spend:${request.id}`,
-    detail: `Sent on ${plainDateTime(request.ts_utc, { timeZone })} for ${request.command}. It counts as ${cost}.`,
+    detail: `${spendRequestLabel(request)}, sent on ${plainDateTime(request.ts_utc, { timeZone })}. It counts as ${cost}.`,
     focus: inboxFocus.spend,
   };
   if (heldUntil === null) {

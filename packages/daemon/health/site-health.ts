@@ -66,5 +66,5 @@ function verdict({
   const [answers] = checks;
   return answers?.state === 'unknown'
     ? { state: 'unknown', reason: answers.detail }
-    : { state: 'ok', reason: 'The site answers, and nothing needs attention.' };
+    : { state: 'ok', reason: 'The site answers, and nothing has stopped or failed.' };
 }

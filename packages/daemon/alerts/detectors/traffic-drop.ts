@@ -2,6 +2,7 @@ import { getPropertyDays, type PropertyDay } from '#engine/storage/warehouse/pro
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
+import { formatInt, plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
@@ -100,6 +101,6 @@ function dropOf(
 
 function inWords({ metric, latest, usual }: Drop): string {
   const percent = Math.round((1 - latest / usual) * 100);
-  const [one, many] = metric === 'clicks' ? ['click', 'clicks'] : ['impression', 'impressions'];
-  return `${latest} ${latest === 1 ? one : many} where the same weekdays usually bring ${usual} (down ${percent}%)`;
+  const found = plural(latest, metric === 'clicks' ? 'click' : 'impression');
+  return `${found} where the same weekdays usually bring ${formatInt(usual)} (down ${percent}%)`;
 }

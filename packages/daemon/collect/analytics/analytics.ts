@@ -21,8 +21,8 @@ export const analytics = collector('Google Analytics', async (site, helpers) => 
 function notAProperty(): AppError {
   return new AppError(
     'invalid_input',
-    "What the site's settings have as its Google Analytics property is not one: a property ID has digits only.",
+    "The site's Google Analytics property ID is not valid: it has to be digits only.",
     { field: 'ga4_property_id' },
-    'Choose the property there, under Profile and data sources.',
+    "Choose the property in the site's settings, under Profile and data sources.",
   );
 }

@@ -134,6 +134,9 @@ test('of more entries than fit the first are shown, and the way back leads to th
 
   await page.getByRole('button', { name: /^Portfolio/ }).click();
   await page.getByRole('button', { name: /^Inbox/ }).click();
+  await page.getByRole('tab', { name: /^Open/ }).press('Alt+ArrowLeft');
+  await page.getByRole('heading', { name: 'Portfolio', exact: true }).waitFor();
+  await page.getByRole('button', { name: /^Inbox/ }).click();
   expect(await page.locator('li[aria-current]').getAttribute('aria-label')).toBe(name);
   expect(await page.getByLabel('Search inbox').inputValue()).toBe('ACME 9');
   world.service.context.events.raise({ type: 'open', target: '#/inbox?focus=digest' });

@@ -23,6 +23,8 @@ interface TabsProps<Id> extends Omit<ComponentProps<'div'>, 'onSelect' | 'childr
 /** One stop for the Tab key; the arrow keys move within. */
 export function Tabs<Id extends string>({ label, tabs, selected, onSelect, panel, ...props }: TabsProps<Id>) {
   function moveWithArrows(event: KeyboardEvent<HTMLDivElement>) {
+    // With one of these it is another key, such as the window's way back.
+    if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
     const at = tabs.findIndex(({ id }) => id === selected);
     const to = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 }[event.key];
     const next = to === undefined ? undefined : tabs.at(to % tabs.length);

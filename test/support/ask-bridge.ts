@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest';
 import type { BridgeCall, BridgeInput, BridgeResult } from '#bridge/bridge-types.ts';
 import type { ResultEnvelope } from '#bridge/transport.ts';
 import { openBridge } from '#main/bridge/open-bridge.ts';
-import { DaemonConnector } from '#main/daemon-connector.ts';
+import { DaemonConnector } from '#main/connector/daemon-connector.ts';
 import type { AppHandlerHost } from '#main/handlers/app-handlers.ts';
 import { PlaybookRepository } from '#main/playbooks/playbook-repository.ts';
 import { AppError } from '#shared/errors/app-error.ts';

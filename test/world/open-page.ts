@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import type { BridgeCall, BridgeInput, BridgeResult } from '#bridge/bridge-types.ts';
 import { BRIDGE_GLOBAL, type BridgeObject, type ResultEnvelope } from '#bridge/transport.ts';
 import { Application } from '#main/application.ts';
-import type { DaemonConnectorOptions } from '#main/connector-settings.ts';
+import type { DaemonConnectorOptions } from '#main/connector/connector-settings.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { driveWindow } from '#shell/testing/drive-window.ts';
 import { buildWindow } from '../../scripts/build-window.ts';

@@ -1,5 +1,5 @@
 import type { BridgeEventMessage } from '#bridge/bridge-types.ts';
-import type { DaemonConnector } from '../daemon-connector.ts';
+import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import { type AppHandlerHost, createAppHandlers } from '../handlers/app-handlers.ts';
 import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import { createDispatcher, type Dispatch } from './dispatcher.ts';

@@ -1,6 +1,6 @@
 import type { BridgeCall, BridgeHandlers } from '#bridge/bridge-types.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
-import type { DaemonConnector } from '../daemon-connector.ts';
+import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
 import { appHandlers } from './app.ts';

@@ -1,5 +1,5 @@
 import type { InstalledBuild } from '#engine/install/install-manifest.ts';
-import type { DaemonConnectorOptions } from '../connector-settings.ts';
+import type { DaemonConnectorOptions } from '../connector/connector-settings.ts';
 import type { DevOverrides } from './dev-overrides.ts';
 
 /** How this build finds its service, and starts it. */

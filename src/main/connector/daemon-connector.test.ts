@@ -12,7 +12,7 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import type { DaemonConnectorOptions } from './connector-settings.ts';
 import { DaemonConnector } from './daemon-connector.ts';
 
-const cliEntryPath = join(import.meta.dirname, '../../test/support/stand-in-cli.ts');
+const cliEntryPath = join(import.meta.dirname, '../../../test/support/stand-in-cli.ts');
 const CONNECTING = [false, 'Connecting to the daemon, and starting it if it is not running.'];
 const echo: AnswerRequest = (request, connection) => succeed(connection, request, { pid: 7, ...request });
 

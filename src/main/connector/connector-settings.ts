@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { createServiceManager } from '#engine/daemon/login-service/create-service-manager.ts';
 import type { ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
 import { SystemdServiceBackend } from '#engine/daemon/login-service/systemd-service-backend.ts';
@@ -7,7 +9,7 @@ import type { InstalledBuild } from '#engine/install/install-manifest.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import type { Optional } from '#shared/optional.ts';
-import { resolveDefaultCliEntry } from './default-cli-entry.ts';
+import { APP_ROOT } from '../app-root.ts';
 
 export type DaemonConnectorOptions = Optional<{
   dataDir: string;
@@ -53,8 +55,14 @@ export function connectorSettings(options: DaemonConnectorOptions) {
   };
 }
 
+/** The bundled command-line program of this checkout, which also runs the service; null when it has not been built. */
+function resolveDefaultCliEntry(): string | null {
+  const path = join(APP_ROOT, 'cli/dist/cli.js');
+  return existsSync(path) ? path : null;
+}
+
 /** The login service that was given, or else this platform's; null where there is none. */
-export function pickServiceManager(
+function pickServiceManager(
   { serviceManager, systemd, installed = null }: DaemonConnectorOptions,
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,

@@ -1,6 +1,7 @@
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { dismissRefusal, snoozeLimit } from '#shared/inbox/decision-limits.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -10,8 +11,6 @@ import { withPages } from './list-inbox.ts';
 import { type InboxItem, readInbox } from './read-inbox.ts';
 
 const DAY_MS = 86_400_000;
-/** What has stopped may not be forgotten. */
-const MOST_DAYS = { dataStopped: 14, otherwise: 365 };
 
 /** Takes an entry out of the Inbox until it gets worse or happens again. */
 export async function dismissEntry(
@@ -23,9 +22,9 @@ export async function dismissEntry(
   if (dataStopped) {
     throw new AppError(
       'conflict',
-      `“${label}” means data has stopped, so it can be snoozed but not dismissed until it is fixed.`,
+      dismissRefusal(label),
       { reason: 'data_stopped', key: item.condition.id },
-      `Snooze it, for ${MOST_DAYS.dataStopped} days at most.`,
+      `Snooze it, for ${snoozeLimit(true)} days at most.`,
     );
   }
   return { entry: await decide(service, item, null) };
@@ -44,7 +43,7 @@ export async function snoozeEntry(
   }
   const item = await findItem(service, key);
   const { dataStopped } = INBOX_KINDS[item.condition.kind];
-  const longest = now + (dataStopped ? MOST_DAYS.dataStopped : MOST_DAYS.otherwise) * DAY_MS;
+  const longest = now + snoozeLimit(dataStopped) * DAY_MS;
   return { entry: await decide(service, item, isoUtcNow(new Date(Math.min(end, longest)))) };
 }
 

@@ -3,10 +3,10 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { writeTx } from '#engine/storage/write-tx.ts';
 import type { InboxEntry, TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
 import type { Condition } from './condition.ts';
 import { countOf, isCovered } from './occurrence.ts';
-import { WORST_FIRST } from './urgency.ts';
 
 /** What the owner decided about a condition, as it was then. */
 export interface DecisionRow {
@@ -86,6 +86,6 @@ function lapseOf(
 ): Decision['lapsed'] {
   // An end that can't be read holds nothing back.
   if (row.decision === 'snoozed' && !(Date.parse(row.snoozed_until!) > now.getTime())) return 'snooze_ended';
-  const isWorse = WORST_FIRST.indexOf(severity) < WORST_FIRST.indexOf(row.severity);
+  const isWorse = PRIORITIES.indexOf(severity) < PRIORITIES.indexOf(row.severity);
   return isWorse || !isCovered(occurrence, row.occurrence) ? 'worse' : null;
 }

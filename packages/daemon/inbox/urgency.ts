@@ -1,9 +1,7 @@
-import type { TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS } from '#shared/triage-kinds.ts';
 import type { Condition } from './condition.ts';
-
-export const WORST_FIRST: readonly TriageSeverity[] = ['high', 'medium', 'info'];
 
 /** By priority; within one, stopped data comes first and what could be won last. */
 export function byUrgency(one: Condition, other: Condition): number {
@@ -17,7 +15,7 @@ export function byUrgency(one: Condition, other: Condition): number {
 
 function rankOf({ id, severity, kind, due_date, site_name }: Condition): (number | string)[] {
   return [
-    WORST_FIRST.indexOf(severity),
+    PRIORITIES.indexOf(severity),
     kind === 'quick_win' ? 1 : 0,
     INBOX_KINDS[kind].dataStopped ? 0 : 1,
     // Later than any day

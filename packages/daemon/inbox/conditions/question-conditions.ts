@@ -2,6 +2,7 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { questionKey } from '#shared/inbox/question-key.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { listOpenQuestions } from '../../work-orders/work-order-events.ts';
 import { type Condition, condition } from '../condition.ts';
@@ -17,8 +18,7 @@ export function questionConditions(
     if (!site || !order || order.status === 'cancelled') return [];
     const { question } = safeJsonObject(body_json);
     return condition(site, {
-      // The window reads the order and the question from it.
-      id: `work-order-question:${orderId}:${id}`,
+      id: questionKey({ workOrderId: orderId, eventId: id }),
       kind: 'work_order_question',
       severity: 'high',
       title: `An agent asks about “${order.title}”`,

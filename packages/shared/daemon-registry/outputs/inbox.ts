@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import { INBOX_SETTINGS_TABS, INBOX_SITE_LENSES } from '../../inbox/inbox-vocabulary.ts';
+import { INBOX_SETTINGS_TABS, INBOX_SITE_LENSES, PRIORITIES } from '../../inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS } from '../../triage-kinds.ts';
 import { nullableString } from './building-blocks.ts';
 
-export const triageSeveritySchema = z.enum(['high', 'medium', 'info']);
+export const triageSeveritySchema = z.enum(PRIORITIES);
 export type TriageSeverity = z.infer<typeof triageSeveritySchema>;
 
 /** Something to look at, on one site or in the whole workspace. */

@@ -1,12 +1,13 @@
 import type { KeyboardEvent, RefObject } from 'react';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS } from '#shared/triage-kinds.ts';
 import { Filters } from '../../components/pieces/screen-head.tsx';
 import { SearchField } from '../../components/pieces/search-field.tsx';
 import { SelectField } from '../../components/pieces/select-field.tsx';
 import type { EntryFilters } from './entries/shown-entries.ts';
 import styles from './inbox-screen.module.css';
-import { PRIORITIES, PRIORITY_LABELS, type PriorityCounts } from './overview/priorities.ts';
+import { PRIORITY_LABELS, type PriorityCounts } from './overview/priorities.ts';
 import type { SiteInInbox } from './overview/sites-in-inbox.ts';
 
 interface InboxFiltersProps {

@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { filterEntries, inOrder } from './entries/shown-entries.ts';
 import type { InboxPosition } from './inbox-position.ts';
-import { PRIORITIES, type PriorityCounts } from './overview/priorities.ts';
+import type { PriorityCounts } from './overview/priorities.ts';
 import { sitesInInbox } from './overview/sites-in-inbox.ts';
 
 /** The most that the service lists. It counts them all. */

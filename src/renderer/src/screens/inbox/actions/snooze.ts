@@ -12,11 +12,6 @@ export const SNOOZE_PRESETS = [
   { label: '30 days', days: 30 },
 ] as const;
 
-/** The longest snooze, in days. Stopped data must not be forgotten. */
-export function snoozeLimit(dataStopped: boolean): number {
-  return dataStopped ? 14 : 365;
-}
-
 export function snoozeForDays(days: number, now = new Date()): string {
   return new Date(now.getTime() + days * DAY_MS).toISOString();
 }

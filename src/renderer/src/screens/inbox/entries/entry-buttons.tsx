@@ -1,4 +1,5 @@
 import { Clock, Undo2, X } from 'lucide-react';
+import { dismissRefusal } from '#shared/inbox/decision-limits.ts';
 import { Button, IconButton } from '../../../components/pieces/button.tsx';
 import styles from './entry-row.module.css';
 import type { EntryRowProps } from './entry-row.tsx';
@@ -32,10 +33,7 @@ export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
     );
 
   function dismiss() {
-    if (!canDismiss)
-      acts.say({
-        error: `“${label}” means data has stopped, so it can be snoozed but not dismissed until it is fixed.`,
-      });
+    if (!canDismiss) acts.say({ error: dismissRefusal(label) });
     else if (!isPending) acts.dismiss(entry);
   }
   return (

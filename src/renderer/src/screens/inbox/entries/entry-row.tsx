@@ -1,12 +1,12 @@
 import { CircleQuestionMark, Zap } from 'lucide-react';
 import { memo, useEffect, useRef } from 'react';
 import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import { parseQuestionKey } from '#shared/inbox/question-key.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { IconButton } from '../../../components/pieces/button.tsx';
 import { Mark } from '../../../components/pieces/mark.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { WorkOrderAnswerForm } from '../../../components/work-orders/work-order-answer-form.tsx';
-import { parseQuestionKey } from '../actions/question-key.ts';
 import type { InboxActions } from '../actions/use-inbox-actions.ts';
 import type { EntryPart } from '../inbox-position.ts';
 import { PRIORITY_LABELS } from '../overview/priorities.ts';

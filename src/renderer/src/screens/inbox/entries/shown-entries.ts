@@ -1,8 +1,7 @@
 import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import type { TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
-import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
+import { type InboxView, PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
-import { PRIORITIES } from '../overview/priorities.ts';
 
 export interface EntryFilters {
   severity: TriageSeverity | 'all';

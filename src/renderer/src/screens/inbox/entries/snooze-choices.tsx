@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { snoozeLimit } from '#shared/inbox/decision-limits.ts';
 import { localCalendarDay } from '../../../components/format/dates.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
-import { SNOOZE_PRESETS, snoozeForDays, snoozeLimit, snoozeUntilDay } from '../actions/snooze.ts';
+import { SNOOZE_PRESETS, snoozeForDays, snoozeUntilDay } from '../actions/snooze.ts';
 import styles from './entry-row.module.css';
 
 interface SnoozeChoicesProps {
@@ -35,17 +36,19 @@ export function SnoozeChoices({ entry, isPending, onSnooze }: SnoozeChoicesProps
           {label}
         </Button>
       ))}
-      <TextField
-        label="Snooze until the start of"
-        layout="bare"
-        type="date"
-        min={addDays(localCalendarDay(), 1)}
-        value={day}
-        onChange={setDay}
-      />
-      <Button size="small" disabled={busy || !dayStart} onClick={() => dayStart && onSnooze(dayStart)}>
-        Snooze Until Date
-      </Button>
+      <span>
+        <TextField
+          label="Snooze until the start of"
+          layout="bare"
+          type="date"
+          min={addDays(localCalendarDay(), 1)}
+          value={day}
+          onChange={setDay}
+        />
+        <Button size="small" disabled={busy || !dayStart} onClick={() => dayStart && onSnooze(dayStart)}>
+          Snooze Until Date
+        </Button>
+      </span>
       {entry.dataStopped && <p>Data has stopped: at most {limit} days.</p>}
     </div>
   );

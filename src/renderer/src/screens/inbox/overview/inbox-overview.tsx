@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { LinkButton } from '../../../components/pieces/button.tsx';
 import { Mark } from '../../../components/pieces/mark.tsx';
@@ -7,7 +8,7 @@ import { Section } from '../../../components/pieces/section.tsx';
 import { tip } from '../../../components/pieces/tip.ts';
 import { SiteAvatar } from '../../../components/site/site-avatar.tsx';
 import styles from './inbox-overview.module.css';
-import { PRIORITIES, PRIORITY_LABELS, type PriorityCounts, priorityWords } from './priorities.ts';
+import { PRIORITY_LABELS, type PriorityCounts, priorityWords } from './priorities.ts';
 import { PriorityPlot } from './priority-plot.tsx';
 import type { SiteInInbox } from './sites-in-inbox.ts';
 

@@ -1,6 +1,5 @@
 import type { TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
-
-export const PRIORITIES = ['high', 'medium', 'info'] as const satisfies readonly TriageSeverity[];
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 
 export const PRIORITY_LABELS: Readonly<Record<TriageSeverity, string>> = {
   high: 'High',

@@ -1,6 +1,7 @@
 import type { TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
+import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { formatInt } from '../../../components/format/figures.ts';
-import { PRIORITIES, PRIORITY_LABELS, type PriorityCounts, priorityWords } from './priorities.ts';
+import { PRIORITY_LABELS, type PriorityCounts, priorityWords } from './priorities.ts';
 import styles from './priority-plot.module.css';
 
 interface PriorityPlotProps {

@@ -1,9 +1,12 @@
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
-import { TRIAGE_KINDS } from '#shared/triage-kinds.ts';
+import { TRIAGE_KINDS, type TriageKind } from '#shared/triage-kinds.ts';
 import type { Condition } from './condition.ts';
 
-/** By priority; within one, stopped data comes first and what could be won last. */
+/** No visitor gets through, whatever else there is. */
+const DOWN: readonly TriageKind[] = ['site_down', 'site_unreachable'];
+
+/** By priority; within one, sites that are down come first, then stopped data, and what could be won last. */
 export function byUrgency(one: Condition, other: Condition): number {
   const [a, b] = [rankOf(one), rankOf(other)];
   for (const [index, rank] of a.entries()) {
@@ -17,6 +20,7 @@ function rankOf({ id, severity, kind, due_date, site_name }: Condition): (number
   return [
     PRIORITIES.indexOf(severity),
     kind === 'quick_win' ? 1 : 0,
+    DOWN.includes(kind) ? 0 : 1,
     INBOX_KINDS[kind].dataStopped ? 0 : 1,
     // Later than any day
     due_date ?? 'none',

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { LOCALE } from '#shared/plain-date.ts';
 import styles from './control.module.css';
 import { Field, type FieldProps } from './field.tsx';
 
@@ -18,6 +19,8 @@ export function TextField({ value, onChange, mono, ...props }: TextFieldProps) {
     <Field {...{ label, hint, error, layout, id }}>
       {(control) => (
         <input
+          // A date field settles whether the day or the month comes first before it stands in the page.
+          lang={LOCALE}
           type="text"
           {...input}
           {...control}

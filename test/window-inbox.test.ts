@@ -54,7 +54,7 @@ test('entries are put aside and fetched back by keyboard alone, and return early
   await focused(page).getByText('1 day').waitFor();
   await press('Escape');
   await page.getByRole('button', { name: '1 day' }).waitFor({ state: 'detached' });
-  await press('Tab', 'Tab', 'Tab', 'Enter', 'Tab', 'Tab', 'Enter');
+  await press('Enter', 'Tab', 'Tab', 'Enter');
   const message = page.getByRole('status').filter({ hasText: 'Snoozed “' });
   expect(await message.innerText()).toMatch(/” until Mon,? 14 Dec.* It comes back sooner if it gets worse\./);
   await page.getByRole('tab', { name: 'Open 2' }).waitFor();
@@ -97,6 +97,10 @@ test('what is refused is said, and what an agent asked is answered', SEEDING, as
   await alert.getByText('“Site down” means data has stopped').waitFor();
   await stopped.getByRole('button', { name: /^Snooze/ }).click();
   await stopped.getByText('Data has stopped: at most 14 days.').waitFor();
+  const day = stopped.getByLabel('Snooze until the start of');
+  await day.focus();
+  await page.keyboard.type('20122026');
+  expect(await day.inputValue()).toBe('2026-12-20');
   await page.getByRole('button', { name: 'Collect Results (US$0)', exact: true }).click();
   await alert.getByText(/paid checks/).waitFor();
   await page.getByRole('button', { name: 'Collect Results (US$0)', exact: true }).waitFor();

@@ -11,6 +11,7 @@ import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { KeyCap } from '../../components/pieces/key-cap.tsx';
 import { ScreenHead, ScreenTools } from '../../components/pieces/screen-head.tsx';
 import { Columns } from '../../components/pieces/section.tsx';
+import { StaleNote } from '../../components/pieces/stale-note.tsx';
 import { TabPanel, Tabs } from '../../components/pieces/tabs.tsx';
 import { useInboxActions } from './actions/use-inbox-actions.ts';
 import { DigestPanel } from './briefing/digest-panel.tsx';
@@ -104,13 +105,22 @@ export function InboxScreen(props: InboxScreenProps) {
     row?.scrollIntoView({ block: 'nearest' });
     row?.focus({ preventScroll: true });
   }
+  /** Whoever was in it stands at the button that opened it again. */
+  function closeLastOpened() {
+    const last = at.opened.at(-1);
+    if (!last) return;
+    const row = rowAt(shown.findIndex(({ key }) => key === last.key));
+    if (row?.contains(document.activeElement))
+      row.querySelector<HTMLElement>(`[data-opens="${last.part}"]`)?.focus();
+    change({ opened: at.opened.slice(0, -1) });
+  }
   const keptFocus = useKeptFocus(() => rowAt(selected.index));
   useInboxKeys({
     onSearch: () => searchField.current?.focus(),
     onMove: (steps) => focusRow(Math.max(0, Math.min(selected.index + steps, shown.length - 1))),
     // Pressed like with the mouse, so that it waits as the button does while the service is away.
     onEnter: () => rowAt(selected.index)?.querySelector<HTMLElement>('[data-primary]')?.click(),
-    onEscape: () => change({ opened: at.opened.slice(0, -1) }),
+    onEscape: closeLastOpened,
   });
 
   return (
@@ -120,6 +130,7 @@ export function InboxScreen(props: InboxScreenProps) {
         note={
           siteCount > 0 && (
             <span className={styles.note}>
+              {list.stale && list.readAt && <StaleNote since={list.readAt} />}
               Across {plural(siteCount, 'tracked site')}, most urgent first.
             </span>
           )

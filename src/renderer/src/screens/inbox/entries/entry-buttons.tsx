@@ -44,6 +44,7 @@ export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
         arrow
         aria-label={`${action.label}: ${title}`}
         aria-expanded={action.command === 'answer_question' ? parts.includes('answer') : undefined}
+        data-opens="answer"
         data-primary=""
         tabIndex={tabIndex}
         onClick={() => acts.run(entry)}
@@ -57,6 +58,7 @@ export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
           label={`Snooze: ${title}`}
           tip="Snooze"
           aria-expanded={parts.includes('snooze')}
+          data-opens="snooze"
           tabIndex={tabIndex}
           onClick={() => acts.toggle('snooze', key)}
         />

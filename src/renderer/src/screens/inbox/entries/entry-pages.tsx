@@ -19,7 +19,7 @@ export function EntryPages({ entry, tabIndex, isOpen, onToggle }: EntryPagesProp
   const unlisted = group.pageCount - group.pages.length;
   return (
     <>
-      <LinkButton aria-expanded={isOpen} tabIndex={tabIndex} onClick={onToggle}>
+      <LinkButton aria-expanded={isOpen} data-opens="pages" tabIndex={tabIndex} onClick={onToggle}>
         {isOpen ? 'Hide the pages' : `Show all ${formatInt(group.pageCount)} pages`}
       </LinkButton>
       {isOpen && (

@@ -83,6 +83,7 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
             label={`What this means: ${title}`}
             tip={entry.meaning}
             aria-expanded={parts.includes('meaning')}
+            data-opens="meaning"
             tabIndex={tabIndex}
             onClick={() => acts.toggle('meaning', key)}
           />

@@ -42,8 +42,9 @@ export function refOf(key: string): string {
   return createHash('sha256').update(key).digest('hex').slice(0, 8);
 }
 
-/** Records that end on a day are stored with its midnight in UTC. */
+/** Records that end on a day are stored with its midnight in UTC. Those that people date may hold any text. */
 function dayOf(due: string | null): string | null {
-  if (due === null || due.length === 10 || due.endsWith('T00:00:00Z')) return due?.slice(0, 10) ?? null;
+  if (due === null || Number.isNaN(Date.parse(due))) return null;
+  if (due.length === 10 || due.endsWith('T00:00:00Z')) return due.slice(0, 10);
   return dayIn(workspaceTimeZone(), new Date(due));
 }

@@ -171,18 +171,21 @@ test('a freeze holds to the end of its day where the site is, and for good witho
   freeze('ended', '2026-12-07');
   freeze('ending', '2026-12-07', '2026-12-08');
   freeze('endless', '2026-12-20', null);
+  freeze('vague', 'soon');
 
   const frozen = (await entries(world)).filter((line) => line.includes('freeze_active'));
   expect(frozen.map((line) => / active: (.*) \|/.exec(line)?.[1])).toEqual([
     'ending to 2026-12-08',
     'endless to 2026-12-20',
     'endless to null',
+    'vague to soon',
   ]);
   const { rows } = await world.call('portfolio.list');
   expect(rows.map((row) => [row.slug, row.has_active_freeze, row.active_freeze_until])).toEqual([
     ['ended', false, null],
     ['ending', true, '2026-12-08'],
     ['endless', true, null],
+    ['vague', true, null],
   ]);
 });
 

@@ -9,16 +9,20 @@ import { startWorld } from '#test/world/world.ts';
 const addSite = ({ ask }: AskedBridge, domain: string, more: object = {}) =>
   ask('sites.create', { name: domain, domain, url: `https://${domain}/`, ...more });
 
-test('the service answers every call in the shape that the window was promised', async () => {
-  const bridge = await askBridge(await startWorld());
-  const { site_uid: siteUid } = await addSite(bridge, 'acme.example');
+test('the service answers every call in the shape that the window was promised, whatever a site holds', async () => {
+  const { ask } = await askBridge(await startWorld({ seeded: true }));
+  const { rows } = await ask('portfolio.list', {});
   const faults: string[] = [];
   for (const [name, { input }] of Object.entries(calls)) {
-    const takesSite = 'siteUid' in ((input as z.ZodObject).shape ?? {});
-    await bridge.ask(name as BridgeCall, (takesSite ? { siteUid } : {}) as never).catch((error: AppError) => {
-      const isFault = ['internal', 'unknown_call', 'maintenance'].includes(error.code);
-      if (isFault) faults.push(`${name}: ${error.message}`);
-    });
+    const fields = (input as z.ZodObject).shape ?? {};
+    const more = 'days' in fields ? { days: 28 } : {};
+    const questions =
+      'siteUid' in fields ? rows.map((site) => ({ siteUid: site.site_uid, ...more })) : [more];
+    for (const question of questions) {
+      await ask(name as BridgeCall, question as never).catch(({ code, message }: AppError) => {
+        if (['internal', 'unknown_call', 'maintenance'].includes(code)) faults.push(`${name}: ${message}`);
+      });
+    }
   }
   expect(faults).toEqual([]);
 });

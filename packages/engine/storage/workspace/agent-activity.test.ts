@@ -65,3 +65,16 @@ test('old events go, but not what a profile first read and last called', () => {
   expect(listAgentActivity(store).map(({ id }) => id)).toEqual([9, 8, 5, 2]);
   expect(mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query'])).toEqual(before);
 });
+
+test('forgetting takes no time that anybody would notice, since the service answers nobody meanwhile', () => {
+  const store = workspaceStore();
+  run(
+    store.db,
+    `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted LIMIT 10500)
+     INSERT INTO agent_activity_events (actor_id, event_kind, tool_name, summary, payload_json, created_at)
+     SELECT 'p' || number % 5, 'tool_call', 'save', '', '{"status":"ok","clientName":"cli"}', '' FROM counted`,
+  );
+  const began = performance.now();
+  expect(forgetOldAgentActivity(store, 10_000, ['query'])).toBe(500);
+  expect(performance.now() - began).toBeLessThan(300);
+});

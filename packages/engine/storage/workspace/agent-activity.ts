@@ -77,7 +77,10 @@ export function forgetOldAgentActivity(
        )
        DELETE FROM agent_activity_events
        WHERE id <= (SELECT max(id) FROM agent_activity_events) - :kept
-         AND NOT EXISTS (SELECT 1 FROM profile WHERE id IN (last_call_id, first_read_id))`,
+         AND id NOT IN (
+           SELECT last_call_id FROM profile
+           UNION SELECT first_read_id FROM profile WHERE first_read_id IS NOT NULL
+         )`,
       { kept, readOnlyTools: JSON.stringify(readOnlyTools) },
     ),
   );

@@ -78,7 +78,7 @@ function described(problem: Condition, rule: string, findings: Finding[]): Condi
 
 /** What was found, where it is the same on all of them; otherwise on which. */
 function detailOf({ page_url: url, detail }: Finding, pages: Page[], pageCount: number): string {
-  if (pageCount === 1) return `${url}: ${detail}`;
+  if (pageCount === 1) return detail ? `${url}: ${detail}` : url;
   if (pages.every(({ note }) => note === null)) return detail;
   const named = pages.slice(0, PAGES_NAMED).map((page) => parsePageUrl(page.url)?.path ?? page.url);
   const left = pageCount - named.length;

@@ -1,5 +1,6 @@
 import { plainAge } from '#shared/plain-age.ts';
 import { formatTimestamp } from '../format/dates.ts';
+import { useMinute } from '../format/use-minute.ts';
 import { NullValue } from '../pieces/null-value.tsx';
 import { tip } from '../pieces/tip.ts';
 
@@ -11,6 +12,7 @@ interface AgeProps {
 
 /** How long ago something was. Pointing at it tells the moment. */
 export function Age({ at, unknown }: AgeProps) {
+  useMinute();
   const words = plainAge(at);
   if (!at || words === null) return <NullValue reason={unknown} label="unknown" kind="absent" />;
   return (

@@ -2,6 +2,7 @@ import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { SiteHealth, SiteHealthProblem } from '#shared/daemon-registry/outputs/site-health.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { plural } from '../format/figures.ts';
+import { nameFailures } from '../format/name-failures.ts';
 import { Disclosure } from '../pieces/disclosure.tsx';
 import { StatusBadge, type StatusTone } from '../pieces/status-badge.tsx';
 import { tip } from '../pieces/tip.ts';
@@ -73,7 +74,7 @@ function Health({ site, connections }: { site: SiteHealth; connections: Connecti
             <li key={key} data-focus={focus ?? undefined}>
               <StatusBadge tone={SEVERITY_TONES[severity]} label={label} />
               <span>
-                {title} <span className="muted">{detail}</span>
+                {title} <span className="muted">{nameFailures(detail)}</span>
               </span>
             </li>
           ))}

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import { nameFailures } from '../../../components/format/name-failures.ts';
 import { decisionText } from './decision-note.tsx';
-import { nameFailures } from './entry-detail.tsx';
 import { kindTone } from './kind-tone.ts';
 import { followSelection } from './selection.ts';
 import { filterEntries, inOrder, NO_FILTERS } from './shown-entries.ts';

@@ -1,5 +1,5 @@
 import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
-import { keyToWords } from '#shared/key-to-words.ts';
+import { nameFailures } from '../../../components/format/name-failures.ts';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 
 /** Longer lists of missing days would fill the Inbox. */
@@ -15,11 +15,4 @@ export function EntryDetail({ kind, detail }: Pick<InboxEntry, 'kind' | 'detail'
       </Disclosure>
     );
   return <p>{kind === 'site_unreachable' ? nameFailures(detail) : detail}</p>;
-}
-
-/** "could not be reached (dns_failure)" for people */
-export function nameFailures(detail: string): string {
-  return detail.replace(/(?<=could not be reached \()[a-z_]+(?=[,)])/g, (code) =>
-    code === 'dns_failure' ? 'DNS lookup failed' : keyToWords(code),
-  );
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
@@ -71,6 +72,26 @@ test('what is put aside comes back when its time is up or it gets worse, also af
   await call('inbox.snooze', { key, until: new Date(clock.now().getTime() + DAY).toISOString() });
   await clock.sleep(DAY);
   expect(await view(world, 'open')).toMatchObject([{ key, decision: { lapsed: 'snooze_ended' } }]);
+});
+
+test('a failed collection that was dismissed comes back when more is missing, or after it went well', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = site(world);
+  const snapshot = async (...missing: string[]) => {
+    const { workspace } = world.service.context.stores;
+    const { id } = startCollectionRun(workspace, { siteUid, runKind: 'daily_free' });
+    finishCollectionRun(workspace, id, { status: missing.length ? 'partial' : 'ok', summary: { missing } });
+    return (await view(world, 'open')).filter(({ kind }) => kind === 'run_failed');
+  };
+  const [entry] = await snapshot('Google had no speed.');
+  await world.call('inbox.dismiss', { key: entry!.key });
+  expect(await snapshot('Google had no speed.')).toEqual([]);
+  expect(await snapshot('Google had no speed.', 'Google had no searches.')).toMatchObject([
+    { decision: { lapsed: 'worse' } },
+  ]);
+  await world.call('inbox.dismiss', { key: entry!.key });
+  expect(await snapshot()).toEqual([]);
+  expect(await snapshot('Google had no speed.')).toHaveLength(1);
 });
 
 test('an entry is restored once, and one that means stopped data can only be snoozed for two weeks', async () => {

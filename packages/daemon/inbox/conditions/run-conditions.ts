@@ -64,7 +64,8 @@ export function runConditions(
       severity: 'medium',
       title: run.status === 'failed' ? `The last ${name} failed` : `The last ${name} has gaps`,
       detail: (untold.length > 0 ? untold : missing).join(' '),
-      occurrence: ongoing(1, run.last_ok_at),
+      // What was put aside for one source comes back when another fails too.
+      occurrence: ongoing(untold.length, run.last_ok_at),
       focus: inboxFocus.run(run.id),
       isToldElsewhere: untold.length === 0,
     });

@@ -26,6 +26,9 @@ const OWN_HEADERS = {
 const KEPT_OPEN = { keepAlive: true, timeout: 5000 };
 const agents = { 'http:': new http.Agent(KEPT_OPEN), 'https:': new https.Agent(KEPT_OPEN) };
 
+/** What browsers read although it breaks the rules must not make a site look broken. */
+const AS_BROWSERS_READ = { insecureHTTPParser: true, maxHeaderSize: 256 * 1024 };
+
 /** Sends a message to the addresses found for it. Resolves once the answer begins. */
 export async function exchange(
   { url, method, headers, body, isRepeatable }: Message,
@@ -34,9 +37,10 @@ export async function exchange(
 ): Promise<IncomingMessage> {
   const isSecure = url.protocol === 'https:';
   const request = (isSecure ? https : http).request(url, {
+    ...AS_BROWSERS_READ,
+    ...towards(addresses),
     method,
     signal,
-    lookup: alreadyFound(addresses),
     agent: isRepeatable && agents[isSecure ? 'https:' : 'http:'],
     headers: { ...OWN_HEADERS, ...headers, host: url.host },
     ...(port !== undefined && { port }),
@@ -47,12 +51,19 @@ export async function exchange(
   return response;
 }
 
+/**
+ * How long an address may take before the next one is tried, and is itself given up. By satellite or on a busy line
+ * that is more than the half second that Node.js gives it, and then no host with several addresses would be reached.
+ */
+const NEXT_ADDRESS_AFTER_MS = 2_500;
+
 /** Lets a connection go to the addresses that were checked, and look nothing up again. */
-export function alreadyFound(addresses: Route['addresses']): LookupFunction {
-  return (_host, { all }, found) => {
+export function towards(addresses: Route['addresses']) {
+  const lookup: LookupFunction = (_host, { all }, found) => {
     if (all) found(null, addresses);
     else found(null, addresses[0]!.address, addresses[0]!.family);
   };
+  return { lookup, autoSelectFamilyAttemptTimeout: NEXT_ADDRESS_AFTER_MS };
 }
 
 /** The unpacked body of an answer up to a size, and whether it goes on. */

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
@@ -122,6 +124,22 @@ function partOf(text: string, failure?: Error): ReadableStream {
     },
   });
 }
+
+test.each([
+  ['two lengths', 'Content-Length: 5\r\nTransfer-Encoding: chunked\r\n\r\n5\r\nHello\r\n0\r\n\r\n'],
+  ['lines that end too early', 'Content-Length: 5\n\nHello'],
+  ['an odd sign in a header', 'X-Note: a\x01b\r\nContent-Length: 5\r\n\r\nHello'],
+  ['long headers', `Link: ${'</a.css>; rel=preload, '.repeat(2000)}\r\nContent-Length: 5\r\n\r\nHello`],
+])('an answer with %s is read, as browsers read it', async (_what, answer) => {
+  const server = createServer((socket) => {
+    socket.once('data', () => socket.end(`HTTP/1.1 200 OK\r\n${answer}`));
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const { address, port } = server.address() as AddressInfo;
+  const http = new HttpClient({ findRoute: async () => ({ addresses: [{ address, family: 4 }], port }) });
+  expect(answerText(await http.request({ url: 'http://northside.com.au/' }))).toBe('Hello');
+});
 
 test('an answer that says to come back is tried again, where that does no harm', async () => {
   const { internet, http } = online();

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { isIP } from 'node:net';
 import { connect } from 'node:tls';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { alreadyFound } from './exchange.ts';
+import { towards } from './exchange.ts';
 import type { Route } from './find-route.ts';
 
 export interface ServedCertificate {
@@ -22,7 +22,7 @@ export async function servedCertificate(
   const socket = connect({
     host,
     port: route.port ?? Number(port || 443),
-    lookup: alreadyFound(route.addresses),
+    ...towards(route.addresses),
     servername: isIP(host) ? '' : host,
     // Nothing is sent, and nothing read but the certificate.
     rejectUnauthorized: false,

@@ -95,6 +95,7 @@ test('each day has its visits, an unreported one has none that are known, and br
   inGoogle.metadata = { subjectToThresholding: true };
   await world.clock.advance(24 * 3_600_000);
   await collect();
+  expect(days()[0]![0]).toBe('2026-12-02');
   expect(days().slice(-3)).toEqual([
     ['2026-12-06', null, null, null, null, null],
     ['2026-12-07', 6, 2, null, 6, null],

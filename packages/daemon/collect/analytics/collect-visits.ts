@@ -45,8 +45,9 @@ export async function collectVisits(
 
   const all = await read(['sessions', 'engagedSessions']);
   const reported = [...all.days.keys()].toSorted();
+  const stored = listGa4Daily(workspace, siteUid, { propertyId: property, startDate });
   // Whatever was before a property's first visit isn't a gap.
-  const first = latest ? startDate : reported[0];
+  const [first] = [...stored.map(({ date }) => date), ...reported].toSorted();
   if (first === undefined) return null;
   const keyEvents = await read(['keyEvents'], enquiryEvents(site));
   const organic = await read(['sessions'], FROM_ORGANIC_SEARCH);
@@ -57,7 +58,6 @@ export async function collectVisits(
   const tagged =
     campaigns.length > 0 ? await read(['sessions'], oneOf('sessionCampaignName', campaigns)) : null;
 
-  const stored = listGa4Daily(workspace, siteUid, { propertyId: property, startDate });
   const hadFigures = new Set(stored.filter((day) => day.reported === 1).map(({ date }) => date));
   const yesterday = addDays(dayIn(all.timeZone, now), -1);
   const isUnreported = (date: string) =>

@@ -212,7 +212,7 @@ test('keys and moments that are stored read as words, and as days where the site
   const { items } = await world.call('triage.list');
   expect(items.map(({ title, due_date }) => [title, due_date])).toEqual([
     ['Work Order (needs input): Say no_index', null],
-    ['Expiring verified fact: public liability', '2026-12-04'],
+    ['Expired verified fact: public liability', '2026-12-04'],
     ['Certificate expiring: acme.example', '2026-12-17'],
   ]);
 });

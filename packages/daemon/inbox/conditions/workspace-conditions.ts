@@ -13,18 +13,22 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { Condition } from '../condition.ts';
 import { placeOf } from '../place-of.ts';
 
-type Row = Omit<TriageItem, 'id'> & { triage_id: string };
+type Row = Omit<TriageItem, 'id'>;
 type Words = Pick<Row, 'title' | 'detail'>;
 
 /** Lines that the database puts together from its columns, which hold dates, keys and lists as they are stored. */
-const IN_WORDS: { readonly [Kind in TriageKind]?: (stored: Words) => Partial<Words> } = {
+const IN_WORDS: { readonly [Kind in TriageKind]?: (stored: Row, today: string) => Partial<Words> } = {
   verdict_ready: ({ detail }) => ({ detail: withDates(detail) }),
   site_unreachable: ({ detail }) => ({ detail: withDates(detail) }),
   work_order_review: ({ title }) => ({ title: title.replace(/(?<=^Work Order \()\w+/, keyToWords) }),
-  expiring_fact: ({ title, detail }) => ({
-    title: title.replaceAll('_', ' '),
-    detail: withDates(detail).replaceAll('_', ' '),
-  }),
+  expiring_fact({ title, detail, due_date }, today) {
+    const hasExpired = due_date!.slice(0, today.length) < today;
+    const inTime = (text: string) => (hasExpired ? text.replace(/^Expir(ing|es)/, 'Expired') : text);
+    return {
+      title: inTime(title).replaceAll('_', ' '),
+      detail: inTime(withDates(detail)).replaceAll('_', ' '),
+    };
+  },
   freeze_active: ({ detail }) => ({
     detail: detail.replace(/\[.*\]$/, (pages) => JSON.parse(pages).join(', ') || 'every page'),
   }),
@@ -36,12 +40,13 @@ export function workspaceConditions(
   sites: ReadonlyMap<string, SiteRow>,
   now: Date,
 ): Condition[] {
-  const rows = all<Row>(db, triageConditionsSql(':today'), { today: utcDay(now) });
+  const rows = all<Row & { triage_id: string }>(db, triageConditionsSql(':today'), { today: utcDay(now) });
   return rows.flatMap(({ triage_id: id, ...row }) => {
     const site = sites.get(row.site_uid!);
-    if (!site || hasEnded(row, dayOfSite(site, now))) return [];
+    const today = site && dayOfSite(site, now);
+    if (!today || hasEnded(row, today)) return [];
     const target = placeOf(row.kind, site.site_uid, row.focus ?? null);
-    return { id, ...row, ...IN_WORDS[row.kind]?.(row), target };
+    return { id, ...row, ...IN_WORDS[row.kind]?.(row, today), target };
   });
 }
 

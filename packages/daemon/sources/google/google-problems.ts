@@ -41,7 +41,7 @@ const PROBLEMS = {
   },
   no_access: {
     code: 'forbidden',
-    message: 'The Google account has no access to this in {service}.',
+    message: 'The Google account has no access to this property in {service}.',
     next: 'Ask whoever manages it there to add the account, or sign in with one that has access.',
   },
   nothing_in_reach: {

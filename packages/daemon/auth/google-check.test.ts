@@ -69,10 +69,14 @@ test('a problem of the setup leads to its own page of the Google project', async
   expect(checks.at(-1)!.link).toBe(`${GOOGLE_CONSOLE.analyticsDataApi}?project=123`);
 });
 
-test('Search Console and Analytics are listed whole, and fail apart', async () => {
+test('all that can be read is listed, and Search Console and Analytics fail apart', async () => {
   const world = await connectedWorld();
   const { google, call } = world;
   const account = 'owner@northside.com.au';
+  google.searchConsole.properties.push({
+    siteUrl: 'https://elsewhere.com.au/',
+    permissionLevel: 'siteUnverifiedUser',
+  });
   google.analytics.properties.push(
     ...Array.from({ length: 250 }, (_, index) => ({
       propertyId: `${3000 + index}`,

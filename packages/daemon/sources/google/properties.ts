@@ -14,7 +14,10 @@ export interface AnalyticsProperty {
   accountName: string | null;
 }
 
-/** The Search Console properties that the connected account can see. */
+/** Added to the account without a proof that the site is its own, so that Google gives it no figures. */
+const UNVERIFIED = /unverified/i;
+
+/** The Search Console properties that the connected account can read. */
 export async function listSearchProperties(service: ServiceContext): Promise<SearchProperty[]> {
   const { siteEntry } = await askGoogle(service, 'searchConsole', {
     path: '/webmasters/v3/sites',
@@ -24,7 +27,9 @@ export async function listSearchProperties(service: ServiceContext): Promise<Sea
         .default([]),
     }),
   });
-  return siteEntry.map(({ siteUrl, permissionLevel = null }) => ({ siteUrl, permissionLevel }));
+  return siteEntry
+    .map(({ siteUrl, permissionLevel = null }) => ({ siteUrl, permissionLevel }))
+    .filter(({ permissionLevel }) => !UNVERIFIED.test(permissionLevel ?? ''));
 }
 
 /** The Google Analytics 4 properties that the connected account can read. */

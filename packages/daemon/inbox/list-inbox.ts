@@ -6,13 +6,16 @@ import { isCrawlProblem } from './crawl-problems.ts';
 import { inboxEntry, triageItem } from './inbox-entry.ts';
 import { countInbox, type InboxItem, readInbox } from './read-inbox.ts';
 
+/** More might not fit into one answer. What is most urgent comes first, and the counts are those of all. */
+const MOST_ENTRIES = 5_000;
+
 /** One view of the Inbox. The counts are those of all its entries, or of all of one site's. */
 export async function listInbox(
   service: ServiceContext,
   { view = 'open', siteUid, limit }: NonNullable<DaemonInput<'inbox.list'>> = {},
 ): Promise<DaemonOutput<'inbox.list'>> {
   const items = await readItems(service, siteUid);
-  const listed = await withPages(service, inView(items, view).slice(0, limit));
+  const listed = await withPages(service, firstOf(inView(items, view), limit));
   return { view, items: listed.map(inboxEntry), counts: countInbox(items) };
 }
 
@@ -22,7 +25,7 @@ export async function listTriage(
   { siteUid, limit }: NonNullable<DaemonInput<'triage.list'>> = {},
 ): Promise<DaemonOutput<'triage.list'>> {
   const items = await readItems(service, siteUid);
-  const listed = await withPages(service, inView(items, 'open').slice(0, limit));
+  const listed = await withPages(service, firstOf(inView(items, 'open'), limit));
   return { items: listed.map(triageItem), counts: countInbox(items).open };
 }
 
@@ -39,6 +42,10 @@ async function readItems(service: ServiceContext, siteUid: string | undefined): 
   if (siteUid !== undefined) requireSite(service.stores.workspace, { siteUid });
   const items = await readInbox(service);
   return siteUid === undefined ? items : items.filter(({ condition }) => condition.site_uid === siteUid);
+}
+
+function firstOf(items: InboxItem[], limit = MOST_ENTRIES): InboxItem[] {
+  return items.slice(0, Math.min(limit, MOST_ENTRIES));
 }
 
 /** What is put aside stands in the order in which it was, or comes back. */

@@ -160,18 +160,20 @@ test('the counts are those of all entries, and the same everywhere', async () =>
   const world = await startWorld({ dueTasks: [] });
   const { call, service } = world;
   const siteUid = site(world);
-  const findings = Array.from({ length: 700 }, (_, page) => ({
+  const findings = Array.from({ length: 7000 }, (_, page) => ({
     pageUrl: `https://acme.example/${page}`,
     severity: page % 7 === 0 ? ('high' as const) : ('medium' as const),
     title: 'Hardly any page links to it',
     detail: 'Detail',
   }));
   replaceFindingsForKind(service.context.stores.workspace, siteUid, 'link_starvation', findings);
-  const open = { high: 100, medium: 600, info: 0, total: 700 };
-  const { items, counts } = await call('inbox.list', { limit: 500 });
+  const open = { high: 1000, medium: 6000, info: 0, total: 7000 };
+  const { items, counts } = await call('inbox.list', { limit: 1200 });
   expect(counts).toEqual({ open, snoozed: 0, dismissed: 0 });
-  expect(items.map(({ severity }) => severity).lastIndexOf('high')).toBe(99);
-  expect(items).toHaveLength(500);
+  expect(items.map(({ severity }) => severity).lastIndexOf('high')).toBe(999);
+  expect(items).toHaveLength(1200);
+  // All of them might be more than one answer can hold.
+  expect((await call('triage.list')).items).toHaveLength(5000);
   expect(await call('triage.list', { limit: 0 })).toEqual({ items: [], counts: open });
   expect(await call('daemon.status')).toMatchObject({ triageCounts: open });
 });

@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { all } from '#engine/storage/query.ts';
 import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
 import { getLatestSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
@@ -200,6 +200,28 @@ test('what the home page does wrong stands in the Inbox once, until it is put ri
   world.internet.host('shop.example', serving(nothing));
   await world.call('runs.snapshot', { siteUid });
   expect(entries()).toMatchObject([{ triage_id: `finding:${siteUid}:health:http_error` }]);
+});
+
+test('a sitemap that there was no time for is not told to be missing', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  const soon = vi.spyOn(AbortSignal, 'timeout');
+  // What all sitemaps of a site together may take.
+  soon.mockImplementation((milliseconds) => timeout(milliseconds === 30_000 ? 500 : milliseconds));
+  onTestFinished(() => soon.mockRestore());
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const listsSilentOne = '<sitemapindex><sitemap><loc>/silent.xml</loc></sitemap></sitemapindex>';
+  const answer = serving(plain, {
+    '/robots.txt': () => new Response('Sitemap: /all.xml\nSitemap: /news.xml'),
+    '/all.xml': () => new Response(listsSilentOne),
+    '/news.xml': () => new Response('<urlset/>'),
+  });
+  const siteUid = siteOf(world, 'shop.example', (request) =>
+    request.url.endsWith('/silent.xml') ? new Promise(() => {}) : answer(request),
+  );
+  await world.call('runs.snapshot', { siteUid });
+  const fetched = all(workspace.db, `SELECT url, error FROM site_fetches WHERE target = 'sitemap'`);
+  expect(fetched).toEqual([{ url: 'https://shop.example/all.xml', error: null }]);
 });
 
 test('what robots.txt says to AI crawlers is told from what was stored', async () => {

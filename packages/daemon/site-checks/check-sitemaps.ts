@@ -13,7 +13,7 @@ const MOST_SITEMAPS = 5;
 /** Of the sitemaps that one sitemap lists. Beyond that its pages are left uncounted. */
 const MOST_LISTED = 50;
 const AT_ONCE = 4;
-/** For all that a site has, so that a slow one doesn't keep everybody waiting. */
+/** After that no further one is asked for, so that a slow site doesn't keep everybody waiting. */
 const LONGEST_MS = 30_000;
 
 /** Fetches a site's sitemaps from where its owner or its robots.txt say, or else from their usual place. */
@@ -24,14 +24,15 @@ export async function checkSitemaps(
   named: string[],
   signal: AbortSignal,
 ): Promise<SiteFetchRow[]> {
-  const ending = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]);
+  const timeIsUp = AbortSignal.timeout(LONGEST_MS);
   const known = site.sitemap_url ? [site.sitemap_url] : named;
   const addresses = known.map((address) => webAddress(address, home)).filter((address) => address !== null);
   if (addresses.length === 0) addresses.push(new URL('/sitemap.xml', home).href);
   const fetched: SiteFetchRow[] = [];
   for (const url of new Set(addresses.slice(0, MOST_SITEMAPS))) {
-    const request = { url, maxBytes: MAX_BYTES, signal: ending };
-    const content = (answer: HttpAnswer) => contentOf(service, answer, ending);
+    if (timeIsUp.aborted) break;
+    const request = { url, maxBytes: MAX_BYTES, signal };
+    const content = (answer: HttpAnswer) => contentOf(service, answer, AbortSignal.any([signal, timeIsUp]));
     fetched.push(await fetchSiteFile(service, site, 'sitemap', request, content));
   }
   return fetched;

@@ -1,13 +1,16 @@
 import { all } from '#engine/storage/query.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
+import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DigestItem, DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { alertConditions } from '../inbox/conditions/alert-conditions.ts';
+import { decisionOn, listDecisions } from '../inbox/decisions.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { type AlertEventRow, type AlertRow, alertTarget } from './alert-rows.ts';
+import { type AlertEventRow, type AlertRow, alertInboxKey, alertTarget } from './alert-rows.ts';
 import { alertSettings } from './alert-settings.ts';
 import { lastDigestAt } from './deliveries/delivery-rows.ts';
 
@@ -84,19 +87,20 @@ function eventsBetween({ db }: WorkspaceStore, since: string, until: string): Na
   );
 }
 
-/** Open alerts that the owner has neither put aside nor put off since they opened, worst first. */
-function undecided({ db }: WorkspaceStore, now: string): Named<AlertRow>[] {
-  return all(
-    db,
-    `SELECT alerts.*, sites.name AS site_name FROM alerts JOIN sites USING (site_uid)
-     WHERE state = 'open' AND ${NOT_BEING_PURGED} AND NOT EXISTS (
-       SELECT 1 FROM inbox_decisions
-       WHERE entry_key = 'alert:' || alert_key AND decided_at >= opened_at
-         AND (decision = 'dismissed' OR snoozed_until > :now)
-     )
-     ORDER BY CASE severity WHEN 'high' THEN 1 WHEN 'medium' THEN 2 ELSE 3 END, opened_at DESC`,
-    { now },
+/** The alerts that stand open in the Inbox, worst first. */
+function undecided(workspace: WorkspaceStore, now: string): Named<AlertRow>[] {
+  const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
+  const decisions = listDecisions(workspace);
+  const waiting = alertConditions(workspace, sites).filter(
+    (condition) => decisionOn(condition, decisions.get(condition.id), new Date(now))?.lapsed !== null,
   );
+  const keys = new Set(waiting.map(({ id }) => id));
+  const open = all<Named<AlertRow>>(
+    workspace.db,
+    `SELECT alerts.*, sites.name AS site_name FROM alerts JOIN sites USING (site_uid) WHERE state = 'open'
+     ORDER BY CASE severity WHEN 'high' THEN 1 WHEN 'medium' THEN 2 ELSE 3 END, opened_at DESC`,
+  );
+  return open.filter(({ alert_key }) => keys.has(alertInboxKey(alert_key)));
 }
 
 function itemOf(

@@ -104,9 +104,15 @@ test('a certificate is told of two weeks before its end, urgently in the last, a
     const { alerts } = await world.call('alerts.list', { siteUid, state: 'open' });
     return alerts.map(({ kind, severity }) => `${kind} ${severity}`);
   };
+  const waiting = async () =>
+    (await world.call('alerts.digest', {})).needsDecision.map(({ severity }) => severity);
   expect(await stateOnceSeen()).toEqual(['certificate_expiring medium']);
+  expect(await waiting()).toEqual(['medium']);
+  await world.call('inbox.dismiss', { key: `alert:certificate_expiring:${siteUid}:shop.example` });
+  expect(await waiting()).toEqual([]);
   await world.clock.sleep(6 * 24 * HOUR);
   expect(await stateOnceSeen()).toEqual(['certificate_expiring high']);
+  expect(await waiting()).toEqual(['high']);
   expect(world.notifier.shown.map(({ title }) => title)).toContain('Certificate expiring: shop');
 
   // One cause, one alert: browsers turn away from the site, but it isn't down.

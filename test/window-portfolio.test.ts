@@ -56,6 +56,14 @@ test('the total is what the warehouse holds, over four weeks and over one, and f
   const { gsc } = world.service.context.stores;
   writeTx(gsc.db, () => run(gsc.db, 'UPDATE gsc_daily_site SET clicks = clicks + 1000', {}));
   await showsTotal(7);
+
+  // Back from the last site, the list stands where it was left.
+  await page.setViewportSize({ width: 960, height: 640 });
+  const last = page.getByRole('button', { name: /^Open Wattlebank/ });
+  await last.click();
+  await last.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Go back' }).click();
+  await expect.poll(() => page.locator('main').evaluate((main) => main.scrollTop)).toBeGreaterThan(200);
 });
 
 test('the week of twelve sites comes in three pages, and of one group by itself', async () => {

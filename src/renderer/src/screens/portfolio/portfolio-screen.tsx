@@ -17,6 +17,7 @@ import styles from './portfolio-screen.module.css';
 import { groupScope, type Readiness, statusLine } from './portfolio-words.ts';
 import { SitesTable } from './table/sites-table.tsx';
 import { Unshown } from './unshown.tsx';
+import { useLeftScroll } from './use-left-scroll.ts';
 import { type PortfolioHealth, usePortfolioHealth } from './use-portfolio-health.ts';
 import { usePortfolioView } from './use-portfolio-view.ts';
 import { PortfolioWeekly } from './weekly/portfolio-weekly.tsx';
@@ -44,6 +45,7 @@ export function PortfolioScreen({
   const [notice, setNotice] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const addButton = useRef<HTMLButtonElement>(null);
+  const screen = useRef<HTMLElement>(null);
   if (initialShowAdd !== asked) {
     setAsked(initialShowAdd);
     if (initialShowAdd) {
@@ -70,6 +72,7 @@ export function PortfolioScreen({
   const isReady = readiness === 'ready';
   const tracked = rows.filter(({ client_group }) => client_group !== 'prospect');
 
+  useLeftScroll(screen, isReady, isAdding);
   useEffect(() => {
     if (isAdding) document.getElementById('add-site-name')?.focus();
   }, [isAdding]);
@@ -110,6 +113,7 @@ export function PortfolioScreen({
   const shownError = error ?? list.error?.message;
   return (
     <section
+      ref={screen}
       aria-label={isWeekly ? 'Portfolio weekly report' : 'Portfolio Instrument Table'}
       className={styles.portfolio}
     >

@@ -5,6 +5,7 @@ import type { SecretStore } from '../secrets/secret-store.ts';
 import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readForm } from './read-form.ts';
+import { markConnected } from './saved-sign-in.ts';
 
 /** What signing in takes of Google's key file. The rest is dropped: a Windows credential has little room. */
 const accountForm = z.object({
@@ -29,6 +30,7 @@ export async function saveServiceAccount(
     );
   }
   await keepSecret(service, SECRETS.googleServiceAccount, JSON.stringify(account));
+  markConnected(service);
   service.googleAccess.forget();
   return account;
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -26,6 +27,11 @@ export async function clientOf(service: ServiceContext, { id, clientId }: SavedS
   if (readSetting(service.stores.control, 'google.ended_sign_in') === id) return null;
   const client = await readGoogleClient(service);
   return client?.clientId === clientId ? client : null;
+}
+
+/** Remembers that Google was given an account to know us by. What it refused before that is over. */
+export function markConnected({ stores, clock }: ServiceContext): void {
+  saveSetting(stores.control, 'google.connected_at', isoUtcNow(clock.now()));
 }
 
 /** Remembers that Google has ended a sign-in. By its id, since another may have taken its place meanwhile. */

@@ -19,7 +19,7 @@ import {
 } from '../sources/google/google-tokens.ts';
 import { problemNamed } from '../sources/google/sort-refusal.ts';
 import { readForm } from './read-form.ts';
-import type { SavedSignIn } from './saved-sign-in.ts';
+import { markConnected, type SavedSignIn } from './saved-sign-in.ts';
 import { sendPage } from './sign-in-page.ts';
 
 export interface SignInOptions {
@@ -179,6 +179,7 @@ export class SignInAttempt {
   async #save(signIn: SavedSignIn): Promise<void> {
     try {
       await keepSecret(this.#service, SECRETS.googleOAuth, JSON.stringify(signIn));
+      markConnected(this.#service);
     } catch (error) {
       return this.#fail({ reason: 'keyring_unavailable', message: plainErrorMessage(error) });
     } finally {

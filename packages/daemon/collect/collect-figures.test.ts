@@ -49,3 +49,19 @@ test('two passes at once are one, a site without access keeps back no other, and
   for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
   expect(coverage()).toMatchObject({ dataThrough: '2026-12-05', missingDays: 0 });
 });
+
+test('what was in the way of a source is not held against it once it is put right', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  const { call, google } = world;
+  const siteUid = await addSite(world, 'open', true);
+  google.analytics.properties.push({ propertyId: '2000' });
+  const collect = async () => (await call('runs.runDue')).result!;
+  expect(await collect()).toMatchObject({ sitesSnapshotted: [], errors: [{ siteUid }] });
+  expect(await collect()).toMatchObject({ sitesSnapshotted: [], errors: [] });
+  await signInToGoogle(world);
+  expect(await collect()).toMatchObject({ sitesSnapshotted: [siteUid], errors: [] });
+  await call('sites.update', { siteUid, ga4PropertyId: 'G-12345' });
+  expect(await collect()).toMatchObject({ errors: [{ siteUid }] });
+  await call('sites.update', { siteUid, ga4PropertyId: '2000' });
+  expect(await collect()).toMatchObject({ sitesSnapshotted: [siteUid], errors: [] });
+});

@@ -76,10 +76,10 @@ function sourcesDue(service: ServiceContext, site: SiteRow): DailySource[] {
   );
 }
 
-function wasJustAsked({ stores, clock }: ServiceContext, site: SiteRow, collector: Collector): boolean {
-  const last = sourceResult(stores.workspace, site.site_uid, collector);
+function wasJustAsked(service: ServiceContext, site: SiteRow, collector: Collector): boolean {
+  const last = sourceResult(service, site, collector);
   // With neither, there was nothing that it could be asked for then.
   if (!last || (last.got === null && last.missing.length === 0)) return false;
   // A time in the future is that of a clock that has been set right since.
-  return Math.abs(clock.now().getTime() - Date.parse(last.at)) < ASK_AGAIN_MS;
+  return Math.abs(service.clock.now().getTime() - Date.parse(last.at)) < ASK_AGAIN_MS;
 }

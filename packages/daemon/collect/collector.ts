@@ -2,12 +2,19 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type JobHelpers, JobPause } from '../jobs/job.ts';
+import { keepFault } from './faulty-settings.ts';
 import { keepSourceResult } from './source-result.ts';
 
-/** Reads the figures of a site that one outside service has had to offer since last time, and stores them. */
-export interface Collector {
-  /** The service as it stands in a sentence, such as "Search Console". */
+/** An outside service that has figures of a site. */
+export interface Source {
+  /** As it stands in a sentence, such as "Search Console". */
   readonly name: string;
+  /** Which of the site's settings says what it is asked about. */
+  readonly setting: 'gsc_property' | 'ga4_property_id' | 'url';
+}
+
+/** Reads the figures of a site that a source has had to offer since last time, and stores them. */
+export interface Collector extends Source {
   /** Throws only when the job has to end. Whatever else goes wrong is told in what is missing. */
   collect(site: SiteRow, helpers: CollectHelpers): Promise<Collected>;
 }
@@ -28,19 +35,20 @@ export interface Collected {
 }
 
 /** A collector that tells its failures instead of throwing them, and has what came of it remembered. */
-export function collector(name: string, collect: Collector['collect']): Collector {
+export function collector(source: Source, collect: Collector['collect']): Collector {
   return {
-    name,
+    ...source,
     async collect(site, helpers) {
       const collected = await collect(site, helpers).catch((error): Collected => {
         if (helpers.signal.aborted) throw error;
         // Its reason is told, but that says too little to find a fault of ours by.
         if (toPlainAppError(error).code === 'internal') {
-          helpers.service.log.error(`Collecting from ${name} failed.`, error);
+          helpers.service.log.error(`Collecting from ${source.name} failed.`, error);
         }
         return { got: null, missing: [reasonOf(error)], stoppedBy: stopOf(error) };
       });
-      keepSourceResult(helpers.service, site, { name }, collected, helpers.runId);
+      keepSourceResult(helpers.service, site, source, collected, helpers.runId);
+      keepFault(helpers.service.stores.workspace, site, source.setting, collected.stoppedBy ?? null);
       return collected;
     },
   };

@@ -3,10 +3,8 @@ import {
   finishCollectionRun,
   startCollectionRun,
 } from '#engine/storage/workspace/collection-runs.ts';
-import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SnapshotSiteOutcome } from '#shared/daemon-registry/outputs/collection-runs.ts';
-import type { AppError } from '#shared/errors/app-error.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import { JobPause } from '../jobs/job.ts';
 import { checkSite } from '../site-checks/check-site.ts';
@@ -49,36 +47,20 @@ async function readSite(site: SiteRow, helpers: CollectHelpers): Promise<Finish>
   const { httpStatus, failure, evidence } = await checkSite(site, helpers);
   const missing = new Set(failure === null ? [] : [failure]);
   const postponed = new Set<string>();
-  const faultySettings: AppError[] = [];
   let hasRead = failure === null;
   // Google can't measure a page that doesn't answer either.
   for (const collector of [searchConsole, analytics, ...(failure === null ? [pageSpeed] : [])]) {
     helpers.safePoint();
     const collected = await collector.collect(site, helpers);
     hasRead ||= collected.got !== null;
-    if (collected.stoppedBy?.details.field) faultySettings.push(collected.stoppedBy);
     const left = collected.stoppedBy instanceof JobPause ? postponed : missing;
     for (const sentence of collected.missing) left.add(sentence);
   }
-  keepFaultySettings(site, faultySettings, helpers);
   return {
     status: missing.size + postponed.size === 0 ? 'ok' : hasRead ? 'partial' : 'failed',
     summary: { httpStatus, missing: [...missing], postponed: [...postponed] },
     payloadBlobSha256: await saveEvidence(helpers.service.stores.layout, JSON.stringify(evidence, null, 2)),
   };
-}
-
-/** A setting that keeps a source from being read stands in the Inbox until it is put right. */
-function keepFaultySettings(site: SiteRow, faults: AppError[], { service, runId }: CollectHelpers): void {
-  const findings = faults.map((fault) => ({
-    runId,
-    pageUrl: site.url,
-    severity: 'high' as const,
-    title: fault.message,
-    detail: fault.next ?? '',
-    evidence: { setting: fault.details.field },
-  }));
-  replaceFindingsForKind(service.stores.workspace, site.site_uid, 'site_settings', findings);
 }
 
 function cutShort(error: unknown, { service, signal }: Omit<CollectHelpers, 'runId'>): Finish {

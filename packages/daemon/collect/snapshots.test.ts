@@ -108,6 +108,7 @@ test("what Google's services have to say stands in the site's health", async () 
 
   google.searchConsole.properties.push({ siteUrl: PROPERTY });
   await signInToGoogle(world);
+  expect(await checkOf(world, siteUid, 'search_console')).toMatchObject({ state: 'unknown' });
   expect(await snapshot()).toBe('ok');
   const well = await checkOf(world, siteUid, 'search_console');
   expect(well).toMatchObject({
@@ -144,19 +145,22 @@ test('a setting that keeps a source from being read is asked for until it is rig
   const world = await startWorld();
   const siteUid = site(world, 'north', { ga4_property_id: 'G-12345' });
   const problems = async () => {
-    await world.call('runs.snapshot', { siteUid });
     const { sites } = await world.call('sites.health', { siteUid });
     return sites[0]!.problems.map(({ kind, focus }) => `${kind} ${focus}`);
   };
-  expect(await problems()).toEqual(['site_settings setting:ga4_property_id', 'run_failed run:1']);
+  const change = (ga4PropertyId: string | null) => world.call('sites.update', { siteUid, ga4PropertyId });
+  for (let day = 0; day < 2; day += 1) await world.call('runs.snapshot', { siteUid });
+  expect(await problems()).toEqual(['site_settings setting:ga4_property_id', 'run_failed run:2']);
   expect(await checkOf(world, siteUid, 'ga4')).toMatchObject({
     state: 'stopped',
     target: { view: 'settings', tab: 'profile', siteUid, focus: 'setting:ga4_property_id' },
   });
-  await world.call('sites.update', { siteUid, ga4PropertyId: null });
-  expect(await problems()).toEqual([]);
-  await world.call('sites.update', { siteUid, ga4PropertyId: '12345' });
+  await change('12345');
+  expect(await problems()).toEqual(['run_failed run:2']);
   expect(await checkOf(world, siteUid, 'ga4')).toMatchObject({ state: 'unknown' });
+  await change(null);
+  await world.call('runs.snapshot', { siteUid });
+  expect(await problems()).toEqual([]);
 });
 
 test('how fast the home page loads is measured with a key, by its visitors where there are enough', async () => {

@@ -9,20 +9,21 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { JobPause } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { readSetting } from '../settings/workspace-settings.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import type { Collected, Collector } from './collector.ts';
+import type { Collected, Source } from './collector.ts';
 
 /** What came of asking a source for a site's figures, the last time that anybody did. */
 export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
   at: string;
+  /** The property or address that it was asked about. */
+  about: string | null;
   lastSuccessAt: string | null;
   /** The code of the error that stopped it. */
   problem?: string;
   /** Google's limit is used up until then. */
   resumeAfter?: string;
 }
-
-type Source = Pick<Collector, 'name'>;
 
 const KEPT_AS = 'collection';
 
@@ -36,11 +37,12 @@ export function keepSourceResult(
 ): void {
   const now = clock.now();
   const at = isoUtcNow(now);
-  const before = sourceResult(workspace, site.site_uid, source);
+  const before = latestResult(workspace, site, source);
   const result: SourceResult = {
     got,
     missing,
     at,
+    about: site[source.setting],
     lastSuccessAt: got === null ? (before?.lastSuccessAt ?? null) : at,
     ...(stoppedBy && { problem: stoppedBy.code }),
     ...(stoppedBy instanceof JobPause && { resumeAfter: isoUtcNow(stoppedBy.resumeAfter) }),
@@ -56,14 +58,22 @@ export function keepSourceResult(
   });
 }
 
-/** Null for a source that was never asked. */
+/** Null for a source that wasn't asked yet, or not since the owner has put right what was in its way. */
 export function sourceResult(
-  workspace: WorkspaceStore,
-  siteUid: string,
+  { stores: { workspace, control } }: ServiceContext,
+  site: SiteRow,
   source: Source,
 ): SourceResult | null {
-  const kept = getMetricObservation(workspace, siteUid, metricOf(source));
-  return kept && (safeJsonObject(kept.provenance_json) as unknown as SourceResult);
+  const result = latestResult(workspace, site, source);
+  const connectedAt = readSetting(control, 'google.connected_at');
+  const isOver = result?.problem === 'unauthorized' && connectedAt !== null && connectedAt >= result.at;
+  return isOver ? null : result;
+}
+
+function latestResult(workspace: WorkspaceStore, site: SiteRow, source: Source): SourceResult | null {
+  const kept = getMetricObservation(workspace, site.site_uid, metricOf(source));
+  const result = kept && (safeJsonObject(kept.provenance_json) as unknown as SourceResult);
+  return result?.about === site[source.setting] ? result : null;
 }
 
 /** What came of each source that was asked from a day on. */

@@ -12,30 +12,30 @@ import { pageSpeed } from '../site-checks/page-speed.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type Finding, signInSetting, siteSetting } from './health-check.ts';
 
-export function searches({ stores: { gsc, workspace } }: ServiceContext, site: SiteRow): Finding {
+export function searches(service: ServiceContext, site: SiteRow): Finding {
   const setting = siteSetting(site, 'gsc_property');
   if (!site.gsc_property?.trim()) {
     return { state: 'off', detail: 'No Search Console property is linked.', target: setting };
   }
-  const dataThrough = searchPropertyOf(gsc, site)?.dataThrough ?? null;
-  const result = sourceResult(workspace, site.site_uid, searchConsole);
+  const dataThrough = searchPropertyOf(service.stores.gsc, site)?.dataThrough ?? null;
+  const result = sourceResult(service, site, searchConsole);
   return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
 }
 
-export function visits({ stores: { workspace } }: ServiceContext, site: SiteRow): Finding {
+export function visits(service: ServiceContext, site: SiteRow): Finding {
   const property = analyticsProperty(site);
   const setting = siteSetting(site, 'ga4_property_id');
   if (property === null) {
     return { state: 'off', detail: 'No Google Analytics property is linked.', target: setting };
   }
-  const dataThrough = latestGa4Date(workspace, site.site_uid, property);
-  const result = sourceResult(workspace, site.site_uid, analytics);
+  const dataThrough = latestGa4Date(service.stores.workspace, site.site_uid, property);
+  const result = sourceResult(service, site, analytics);
   return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
 }
 
-export function speed({ stores: { workspace } }: ServiceContext, site: SiteRow): Finding {
+export function speed(service: ServiceContext, site: SiteRow): Finding {
   const setting = signInSetting(inboxFocus.pagespeedKey);
-  const result = sourceResult(workspace, site.site_uid, pageSpeed);
+  const result = sourceResult(service, site, pageSpeed);
   if (!result) return { state: 'unknown', detail: 'How fast the home page loads has not been measured yet.' };
   if (wasAsked(result)) return judge(result, setting);
   const detail = 'Not measured, since no PageSpeed Insights key was saved. Google gives one for free.';

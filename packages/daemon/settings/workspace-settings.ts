@@ -26,6 +26,8 @@ const SETTINGS = {
   ),
   /** Of the owner's own OAuth client. Its secret is in the keyring. */
   'google.client_id': setting(z.string().nullable(), null),
+  /** When somebody last signed in to Google, or saved a service account's key. */
+  'google.connected_at': setting(z.string().nullable(), null),
   /** Which sign-in Google has ended, by its id in the keyring. */
   'google.ended_sign_in': setting(z.string().nullable(), null),
   /** Who is told of alerts, how and when. Without a time zone, this computer's holds. */

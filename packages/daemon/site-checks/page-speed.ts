@@ -28,7 +28,7 @@ type Device = keyof typeof DEVICES;
 const TIMEOUT_MS = 120_000;
 
 /** How fast Google finds a home page to load. It takes an API key, and without one a site does without. */
-export const pageSpeed = collector('PageSpeed Insights', async (site, helpers) => {
+export const pageSpeed = collector({ name: 'PageSpeed Insights', setting: 'url' }, async (site, helpers) => {
   if ((await helpers.service.secrets.read(SECRETS.pagespeed)) === null) return { got: null, missing: [] };
   const phones = await measure(site, 'mobile', helpers);
   keep(site, 'mobile', phones, helpers);

@@ -3,6 +3,7 @@ import { getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/wo
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
+import { forgetFaults } from '../collect/faulty-settings.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
@@ -45,6 +46,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
+  forgetFaults(workspace, site, updated);
   followSettings(service, updated);
   return updated;
 }

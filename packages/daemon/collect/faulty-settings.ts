@@ -1,0 +1,45 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import {
+  listCrawlFindings,
+  resolveCrawlFinding,
+  upsertCrawlFinding,
+} from '#engine/storage/workspace/crawl-findings.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
+import type { Source } from './collector.ts';
+
+const KIND = 'site_settings';
+const SETTINGS: readonly Source['setting'][] = ['gsc_property', 'ga4_property_id', 'url'];
+
+/** A setting that keeps a source from being read stands in the Inbox until it is put right. */
+export function keepFault(
+  workspace: WorkspaceStore,
+  { site_uid: siteUid, url: pageUrl }: SiteRow,
+  setting: Source['setting'],
+  problem: AppError | null,
+): void {
+  const findings = listCrawlFindings(workspace, siteUid, { findingKind: KIND });
+  const known = findings.filter(({ evidence_json }) => safeJsonObject(evidence_json).setting === setting);
+  if (problem?.details.field !== setting) {
+    for (const { id } of known) resolveCrawlFinding(workspace, id);
+    return;
+  }
+  upsertCrawlFinding(workspace, {
+    id: known[0]?.id,
+    siteUid,
+    findingKind: KIND,
+    pageUrl,
+    severity: 'high',
+    title: problem.message,
+    detail: problem.next ?? '',
+    evidence: { setting },
+  });
+}
+
+/** What was wrong with a setting says nothing of what it was changed to. */
+export function forgetFaults(workspace: WorkspaceStore, before: SiteRow, site: SiteRow): void {
+  for (const setting of SETTINGS) {
+    if (site[setting] !== before[setting]) keepFault(workspace, site, setting, null);
+  }
+}

@@ -1,5 +1,6 @@
 import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { isKeyringClosed } from '../secrets/keyring-refusal.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
@@ -7,8 +8,6 @@ import { googleError } from '../sources/google/google-problems.ts';
 import { readDataForSeoLogin } from './dataforseo-login.ts';
 import { readServiceAccount } from './google-service-account.ts';
 import { clientOf, readSignIn } from './saved-sign-in.ts';
-
-const CLOSED_KEYRING = ['secret_store_locked', 'secret_store_unavailable'];
 
 /** Which sign-ins and keys are saved, as far as the keyring lets itself be read. */
 export async function authStatus(service: ServiceContext): Promise<AuthStatus> {
@@ -18,7 +17,7 @@ export async function authStatus(service: ServiceContext): Promise<AuthStatus> {
   try {
     return await openStatus(service, client);
   } catch (error) {
-    if (!(error instanceof AppError) || !CLOSED_KEYRING.includes(error.code)) throw error;
+    if (!(error instanceof AppError) || !isKeyringClosed(error.code)) throw error;
     return closedStatus(error, client);
   }
 }

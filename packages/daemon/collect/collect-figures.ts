@@ -3,6 +3,7 @@ import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-ru
 import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Slots } from '../jobs/slots.ts';
+import { isKeyringClosed } from '../secrets/keyring-refusal.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { analytics } from './analytics/analytics.ts';
 import { visitsAreDue } from './analytics/visits-due.ts';
@@ -80,6 +81,8 @@ function wasJustAsked(service: ServiceContext, site: SiteRow, collector: Collect
   const last = sourceResult(service, site, collector);
   // With neither, there was nothing that it could be asked for then.
   if (!last || (last.got === null && last.missing.length === 0)) return false;
+  // Nobody outside was asked, and after a login the keyring is soon open.
+  if (isKeyringClosed(last.problem)) return false;
   // A time in the future is that of a clock that has been set right since.
   return Math.abs(service.clock.now().getTime() - Date.parse(last.at)) < ASK_AGAIN_MS;
 }

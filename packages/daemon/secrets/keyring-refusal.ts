@@ -33,6 +33,11 @@ const REFUSALS = {
   },
 } as const;
 
+/** Whether an error's code says that the keyring can't be read now. */
+export function isKeyringClosed(code: string | undefined): boolean {
+  return code === REFUSALS.locked.code || code === UNAVAILABLE;
+}
+
 export function keyringRefusal(problem: KeyringProblem): AppError {
   const { code, message, next } = REFUSALS[problem];
   return new AppError(code, message, { reason: `keyring_${problem}` }, next);

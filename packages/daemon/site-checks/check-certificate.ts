@@ -29,5 +29,5 @@ export function certificateProblem({ notBefore, notAfter }: ServedCertificate, n
   const time = isoUtcNow(now);
   if (notAfter < time) return `Its certificate ended on ${plainDate(notAfter)}.`;
   if (notBefore > time) return `Its certificate is not valid before ${plainDate(notBefore)}.`;
-  return 'Its certificate is for another name, or comes from nobody that browsers trust.';
+  return 'Its certificate is for another name, is sent without its chain, or comes from nobody that browsers trust.';
 }

@@ -164,7 +164,7 @@ test('a site without a good certificate is unreachable, and is told why', async 
     [
       foreign,
       [
-        `${cannotBeTrusted('foreign.example')} Its certificate is for another name, or comes from nobody that browsers trust.`,
+        `${cannotBeTrusted('foreign.example')} Its certificate is for another name, is sent without its chain, or comes from nobody that browsers trust.`,
       ],
     ],
   ]);

@@ -3,10 +3,16 @@ import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS, type TriageKind } from '#shared/triage-kinds.ts';
 import type { Condition } from './condition.ts';
 
-/** No visitor gets through, whatever else there is. */
-const DOWN: readonly TriageKind[] = ['site_down', 'site_unreachable'];
+/** What costs a site visitors by the hour. */
+const LOSING_VISITORS: readonly TriageKind[] = [
+  'site_down',
+  'site_unreachable',
+  'certificate_expired',
+  'robots_disallow_all',
+  'traffic_drop',
+];
 
-/** By priority; within one, sites that are down come first, then stopped data, and what could be won last. */
+/** By priority; within one, lost visitors come first, then stopped data, and what could be won last. */
 export function byUrgency(one: Condition, other: Condition): number {
   const [a, b] = [rankOf(one), rankOf(other)];
   for (const [index, rank] of a.entries()) {
@@ -20,7 +26,7 @@ function rankOf({ id, severity, kind, due_date, site_name }: Condition): (number
   return [
     PRIORITIES.indexOf(severity),
     kind === 'quick_win' ? 1 : 0,
-    DOWN.includes(kind) ? 0 : 1,
+    LOSING_VISITORS.includes(kind) ? 0 : 1,
     INBOX_KINDS[kind].dataStopped ? 0 : 1,
     // Later than any day
     due_date ?? 'none',

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { getLatestMetrics } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import type { SiteHealthCheck } from '#shared/daemon-registry/outputs/site-health.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { refusals } from '#test/world/google/refusals.ts';
+import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -139,6 +141,44 @@ test('one pass over what is due asks Google once, and tells of a failure once', 
     sitesSnapshotted: [siteUid],
     errors: [{ siteUid, message: expect.stringContaining('no access') }],
   });
+});
+
+test('days that could not be read, or were cut short, stand in the Inbox until they are whole', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { google, service } = world;
+  await signInToGoogle(world);
+  google.searchConsole.properties.push({
+    siteUrl: PROPERTY,
+    searches: everyDay('2026-11-01', '2026-12-07', [
+      { query: 'plumber', page: 'https://north.example/', clicks: 1, impressions: 5, position: 2 },
+    ]),
+  });
+  const siteUid = site(world, 'north', { gsc_property: PROPERTY });
+  const entries = async () => {
+    await world.call('runs.snapshot', { siteUid });
+    const { items } = await world.call('inbox.list', { siteUid });
+    return items.map(({ kind, title }) => `${kind}: ${title}`);
+  };
+  const answer = google.searchConsole.answer.bind(google.searchConsole);
+  google.searchConsole.answer = (path, body) => {
+    const { startDate, endDate } = (body ?? {}) as Record<string, string>;
+    return startDate === '2026-11-20' && endDate === startDate ? refusals.unavailable() : answer(path, body);
+  };
+  const unread = 'gsc_coverage: 1 day of search figures up to 4 Dec 2026 could not be read.';
+  expect(await entries()).toEqual([unread]);
+  google.searchConsole.answer = answer;
+  expect(await entries()).toEqual([]);
+
+  replaceDayBundle(service.context.stores.gsc, {
+    siteUid,
+    date: '2026-12-01',
+    dataState: 'final',
+    partitions: [{ kind: 'query', filterScope: 'unfiltered', truncated: true }],
+    queries: { filterScope: 'unfiltered', rows: [] },
+  });
+  expect(await entries()).toEqual(['gsc_coverage: Some days have more searches than Google lists']);
+  await world.call('sites.update', { siteUid, gscProperty: null });
+  expect(await entries()).toEqual([]);
 });
 
 test('a setting that keeps a source from being read is asked for until it is right', async () => {

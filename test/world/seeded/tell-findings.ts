@@ -176,8 +176,8 @@ function tellGap(story: Story): void {
     {
       pageUrl: url,
       severity: 'medium',
-      title: 'Search Console days are missing',
-      detail: 'The last days could not be read, since Google’s limit was used up.',
+      title: '2 days of search figures could not be read.',
+      detail: 'Search Console is out of order at the moment. Try again in a few minutes.',
       evidence: { kind: 'missing_days', sourceId: source.source_id },
     },
   ]);

@@ -5,6 +5,7 @@ import { sortQueries } from '../../sites/follow-settings.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
 import { collector, reasonOf, type Source, stopOf } from '../collector.ts';
 import { collectDays } from './collect-days.ts';
+import { keepGaps } from './keep-gaps.ts';
 import { daysDue } from './missing-days.ts';
 import { searchTarget } from './search-target.ts';
 
@@ -14,7 +15,10 @@ const SOURCE: Source = { name: 'Search Console', setting: 'gsc_property' };
 export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const { service, signal } = helpers;
   const target = await searchTarget(service, site);
-  if (!target) return { got: null, missing: [] };
+  if (!target) {
+    keepGaps(service, site, null, null);
+    return { got: null, missing: [] };
+  }
   const latest = await latestFinalDay(service, target.property, signal);
   const due = () => daysDue(service.stores.gsc, target, latest, service.clock.now());
 
@@ -34,15 +38,17 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const collected = wanted.length - missing;
   if (collected > 0) await sortQueries(service, site.site_uid);
   const upTo = `up to ${plainDate(latest)}`;
+  const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;
+  const why = [...reasons].join(' ');
+  // What keeps every day from being read is no gap, and is told where it can be put right.
+  keepGaps(service, site, target, missing > 0 && !stoppedBy ? { title: unread, detail: why } : null);
   if (missing === 0) {
     const news = collected > 0 ? `, ${plural(collected, 'day')} of them new` : '';
     return { got: `All search figures ${upTo}${news}.`, missing: [] };
   }
   return {
     got: collected > 0 ? `${plural(collected, 'day')} of search figures.` : null,
-    missing: [
-      `${plural(missing, 'day')} of search figures ${upTo} could not be read. ${[...reasons].join(' ')}`,
-    ],
+    missing: [`${unread} ${why}`],
     stoppedBy,
   };
 });

@@ -50,8 +50,11 @@ export function runConditions(
      )`,
   );
   const unreachable = new Set(ofKind(others, 'site_unreachable').map(({ site_uid }) => site_uid));
-  const settings = ofKind(others, 'site_settings').map(({ title, detail }) => `${title} ${detail}`.trim());
-  const told = new Set([...SIGN_IN_REASONS, ...settings]);
+  const findings = [...ofKind(others, 'site_settings'), ...ofKind(others, 'gsc_coverage')];
+  const told = new Set([
+    ...SIGN_IN_REASONS,
+    ...findings.map(({ title, detail }) => `${title} ${detail}`.trim()),
+  ]);
   return latest.flatMap((run) => {
     const site = sites.get(run.site_uid);
     const missing = missingOf(run);

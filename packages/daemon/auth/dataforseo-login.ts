@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
+import { readForm } from '#shared/read-form.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
 import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { readForm } from './read-form.ts';
 
 const loginForm = z.object({ login: z.string(), password: z.string() });
 export type DataForSeoLogin = z.infer<typeof loginForm>;

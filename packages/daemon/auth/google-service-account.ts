@@ -1,10 +1,10 @@
 import { createPrivateKey } from 'node:crypto';
 import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
+import { readForm } from '#shared/read-form.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
 import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { readForm } from './read-form.ts';
 import { markConnected } from './saved-sign-in.ts';
 
 /** What signing in takes of Google's key file. The rest is dropped: a Windows credential has little room. */

@@ -1,11 +1,11 @@
 import { z } from 'zod';
+import { readForm } from '#shared/read-form.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, saveSetting } from '../settings/workspace-settings.ts';
 import { readGoogleClient } from './google-client.ts';
-import { readForm } from './read-form.ts';
 
 const signInForm = z.object({
   id: z.string(),

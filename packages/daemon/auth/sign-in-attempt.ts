@@ -6,6 +6,7 @@ import { z } from 'zod';
 import type { GoogleSignInStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { GOOGLE_SCOPES } from '#shared/google-client.ts';
+import { readForm } from '#shared/read-form.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
@@ -18,7 +19,6 @@ import {
   tokensForCode,
 } from '../sources/google/google-tokens.ts';
 import { problemNamed } from '../sources/google/sort-refusal.ts';
-import { readForm } from './read-form.ts';
 import { markConnected, type SavedSignIn } from './saved-sign-in.ts';
 import { sendPage } from './sign-in-page.ts';
 

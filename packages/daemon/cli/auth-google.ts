@@ -4,7 +4,7 @@ import { z } from 'zod';
 import type { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { describeSignInFailure } from '#shared/google-sign-in-failures.ts';
-import { readForm } from '../auth/read-form.ts';
+import { readForm } from '#shared/read-form.ts';
 import { command } from './command.ts';
 import { targetOf, withService, workspaceOptions } from './workspace-options.ts';
 

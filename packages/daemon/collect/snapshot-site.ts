@@ -9,9 +9,9 @@ import { saveEvidence } from '../evidence/save-evidence.ts';
 import { JobPause } from '../jobs/job.ts';
 import { checkSite } from '../site-checks/check-site.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
-import { pageSpeed } from '../site-checks/page-speed.ts';
 import { analytics } from './analytics/analytics.ts';
 import { type CollectHelpers, reasonOf, stopOf } from './collector.ts';
+import { pageSpeed } from './page-speed.ts';
 import { searchConsole } from './search-console/search-console.ts';
 
 export const SNAPSHOT_RUN = 'daily_free';

@@ -5,10 +5,10 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { analytics } from '../collect/analytics/analytics.ts';
 import { analyticsProperty } from '../collect/analytics/analytics-property.ts';
+import { pageSpeed } from '../collect/page-speed.ts';
 import { searchConsole } from '../collect/search-console/search-console.ts';
 import { type SourceResult, sourceResult } from '../collect/source-result.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { pageSpeed } from '../site-checks/page-speed.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type Finding, signInSetting, siteSetting } from './health-check.ts';
 

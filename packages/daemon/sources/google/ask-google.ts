@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { readForm } from '../../auth/read-form.ts';
+import { readForm } from '#shared/read-form.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { HttpAnswer } from '../http/http-client.ts';

@@ -1,7 +1,7 @@
 import { createHash, sign } from 'node:crypto';
 import { z } from 'zod';
+import { readForm } from '#shared/read-form.ts';
 import type { GoogleServiceAccount } from '../../auth/google-service-account.ts';
-import { readForm } from '../../auth/read-form.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { googleError, googleProblem } from './google-problems.ts';
 import { sortRefusal } from './sort-refusal.ts';

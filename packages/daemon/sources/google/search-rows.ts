@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { readForm } from '../../auth/read-form.ts';
+import { readForm } from '#shared/read-form.ts';
 import { GOOGLE_APIS } from './google-apis.ts';
 import { answerOfOtherForm } from './google-problems.ts';
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { GSC_REPORTING_TIME_ZONE } from '#shared/pacific-date.ts';
-import { readForm } from '../../auth/read-form.ts';
+import { readForm } from '#shared/read-form.ts';
 import type { JobPause } from '../../jobs/job.ts';
 import type { HttpAnswer } from '../http/http-client.ts';
 import type { GoogleService } from './google-apis.ts';

@@ -1,17 +1,17 @@
 import { z } from 'zod';
 import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { type CollectHelpers, collector } from '../collect/collector.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { askGoogle } from '../sources/google/ask-google.ts';
 import { googleError, googleProblem } from '../sources/google/google-problems.ts';
+import { type CollectHelpers, collector } from './collector.ts';
 
 /** One run in Google's laboratory, or what a page's (or the whole site's) visitors had over four weeks. */
-type Source = 'lab' | 'field_url' | 'field_origin';
+type FigureSource = 'lab' | 'field_url' | 'field_origin';
 
 interface Figures {
-  source: Source;
+  source: FigureSource;
   lcpMs?: number | undefined;
   inpMs?: number | undefined;
   cls?: number | undefined;
@@ -89,7 +89,7 @@ async function measure(site: SiteRow, device: Device, helpers: CollectHelpers): 
 async function visitorFigures(
   page: { url: string } | { origin: string },
   device: Device,
-  source: Source,
+  source: FigureSource,
   { service, signal }: CollectHelpers,
 ): Promise<Figures | null> {
   try {

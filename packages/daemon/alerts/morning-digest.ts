@@ -1,11 +1,11 @@
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { digestBefore } from './alert-digest.ts';
 import { alertSettings } from './alert-settings.ts';
 import { queueDelivery } from './deliveries/delivery-rows.ts';
-import { latestMoment } from './local-time.ts';
 
 /** The digest at the time that the owner chose. The next round of checks sends it. */
 export const morningDigest: DueTask = {

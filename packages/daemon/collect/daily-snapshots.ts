@@ -1,5 +1,6 @@
 import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
@@ -33,17 +34,10 @@ function isDue({ stores, clock }: ServiceContext, site: SiteRow): boolean {
   if (site.cadence_mode === 'prospect_only') return false;
   const latest = getLatestFinishedRun(stores.workspace, site.site_uid, SNAPSHOT_RUN);
   if (!latest) return true;
-  const now = clock.now().getTime();
-  const startedAt = Date.parse(latest.started_at);
+  const now = clock.now();
+  const startedAt = new Date(latest.started_at);
+  const morning = latestMoment(FROM, site.time_zone ?? workspaceTimeZone(), now);
   // A start in the future is that of a clock that has been set right since.
-  if (startedAt < latestMorning(site, now) || startedAt > now) return true;
-  return latest.status === 'failed' && now - startedAt >= TRY_AGAIN_MS;
-}
-
-function latestMorning({ time_zone }: SiteRow, now: number): number {
-  const zone = time_zone ?? workspaceTimeZone();
-  const there = Temporal.Instant.fromEpochMilliseconds(now).toZonedDateTimeISO(zone);
-  const morning = there.withPlainTime(FROM);
-  const isOver = Temporal.ZonedDateTime.compare(morning, there) <= 0;
-  return (isOver ? morning : morning.subtract({ days: 1 })).epochMilliseconds;
+  if (startedAt < morning || startedAt > now) return true;
+  return latest.status === 'failed' && now.getTime() - startedAt.getTime() >= TRY_AGAIN_MS;
 }

@@ -2,12 +2,12 @@ import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { AppLink } from '#shared/app-links/app-link.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
 import { getAlert } from '../alert-rows.ts';
 import { alertSettings } from '../alert-settings.ts';
 import type { DesktopNotification } from '../desktop/notifier.ts';
-import { isWithin, timeOfDay } from '../local-time.ts';
 import { openPlace } from '../open-place.ts';
 import { countShown, type DeliveryRow, queuedDeliveries, settleDelivery } from './delivery-rows.ts';
 

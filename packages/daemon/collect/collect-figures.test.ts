@@ -72,3 +72,16 @@ test('what was in the way of a source is not held against it once it is put righ
   await call('sites.update', { siteUid, ga4PropertyId: '2000' });
   expect(await collect()).toMatchObject(collected);
 });
+
+test.each([
+  ['https://Open.com.au', 'https://open.com.au/'],
+  ['HTTPS://open.com.au/Shop', 'https://open.com.au/Shop/'],
+  ['SC-Domain:Open.com.au', 'sc-domain:open.com.au'],
+])('a property typed as %s is read as Google spells it', async (gscProperty, siteUrl) => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const siteUid = await addSite(world, 'open', false);
+  world.google.searchConsole.properties.push({ siteUrl });
+  await world.call('sites.update', { siteUid, gscProperty });
+  expect((await world.call('runs.runDue')).result).toMatchObject({ errors: [] });
+});

@@ -88,7 +88,14 @@ export async function latestFinalDay(
 }
 
 function pathOf(property: string): string {
-  return `/webmasters/v3/sites/${encodeURIComponent(property)}/searchAnalytics/query`;
+  return `/webmasters/v3/sites/${encodeURIComponent(asGoogleSpells(property))}/searchAnalytics/query`;
+}
+
+/** Google knows a property by one spelling only, while an owner may have typed it in capitals or without its last "/". */
+function asGoogleSpells(property: string): string {
+  if (/^sc-domain:/i.test(property)) return property.toLowerCase();
+  const address = property.endsWith('/') ? property : `${property}/`;
+  return address.replace(/^[^/]+:\/\/[^/]+/, (origin) => origin.toLowerCase());
 }
 
 function onlyFrom(country: string) {

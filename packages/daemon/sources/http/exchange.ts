@@ -7,6 +7,7 @@ import zlib from 'node:zlib';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import packageJson from '../../../../package.json' with { type: 'json' };
 import type { Route } from './find-route.ts';
+import { trustSystemCertificates } from './system-certificates.ts';
 
 export interface Message {
   url: URL;
@@ -36,6 +37,7 @@ export async function exchange(
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
   const isSecure = url.protocol === 'https:';
+  if (isSecure) trustSystemCertificates();
   const request = (isSecure ? https : http).request(url, {
     ...AS_BROWSERS_READ,
     ...towards(addresses),

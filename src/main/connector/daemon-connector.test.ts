@@ -100,6 +100,7 @@ test('a service that fails at once says why', async () => {
     ),
   });
   await expect(connector.call('sites.list')).rejects.toMatchObject({
+    message: expect.stringContaining('cannot be opened'),
     details: { reason: 'daemon_unavailable' },
   });
 });

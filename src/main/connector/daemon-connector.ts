@@ -14,7 +14,11 @@ import { SystemdServiceBackend } from '#engine/daemon/login-service/systemd-serv
 import type { SystemdUserServiceManager } from '#engine/daemon/login-service/systemd-user-service-manager.ts';
 import { earlyExit, startFailure, startOwnDaemon } from '#engine/daemon/own-daemon.ts';
 import { type CallArguments, DaemonClient } from '#engine/socket/daemon-client.ts';
-import { DAEMON_REFUSED_WHERE_TO_LOOK, DaemonRefusedError } from '#engine/socket/link-errors.ts';
+import {
+  DAEMON_REFUSED_WHERE_TO_LOOK,
+  DaemonRefusedError,
+  DaemonUnavailableError,
+} from '#engine/socket/link-errors.ts';
 import { Listeners } from '#engine/socket/listeners.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
@@ -159,8 +163,9 @@ export class DaemonConnector {
     method: Method,
     ...args: CallArguments<Method>
   ): Promise<DaemonOutput<Method>> {
-    // When that fails, the client's own attempt says why, or finds a service that took long to start.
+    // When that fails, the client's own attempt may still find a service that took long to start.
     const connected = await this.ensureConnected();
+    const failedStart = connected ? null : this.#lastError;
     try {
       const result = await this.#client.call(method, ...args);
       this.#lastError = null;
@@ -168,7 +173,7 @@ export class DaemonConnector {
       return result;
     } catch (error) {
       if (error instanceof DaemonRefusedError) this.#refusal = error;
-      const thrown = error instanceof DaemonRefusedError ? nothingStarted(error) : error;
+      const thrown = explained(error, failedStart);
       this.#lastError = thrown instanceof Error ? thrown.message : String(thrown);
       throw thrown;
     }
@@ -335,6 +340,14 @@ export class DaemonConnector {
   #daemonStatus(): Promise<RunningDaemon> {
     return this.call('daemon.status', undefined, CONTROL_CALL_MS).catch(() => null);
   }
+}
+
+/** The client finds that nobody is there. Why nobody could be started says more. */
+function explained(error: unknown, failedStart: string | null): unknown {
+  if (error instanceof DaemonRefusedError) return nothingStarted(error);
+  return error instanceof DaemonUnavailableError && failedStart
+    ? new DaemonUnavailableError(failedStart)
+    : error;
 }
 
 /** A refusal, in the words of an application that would otherwise have started a service. */

@@ -1,5 +1,4 @@
-import { once } from 'node:events';
-import http, { type IncomingMessage } from 'node:http';
+import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { pipeline, type Readable } from 'node:stream';
@@ -32,10 +31,12 @@ const AS_BROWSERS_READ = { insecureHTTPParser: true, maxHeaderSize: 256 * 1024 }
 
 /** Sends a message to the addresses found for it. Resolves once the answer begins. */
 export async function exchange(
-  { url, method, headers, body, isRepeatable }: Message,
-  { addresses, port, ca }: Route,
+  message: Message,
+  route: Route,
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
+  const { url, method, headers, body, isRepeatable } = message;
+  const { addresses, port, ca } = route;
   const isSecure = url.protocol === 'https:';
   if (isSecure) trustSystemCertificates();
   const request = (isSecure ? https : http).request(url, {
@@ -49,8 +50,23 @@ export async function exchange(
     ...(ca !== undefined && { ca }),
   });
   request.end(body);
-  const [response] = await once(request, 'response');
-  return response;
+  try {
+    return await answerTo(request);
+  } catch (error) {
+    // The other end had just closed a connection that was kept open.
+    const cameTooLate = request.reusedSocket && (error as NodeJS.ErrnoException).code === 'ECONNRESET';
+    if (cameTooLate) return exchange(message, route, signal);
+    throw error;
+  }
+}
+
+function answerTo(request: ClientRequest): Promise<IncomingMessage> {
+  const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>();
+  request.on('response', resolve);
+  request.on('error', reject);
+  // An answer that leads over to another protocol ends the request without any other word.
+  request.on('close', () => reject(Object.assign(new Error('There was no answer.'), { code: 'ECONNRESET' })));
+  return promise;
 }
 
 /**

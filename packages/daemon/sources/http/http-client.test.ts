@@ -131,15 +131,37 @@ test.each([
   ['an odd sign in a header', 'X-Note: a\x01b\r\nContent-Length: 5\r\n\r\nHello'],
   ['long headers', `Link: ${'</a.css>; rel=preload, '.repeat(2000)}\r\nContent-Length: 5\r\n\r\nHello`],
 ])('an answer with %s is read, as browsers read it', async (_what, answer) => {
+  const http = await answering(() => `HTTP/1.1 200 OK\r\n${answer}`);
+  expect(answerText(await http.request({ url: 'http://northside.com.au/' }))).toBe('Hello');
+});
+
+test('an answer in another protocol ends the request', async () => {
+  const http = await answering(
+    () => 'HTTP/1.1 101 Switching Protocols\r\nUpgrade: h2c\r\nConnection: Upgrade\r\n\r\n',
+  );
+  const request = http.request({ url: 'http://northside.com.au/' });
+  await expect(request).rejects.toMatchObject({ reason: 'network_error' });
+});
+
+test('a redirect is followed although its host hangs up without a word', async () => {
+  const http = await answering((path) =>
+    path === '/'
+      ? 'HTTP/1.1 302 Found\r\nLocation: /home\r\nContent-Length: 0\r\n\r\n'
+      : 'HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nHello',
+  );
+  expect(await http.request({ url: 'http://northside.com.au/', tries: 2 })).toMatchObject({ status: 200 });
+});
+
+/** A client for whom every host answers in these very words, and then hangs up. */
+async function answering(answer: (path: string) => string): Promise<HttpClient> {
   const server = createServer((socket) => {
-    socket.once('data', () => socket.end(`HTTP/1.1 200 OK\r\n${answer}`));
+    socket.once('data', (request) => socket.end(answer(String(request).split(' ')[1]!)));
   }).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');
   const { address, port } = server.address() as AddressInfo;
-  const http = new HttpClient({ findRoute: async () => ({ addresses: [{ address, family: 4 }], port }) });
-  expect(answerText(await http.request({ url: 'http://northside.com.au/' }))).toBe('Hello');
-});
+  return new HttpClient({ findRoute: async () => ({ addresses: [{ address, family: 4 }], port }) });
+}
 
 test('an answer that says to come back is tried again, where that does no harm', async () => {
   const { internet, http } = online();

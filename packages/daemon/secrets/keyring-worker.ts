@@ -18,12 +18,14 @@ export type KeyringReply = { answer: Answer } | { problem: KeyringProblem };
 
 type Answer = string | boolean | null;
 
-/** How long a keyring that was found open is taken to be: the secrets of one status are read in a row. */
+/** How long a keyring that was found open, or closed, is taken to stay so: the secrets of one status are read in a row. */
 const OPEN_FOR_MS = 1_000;
+/** Its owner may be opening it just now. */
+const CLOSED_FOR_MS = 200;
 
 const port = parentPort!;
 const { account } = workerData as KeyringSetup;
-let openUntil = 0;
+const found: { problem: KeyringProblem | null; until: number } = { problem: null, until: 0 };
 /**
  * Each holds a connection to the session bus until it is collected as garbage, which may take thousands of them.
  * Some keyrings also ask the owner to allow each connection that wants to read a secret.
@@ -38,7 +40,7 @@ function reply(request: KeyringRequest): KeyringReply {
   try {
     return { answer: act(request) };
   } catch (error) {
-    openUntil = 0;
+    found.until = 0;
     return { problem: problemOf(codeOf(error)) };
   }
 }
@@ -71,10 +73,11 @@ function use(entry: Entry, request: KeyringRequest): Answer {
 }
 
 function linuxProblem(): KeyringProblem | null {
-  if (performance.now() < openUntil) return null;
-  const problem = secretServiceProblem();
-  if (problem === null) openUntil = performance.now() + OPEN_FOR_MS;
-  return problem;
+  if (performance.now() >= found.until) {
+    found.problem = secretServiceProblem();
+    found.until = performance.now() + (found.problem === null ? OPEN_FOR_MS : CLOSED_FOR_MS);
+  }
+  return found.problem;
 }
 
 function problemOf(code: string | undefined): KeyringProblem {

@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { claimInstance } from './claim-instance.ts';
 
 const SCRIPT = `
   import { claimInstance } from ${JSON.stringify(join(import.meta.dirname, 'claim-instance.ts'))};
@@ -63,3 +64,13 @@ test('a launch beside an instance that hangs says so, and does not pass for one 
     .poll(() => later.lines, { timeout: 15_000 })
     .toEqual([expect.stringContaining('does not answer')]);
 }, 20_000);
+
+test('names the folder that it can not write to', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'instance-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  // Can't be opened either, as a file that `sudo` left behind can't.
+  mkdirSync(join(folder, 'instance.lock'));
+  await expect(claimInstance(folder, [], () => {})).rejects.toThrow(
+    `The folder ${folder} can't be written to.`,
+  );
+});

@@ -24,7 +24,7 @@ export async function claimInstance(
   const socket = socketPath(folder);
   const deadline = Date.now() + PATIENCE;
   while (Date.now() < deadline) {
-    if (lock(join(folder, 'instance.lock'))) {
+    if (lock(folder)) {
       await listen(socket, onLaterLaunch);
       return true;
     }
@@ -36,16 +36,20 @@ export async function claimInstance(
 }
 
 /** The system itself drops the lock when the process ends, however it ends. */
-function lock(file: string): boolean {
-  const database = new DatabaseSync(file);
+function lock(folder: string): boolean {
+  let database: DatabaseSync | null = null;
   try {
+    database = new DatabaseSync(join(folder, 'instance.lock'));
     database.exec('BEGIN EXCLUSIVE');
     held.push(database);
     return true;
   } catch (error) {
-    database.close();
+    database?.close();
     if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
-    throw error;
+    throw new Error(
+      `The folder ${folder} can't be written to. Check that it and its files belong to you, and that the drive has room.`,
+      { cause: error },
+    );
   }
 }
 

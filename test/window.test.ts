@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
@@ -53,6 +54,24 @@ test('a later launch opens the main window anew while only another one is left',
   await other.close();
   await second.close();
   await close();
+});
+
+test('a window whose browser dies is opened again', async () => {
+  const { page, application, close } = await openOn(await startWorld());
+  const first = await application.openMainWindow();
+  const crash = await page.context().browser()!.newBrowserCDPSession();
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const later = performance.now() + 60_000;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
+  const lost = once(first, 'closed');
+  crash.send('Browser.crash').catch(() => {});
+  await lost;
+  const second = await application.openMainWindow();
+  expect(second.id).not.toBe(first.id);
+  clock.mockRestore();
+  await second.close();
+  await close();
+  expect(told).toHaveBeenCalledOnce();
 });
 
 test('without a screen the application says so, and leaves the service running', async () => {

@@ -25,6 +25,7 @@ export interface ApplicationOptions {
 }
 
 const RENDERER_ROOT = join(APP_ROOT, 'dist/renderer');
+const LEAST_LIFE_MS = 5000;
 
 /** The running application: its windows, and the one link to the background service. */
 export class Application {
@@ -106,12 +107,18 @@ export class Application {
     this.#bridge ??= this.#openBridge();
     const window = await opening;
     this.#mainWindow = window;
-    this.keepOpenFor(window);
     window.on('loaded', () => this.#links.setWindowReady(true));
-    window.once('closed', () => {
+    const opened = performance.now();
+    window.once('closed', (how) => {
       this.#mainWindow = null;
       this.#links.setWindowReady(false);
+      if (how === 'closed') return;
+      console.error('[drumel] The browser that shows the window ended unexpectedly.');
+      // One that ends as soon as it stands would do so for ever.
+      if (performance.now() - opened > LEAST_LIFE_MS) void this.comeForward();
     });
+    // Last, so that a window that takes this one's place is already on its way.
+    this.keepOpenFor(window);
     return window;
   }
 

@@ -2,12 +2,12 @@ import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/site
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { Slots } from '../jobs/slots.ts';
 import { isKeyringClosed } from '../secrets/keyring-refusal.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { analytics } from './analytics/analytics.ts';
 import { visitsAreDue } from './analytics/visits-due.ts';
 import type { Collector } from './collector.ts';
+import { eachSite } from './each-site.ts';
 import { searchConsole } from './search-console/search-console.ts';
 import { searchesAreDue } from './search-console/searches-due.ts';
 import { sourceResult } from './source-result.ts';
@@ -22,7 +22,6 @@ const DAILY_SOURCES: readonly DailySource[] = [
   { collector: searchConsole, isDue: searchesAreDue },
   { collector: analytics, isDue: visitsAreDue },
 ];
-const SITES_AT_ONCE = 4;
 /** A source that was asked this shortly before, mostly by a snapshot, has nothing else to say. */
 const ASK_AGAIN_MS = 3_600_000;
 
@@ -37,37 +36,28 @@ export const collectFigures: DueTask = {
   isDue: (_lastDone, service) => sitesDue(service).length > 0,
   async run(helpers) {
     const done: Done = { sitesSnapshotted: [], errors: [] };
-    const slots = new Slots(SITES_AT_ONCE);
-    const sites = sitesDue(helpers.service);
-    await Promise.all(sites.map((siteUid) => slots.take(() => collectSite(siteUid, helpers, done))));
+    await eachSite(sitesDue(helpers.service), 'left_out', helpers, (siteUid) =>
+      collectSite(siteUid, helpers, done),
+    );
     return done;
   },
 };
 
-async function collectSite(siteUid: string, { service, signal, safePoint, onSite }: JobHelpers, done: Done) {
-  await onSite(siteUid, async () => {
-    const site = getSite(service.stores.workspace, siteUid);
-    if (!site) return;
-    let hasNews = false;
-    for (const { collector } of sourcesDue(service, site)) {
-      const { got, missing } = await collector.collect(site, { service, signal, safePoint, runId: null });
-      hasNews ||= got !== null;
-      done.errors.push(...missing.map((text) => ({ siteUid, message: `${site.name}: ${text}` })));
-    }
-    if (hasNews) done.sitesSnapshotted.push(siteUid);
-  });
+async function collectSite(siteUid: string, { service, signal, safePoint }: JobHelpers, done: Done) {
+  const site = getSite(service.stores.workspace, siteUid);
+  if (!site) return;
+  let hasNews = false;
+  for (const { collector } of sourcesDue(service, site)) {
+    const { got, missing } = await collector.collect(site, { service, signal, safePoint, runId: null });
+    hasNews ||= got !== null;
+    done.errors.push(...missing.map((text) => ({ siteUid, message: `${site.name}: ${text}` })));
+  }
+  if (hasNews) done.sitesSnapshotted.push(siteUid);
 }
 
-/** A site whose history is being loaded gets its new days with that, and would keep everybody waiting. */
 function sitesDue(service: ServiceContext): string[] {
-  const loading = new Set(
-    service.jobs
-      .active()
-      .filter(({ kind }) => kind === 'gsc_backfill')
-      .map(({ siteUid }) => siteUid),
-  );
   return listSites(service.stores.workspace)
-    .filter((site) => !loading.has(site.site_uid) && sourcesDue(service, site).length > 0)
+    .filter((site) => !service.jobs.isBusyWith(site.site_uid) && sourcesDue(service, site).length > 0)
     .map((site) => site.site_uid);
 }
 

@@ -26,7 +26,9 @@ export const dailySnapshots: DueTask = {
 };
 
 function sitesDue(service: ServiceContext): SiteRow[] {
-  return listSites(service.stores.workspace).filter((site) => isDue(service, site));
+  return listSites(service.stores.workspace).filter(
+    (site) => !service.jobs.isBusyWith(site.site_uid) && isDue(service, site),
+  );
 }
 
 function isDue({ stores, clock }: ServiceContext, site: SiteRow): boolean {

@@ -55,6 +55,27 @@ test('one site that fails leaves the others alone, and who asks again joins in',
   ]);
 });
 
+test('sites whose history takes long hold up nobody, and have their turn afterwards', async () => {
+  const world = await startWorld();
+  await signInToGoogle(world);
+  const { call, google } = world;
+  const withHistory = (slug: string) => site(world, slug, { gsc_property: `sc-domain:${slug}.example` });
+  const loading = ['a', 'b', 'c', 'd'].map(withHistory);
+  const queued = withHistory('queued');
+  const other = site(world, 'other');
+  const released = Promise.withResolvers<Response>();
+  google.instead('searchAnalytics', () => released.promise, 4);
+  for (const siteUid of [...loading, queued]) await call('runs.gscBackfill', { siteUid, async: true });
+  await expect.poll(() => google.askedFor('searchAnalytics')).toHaveLength(4);
+
+  // As many histories as there may be at once are on their way.
+  expect((await call('runs.snapshot', { siteUid: other })).result).toMatchObject({ outcome: 'ok' });
+  expect((await call('runs.runDue')).result!.sitesSnapshotted).toEqual([queued]);
+  const all = call('runs.snapshot');
+  released.resolve(refusals.searchNoAccess(''));
+  expect((await all).result).toMatchObject({ siteCount: 6 });
+});
+
 test('every site has its snapshot in its own morning, and a computer that was offline makes up for it', async () => {
   const world = await startWorld();
   const sydney = site(world, 'sydney', { time_zone: 'Australia/Sydney' });

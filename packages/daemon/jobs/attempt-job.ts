@@ -37,7 +37,7 @@ function helpersOf(job: RunningJob, service: ServiceContext, siteTurns: Turns): 
     saveCursor: (cursor) => saveCursor(service.stores.control, id, cursor),
     onSite(siteUid, work) {
       if (siteUid === site_uid) return work();
-      return siteTurns.take(siteUid, () => {
+      return siteTurns.take({ [siteUid]: 1 }, () => {
         safePoint();
         return service.events.concerning(siteUid, work);
       });

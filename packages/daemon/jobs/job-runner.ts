@@ -30,7 +30,6 @@ import {
 import { jobEvent, jobView } from './job-view.ts';
 import { JobWaits } from './job-waits.ts';
 import { RunningJob } from './running-job.ts';
-import { Slots } from './slots.ts';
 import { Turns } from './turns.ts';
 
 export interface JobRequest<Payload = object> {
@@ -57,15 +56,15 @@ const LONGEST_STOP_MS = 10_000;
 const TRY_AGAIN_MS = 5_000;
 
 /**
- * Runs the service's background work, and keeps it across restarts. Jobs of one site wait for each other. Jobs
- * without a site wait only for those of their kind, so that they may themselves wait for jobs of sites.
+ * Runs the service's background work, and keeps it across restarts. Jobs of one site wait for each other, and only so
+ * many of a kind run at once. Jobs without a site wait only for those of their kind, so that they may themselves wait
+ * for jobs of sites.
  */
 export class JobRunner {
   readonly #id = `run_${uuidv7()}`;
   readonly #context: () => ServiceContext;
   readonly #kinds: JobTable;
   readonly #turns = new Turns();
-  readonly #slots = new Slots(SITES_AT_ONCE);
   readonly #waits = new JobWaits();
   readonly #running = new Map<string, RunningJob>();
   readonly #parent = new AsyncLocalStorage<string>();
@@ -156,6 +155,11 @@ export class JobRunner {
     return this.list({ siteUid, state: ['queued', 'running'], limit: MOST_JOBS }).jobs;
   }
 
+  /** Whether a job is at work on a site. */
+  isBusyWith(siteUid: string): boolean {
+    return this.#turns.isTaken(siteUid);
+  }
+
   /** Answers the moment the job ends, or when the time is up. */
   async wait(jobId: string, milliseconds: number): Promise<{ job: JobView; timedOut: boolean }> {
     let job = this.get(jobId);
@@ -189,9 +193,8 @@ export class JobRunner {
 
   #enqueue({ id, kind, site_uid }: JobRow): void {
     const { events } = this.#context();
-    const work = () => events.concerning(site_uid, () => this.#carryOut(id));
-    if (site_uid === null) void this.#turns.take(kind, work);
-    else void this.#turns.take(site_uid, () => this.#slots.take(work));
+    const places = site_uid === null ? { [kind]: 1 } : { [site_uid]: 1, [`${kind} of sites`]: SITES_AT_ONCE };
+    void this.#turns.take(places, () => events.concerning(site_uid, () => this.#carryOut(id)));
   }
 
   async #carryOut(id: string): Promise<void> {

@@ -13,6 +13,7 @@ import { checkCertificate } from '../site-checks/check-certificate.ts';
 import { askForHomePage, type HomePage } from '../site-checks/fetch-home-page.ts';
 import { isOnline } from '../site-checks/own-connection.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { onItsOwn } from './on-its-own.ts';
 
 const AT_ONCE = 10;
 /** Enough to see that a page comes. */
@@ -23,21 +24,26 @@ const SLEPT_AFTER_MS = 10 * 60_000;
 /** Asks every site once whether it answers, and where one gives no answer whether this computer is online. */
 export async function checkReachability(
   sites: readonly SiteRow[],
-  { service, signal }: Pick<JobHelpers, 'service' | 'signal'>,
+  helpers: Pick<JobHelpers, 'service' | 'signal'>,
 ): Promise<void> {
+  const { service, signal } = helpers;
   const { workspace } = service.stores;
   // The checks of a round have one time, so that the length of an outage doesn't hang on whose turn came when.
   const checkedAt = isoUtcNow(service.clock.now());
   const afterWake = hasSlept(service);
   const slots = new Slots(AT_ONCE);
-  const asked = await Promise.all(
-    sites.map((site) => slots.take(() => askForHomePage(service, site, signal, FIRST_BYTES))),
+  const pages = await Promise.all(
+    sites.map((site) =>
+      slots.take(() => onItsOwn(site, helpers, () => askForHomePage(service, site, signal, FIRST_BYTES))),
+    ),
   );
+  const asked = pages.filter((page) => page !== null);
   const isSilent = ({ check }: HomePage) => check.outcome !== 'ok' && check.outcome !== 'http_status';
   if (!asked.some(isSilent) || (await isOnline(service, signal))) {
-    for (const [index, page] of asked.entries()) {
-      const host = hostToLookAt(service, page);
-      if (host !== null) await checkCertificate(service, sites[index]!, host, signal);
+    for (const [index, page] of pages.entries()) {
+      const host = page && hostToLookAt(service, page);
+      const site = sites[index]!;
+      if (host) await onItsOwn(site, helpers, () => checkCertificate(service, site, host, signal));
     }
   }
   joinWrites(workspace.db, () => {

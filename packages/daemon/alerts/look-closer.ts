@@ -9,6 +9,7 @@ import { checkCrawlerFiles } from '../site-checks/check-site.ts';
 import { fetchSiteFile } from '../site-checks/fetch-site-file.ts';
 import { deadBecause } from './detectors/dead-urls.ts';
 import { recentFetches } from './detectors/fetched-files.ts';
+import { onItsOwn } from './on-its-own.ts';
 import { trafficPages } from './traffic-pages.ts';
 
 const HOUR_MS = 3_600_000;
@@ -18,8 +19,10 @@ const LOOK_AGAIN_MS = HOUR_MS / 4;
 const PAGES_EVERY_MS = 23 * HOUR_MS;
 /** Spreads the work over the day, so that no round takes long. */
 const MOST_SITES = 5;
+/** After that no further page of a site is asked for. Until a round is over, nobody looks whether other sites answer. */
+const LONGEST_MS = 60_000;
 
-type Helpers = Pick<JobHelpers, 'service' | 'signal' | 'safePoint'>;
+type Helpers = Pick<JobHelpers, 'service' | 'signal'>;
 
 /**
  * A few times a day, fetches of each site what the slower detectors judge: its robots.txt, sitemaps and certificate,
@@ -27,10 +30,7 @@ type Helpers = Pick<JobHelpers, 'service' | 'signal' | 'safePoint'>;
  */
 export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): Promise<SiteRow[]> {
   const due = sites.filter((site) => isDue(helpers.service, site)).slice(0, MOST_SITES);
-  for (const site of due) {
-    helpers.safePoint();
-    await lookAt(site, helpers);
-  }
+  await Promise.all(due.map((site) => onItsOwn(site, helpers, () => lookAt(site, helpers))));
   return due;
 }
 
@@ -49,7 +49,9 @@ async function lookAt(site: SiteRow, { service, signal }: Helpers): Promise<void
   await checkCrawlerFiles(site, home, { service, signal });
   const { protocol, host } = new URL(home);
   if (protocol === 'https:') await checkCertificate(service, site, host, signal);
+  const timeIsUp = AbortSignal.timeout(LONGEST_MS);
   for (const url of pagesDue(service, site)) {
+    if (timeIsUp.aborted) break;
     await fetchSiteFile(service, site, 'url', { url, maxBytes: 1000, signal }, () => ({}));
   }
 }
@@ -74,18 +76,22 @@ function sawSomethingOnce({ db }: ServiceContext['stores']['workspace'], siteUid
   return once !== null;
 }
 
-/** Pages that weren't fetched today, and those that weren't there when they were. */
+/**
+ * Pages that weren't there when they were fetched, then those that weren't fetched today. Last come those that gave no
+ * clear answer, since they may take all the time there is.
+ */
 function pagesDue(service: ServiceContext, site: SiteRow): string[] {
   const now = service.clock.now();
   const latest = new Map<string, SiteFetchRow>();
   for (const fetch of recentFetches(service.stores.workspace, site, 'url', now)) {
     latest.getOrInsert(fetch.url, fetch);
   }
-  const missing = [...latest.values()].filter((fetch) => deadBecause(fetch, site) !== false);
+  const missing = [...latest.values()].filter((fetch) => typeof deadBecause(fetch, site) === 'string');
+  const unclear = [...latest.values()].filter((fetch) => deadBecause(fetch, site) === null);
   const isFresh = (url: string) => {
     const fetch = latest.get(url);
     return fetch !== undefined && now.getTime() - Date.parse(fetch.fetched_at) < PAGES_EVERY_MS;
   };
   const rest = trafficPages(service, site).filter(({ url }) => !isFresh(url));
-  return [...new Set([...missing, ...rest].map(({ url }) => url))];
+  return [...new Set([...missing, ...rest, ...unclear].map(({ url }) => url))];
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { addSite, alertKinds, MINUTE, nextRound, watchingWorld } from '#test/world/watching-world.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { addSite, alertKinds, MINUTE, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 
 const HOUR = 60 * MINUTE;
@@ -99,4 +100,31 @@ test('a site that turns programs away is not down, unless it used to answer', as
   status = 403;
   for (let round = 0; round < 3; round += 1) await nextRound(world);
   expect(await alertKinds(world)).toEqual(['site_down']);
+});
+
+test('one site that is odd or slow keeps nobody from watching the others', async () => {
+  const world = await watchingWorld();
+  const { internet, service } = world;
+  for (const slug of ['ailing', 'shop']) {
+    internet.host(`${slug}.example`, () => new Response('Hello'));
+    await addSite(world, slug);
+  }
+  // As an old import may have left it.
+  siteIn(service.context.stores.workspace, { slug: 'odd', url: 'odd.example' });
+  await world.call('runs.snapshot');
+  internet.host('ailing.example', ({ url }) =>
+    url.endsWith('.txt') ? new Promise<Response>(() => {}) : new Response('Hello'),
+  );
+  internet.host('shop.example', () => new Response('', { status: 503 }));
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+
+  internet.host('shop.example', () => new Response('Hello'));
+  await nextRound(world);
+  internet.asked.length = 0;
+  await world.clock.advance(6 * HOUR);
+  const files = () => internet.asked.map(({ url }) => url).filter((url) => url.endsWith('.txt'));
+  // The first one gives no answer.
+  const asked = ['https://ailing.example/robots.txt', 'https://shop.example/robots.txt'];
+  await expect.poll(() => files().toSorted(), SOON).toEqual(asked);
 });

@@ -128,7 +128,7 @@ function partOf(text: string, failure?: Error): ReadableStream {
 test.each([
   ['two lengths', 'Content-Length: 5\r\nTransfer-Encoding: chunked\r\n\r\n5\r\nHello\r\n0\r\n\r\n'],
   ['lines that end too early', 'Content-Length: 5\n\nHello'],
-  ['an odd sign in a header', 'X-Note: a\x01b\r\nContent-Length: 5\r\n\r\nHello'],
+  ['odd signs in a header', 'X-Note: a\x01b\0c\r\nContent-Length: 5\r\n\r\nHello'],
   ['long headers', `Link: ${'</a.css>; rel=preload, '.repeat(2000)}\r\nContent-Length: 5\r\n\r\nHello`],
 ])('an answer with %s is read, as browsers read it', async (_what, answer) => {
   const http = await answering(() => `HTTP/1.1 200 OK\r\n${answer}`);

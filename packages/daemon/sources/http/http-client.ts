@@ -135,8 +135,9 @@ export class HttpClient {
 
   /** No system ends a look-up early, so it is left to itself when nobody waits any longer. */
   async #route(url: URL, ending: AbortSignal): Promise<Route> {
+    const route = this.#findRoute(url);
     const tooLate = once(ending, 'abort').then(() => Promise.reject(ending.reason));
-    return Promise.race([this.#findRoute(url), tooLate]);
+    return Promise.race([route, tooLate]);
   }
 }
 
@@ -201,7 +202,8 @@ function withoutLogin(url: URL): URL {
 function headersOf(rawHeaders: string[]): Headers {
   const headers = new Headers();
   for (let index = 0; index < rawHeaders.length; index += 2) {
-    headers.append(rawHeaders[index]!, rawHeaders[index + 1]!);
+    // These are the only characters that no header can hold.
+    headers.append(rawHeaders[index]!, rawHeaders[index + 1]!.replace(/[\0\r\n]/g, ' '));
   }
   return headers;
 }

@@ -18,7 +18,8 @@ export function useFrameShortcuts({ onToggleRail, onTogglePalette, onToggleActiv
     const toggle = { '\\': onToggleRail, k: onTogglePalette, j: onToggleActivity }[key];
     if (!toggle || (key === '\\' && isTypingTarget(event.target))) return;
     event.preventDefault();
-    if (!document.querySelector(OPENED_BY_A_SCREEN)) toggle();
+    // A key that is held down would toggle on and on.
+    if (!event.repeat && !document.querySelector(OPENED_BY_A_SCREEN)) toggle();
   });
   useEffect(() => {
     window.addEventListener('keydown', onKeyDown);

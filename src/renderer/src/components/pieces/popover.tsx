@@ -37,12 +37,12 @@ export function Popover({ anchor, title, closeLabel = 'Close', onClose, children
       // In React's eyes it lies inside its host, which may be a row that opens on a click.
       onClick={(event) => event.stopPropagation()}
     >
-      <header>
+      <div className={styles.head}>
         <h3 id={titleId} className="strong">
           {title}
         </h3>
         <IconButton icon={X} size="small" label={closeLabel} onClick={onClose} />
-      </header>
+      </div>
       {children}
     </div>,
     document.body,

@@ -48,14 +48,14 @@ export function ActivityTapeDrawer({ open, onClose }: ActivityTapeDrawerProps) {
       onMouseDown={({ target, currentTarget }) => target === currentTarget && onClose()}
     >
       <div ref={panel} className={styles.drawer} role="dialog" aria-modal="true" aria-labelledby={titleId}>
-        <header className={styles.head}>
+        <div className={styles.head}>
           <Terminal />
           <h2 id={titleId} className="head">
             Agent Activity Tape
           </h2>
           <IconButton icon={RefreshCw} size="small" label="Refresh activity tape" onClick={tape.reload} />
           <IconButton icon={X} size="small" label="Close activity tape" onClick={onClose} />
-        </header>
+        </div>
         <div className={styles.filter}>
           <Choice
             label="Filter agent activity events"

@@ -2,6 +2,7 @@ import { alertRounds } from '../alerts/alert-checks.ts';
 import { morningDigest } from '../alerts/morning-digest.ts';
 import { collectFigures } from '../collect/collect-figures.ts';
 import { dailySnapshots } from '../collect/daily-snapshots.ts';
+import { resumeHistories } from '../collect/search-console/resume-histories.ts';
 import { forgetOldReceipts } from '../server/forget-old-receipts.ts';
 import { forgetOldChecks } from '../site-checks/forget-old-checks.ts';
 import { catchUpWithSettings } from '../sites/follow-settings.ts';
@@ -18,5 +19,6 @@ export const dueTasks: readonly DueTask[] = [
   forgetOldReceipts,
   dailySnapshots,
   collectFigures,
+  resumeHistories,
   catchUpWithSettings,
 ];

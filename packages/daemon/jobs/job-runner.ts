@@ -191,6 +191,11 @@ export class JobRunner {
     return { job, cancelled: true, message };
   }
 
+  /** Has a job that failed go on from where it had got to. */
+  tryAgain(jobId: string): void {
+    this.#resume(this.#stored(jobId));
+  }
+
   #enqueue({ id, kind, site_uid }: JobRow): void {
     const { events } = this.#context();
     const places = site_uid === null ? { [kind]: 1 } : { [site_uid]: 1, [`${kind} of sites`]: SITES_AT_ONCE };

@@ -12,7 +12,9 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay, SearchConsole, type Searches } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import { resumeHistories } from './resume-histories.ts';
 
 const PROPERTY = 'sc-domain:northside.com.au';
 const HOME = 'https://northside.com.au/';
@@ -26,7 +28,7 @@ const plumber = { query: 'plumber geelong', page: HOME, clicks: 2, impressions: 
 
 /** A site whose owner has signed in to Google, which knows these searches. */
 async function worldWith(searches: Searches[]) {
-  const world = await startWorld({ dueTasks: [] });
+  const world = await startWorld({ dueTasks: [resumeHistories] });
   await signInToGoogle(world);
   world.google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
   const { site } = await world.call('sites.create', {
@@ -154,6 +156,12 @@ function after({ google: { searchConsole } }: World, requests: number, happens: 
   };
 }
 
+/** A job once it has ended again, after it was taken up. */
+async function ended({ call }: World, jobId: string) {
+  await expect.poll(async () => (await call('jobs.get', { jobId })).job.attempts, SOON).toBe(2);
+  return (await call('jobs.wait', { jobId, timeoutMs: 10_000 })).job;
+}
+
 test('it waits while the quota is used up, and then goes on by itself', async () => {
   const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
   after(world, 60, refusals.searchQuota);
@@ -173,14 +181,26 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
   expect(runs.map(({ run_kind, status }) => [run_kind, status])).toEqual([['gsc_backfill', 'ok']]);
 });
 
-test('it keeps what it had when the sign-in ends, and collects the rest after the next one', async () => {
+test('it goes on by itself where the computer was offline for a while', async () => {
+  const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
+  after(world, 60, () => Response.error());
+  const { job } = await load();
+  expect(job).toMatchObject({ state: 'interrupted', result: { paused: true } });
+  after(world, 0, () => null);
+  await world.clock.sleep(30 * MINUTE);
+  expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { failedCount: 0 } });
+  expect(totals()).toHaveLength(27);
+});
+
+test('it keeps what it had when the sign-in ends, and goes on by itself after the next one', async () => {
   const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
   const { accounts } = world.google;
   after(world, 60, () => {
     accounts.withdrawAll();
     return null;
   });
-  expect((await load()).job).toMatchObject({
+  const { job } = await load();
+  expect(job).toMatchObject({
     state: 'failed',
     error: { message: 'Google access has expired.', next: expect.stringContaining('Sign in') },
   });
@@ -189,10 +209,13 @@ test('it keeps what it had when the sign-in ends, and collects the rest after th
   expect(before).toBeLessThan(27);
 
   after(world, 0, () => null);
+  await world.clock.advance(5 * MINUTE);
+  expect((await world.call('jobs.get', { jobId: job.id })).job.state).toBe('failed');
   await signInToGoogle(world);
   // A token that ends before its time is renewed without a word.
   accounts.endTokens();
-  expect((await load()).result).toMatchObject({ skippedDays: before, collectedDays: 27 - before });
+  await world.clock.advance(5 * MINUTE);
+  expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { collectedDays: 27 } });
   expect(totals().map((day) => day.slice(1))).toEqual(Array(27).fill([2, 2, 10]));
 });
 

@@ -1,8 +1,10 @@
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
 import { type Before, collectHistory } from './collect-history.ts';
+import { isPassing } from './fetch-days.ts';
 
 export interface BackfillPayload {
   siteUid: string;
@@ -13,6 +15,9 @@ interface Cursor {
   runId: number;
   before: Before | null;
 }
+
+/** Google may be out of order, or this computer offline, for a while. */
+const TRY_AGAIN_MS = 15 * 60_000;
 
 /** The job that loads a site's search history. However often it is cut short, it is one collection run. */
 export async function backfillSearches(
@@ -31,10 +36,15 @@ export async function backfillSearches(
     const history = await collectHistory(siteUid, months, before, keep, helpers);
     finishCollectionRun(workspace, runId, { status: history.outcome, summary: history });
     return { runId, ...history };
-  } catch (error) {
+  } catch (thrown) {
+    const error = isPassing(thrown) ? pauseFor(thrown, helpers.service.clock.now()) : thrown;
     const goesOn = error instanceof JobPause || helpers.signal.aborted;
     const summary = { missing: [plainErrorMessage(error)] };
     finishCollectionRun(workspace, runId, { status: goesOn ? 'partial' : 'failed', summary });
     throw error;
   }
+}
+
+function pauseFor({ message, details }: AppError, now: Date): JobPause {
+  return new JobPause('rate', new Date(now.getTime() + TRY_AGAIN_MS), message, details);
 }

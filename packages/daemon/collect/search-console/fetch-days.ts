@@ -85,7 +85,7 @@ async function fetchDay(
   return { date, propertyTotal, pageTotal, queries, pages, queryPages };
 }
 
-/** Whether it may concern this one request only. */
-function isPassing(error: unknown): error is AppError {
+/** Whether it may concern this one request only, or be over in a while. */
+export function isPassing(error: unknown): error is AppError {
   return error instanceof AppError && ['provider_unavailable', 'timeout'].includes(error.code);
 }

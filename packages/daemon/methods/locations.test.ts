@@ -45,3 +45,27 @@ test('a location keeps what a later save leaves out, and stays with its site', a
   expect(await call('locations.delete', { id })).toEqual({ deleted: true });
   expect(await call('locations.delete', { id })).toEqual({ deleted: false });
 });
+
+test('a location that no map check could be made around is refused', async () => {
+  const { call } = await startWorld();
+  const { site } = await call('sites.create', {
+    slug: 'acme',
+    name: 'Acme',
+    domain: 'acme.example',
+    url: '',
+  });
+  const place = { siteUid: site.site_uid, label: 'Acme', centerLat: -31.95, centerLng: 115.86 };
+  const cases = [
+    [{ label: ' ' }, 'label'],
+    [{ centerLat: 95 }, 'centerLat'],
+    [{ centerLng: null }, 'centerLat'],
+    [{ gridRadiusKm: -4 }, 'gridRadiusKm'],
+  ] as const;
+  for (const [change, field] of cases) {
+    await expect(call('locations.upsert', { ...place, ...change })).rejects.toMatchObject({
+      code: 'invalid_input',
+      details: { field },
+    });
+  }
+  expect(await call('locations.list', { siteUid: site.site_uid })).toEqual({ locations: [] });
+});

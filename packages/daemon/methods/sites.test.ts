@@ -111,6 +111,7 @@ test('a value that would break the reports of a site is refused', async () => {
     [{ url: 'ftp://acme.example' }, /is not a web address/],
     [{ url: 'https://ftp://acme.example' }, /is not a web address/],
     [{ serviceAreaTerms: ['x'.repeat(121)] }, /at most 120 characters/],
+    [{ repoPath: 'code/acme' }, /is not the whole path of a folder/],
   ];
   for (const [change, message] of refused) {
     const refusal = { code: 'invalid_input', message: expect.stringMatching(message) };

@@ -7,9 +7,13 @@ import {
 } from '#engine/storage/workspace/places.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { required } from '../facts/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
 import { requireSite } from './require-site.ts';
+
+const SHORTEST_KM = 1;
+const LONGEST_KM = 80;
 
 /** Adds a location, or changes what is given of the one with this id. */
 export function saveLocation(
@@ -22,7 +26,9 @@ export function saveLocation(
   if (input.id !== undefined && saved?.site_uid !== site.site_uid) {
     throw new AppError('not_found', 'That location is not on this site.', { id: input.id });
   }
-  const location = upsertSiteLocation(workspace, { ...(saved && asInput(saved)), ...input });
+  const place = { ...(saved && asInput(saved)), ...input, label: required(input.label, 'label') };
+  assertOnMap(place);
+  const location = upsertSiteLocation(workspace, place);
   // Its service areas may be the site's.
   followSettings(service, site);
   return location;
@@ -37,6 +43,26 @@ export function deleteLocation(service: ServiceContext, id: string): boolean {
   const deleted = deleteSiteLocation(workspace, id);
   followSettings(service, site);
   return deleted;
+}
+
+/** Map checks are paid for at points all around the centre, so there has to be something there. */
+function assertOnMap({ centerLat = null, centerLng = null, gridRadiusKm }: SiteLocationInput): void {
+  const isPlace =
+    centerLat === null || centerLng === null
+      ? centerLat === centerLng
+      : Math.abs(centerLat) <= 90 && Math.abs(centerLng) <= 180;
+  if (!isPlace) {
+    throw new AppError(
+      'invalid_input',
+      'The centre needs a latitude from -90 to 90 and a longitude from -180 to 180.',
+      { field: 'centerLat' },
+    );
+  }
+  if (gridRadiusKm !== undefined && (gridRadiusKm < SHORTEST_KM || gridRadiusKm > LONGEST_KM)) {
+    throw new AppError('invalid_input', `The radius must be from ${SHORTEST_KM} to ${LONGEST_KM} km.`, {
+      field: 'gridRadiusKm',
+    });
+  }
 }
 
 function asInput(location: SiteLocationRow): SiteLocationInput {

@@ -1,3 +1,4 @@
+import { isAbsolute } from 'node:path';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SegmentRules } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -21,7 +22,7 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     has_gbp: settings.hasGbp,
     has_local_grid: settings.hasLocalGrid,
     has_repo: settings.hasRepo,
-    repo_path: settings.repoPath,
+    repo_path: codeFolder(settings),
     app_subdir: settings.appSubdir,
     framework: settings.framework,
     publish_policy: settings.publishPolicy,
@@ -39,6 +40,17 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     service_terms: settings.serviceTerms,
     monthly_budget_micros: settings.monthlyBudgetMicros,
   };
+}
+
+/** A path that starts anywhere else would start from wherever the service happened to be started. */
+function codeFolder({ repoPath }: SiteSettings): string | null | undefined {
+  if (!repoPath?.trim() || isAbsolute(repoPath)) return repoPath;
+  throw new AppError(
+    'invalid_input',
+    `"${repoPath}" is not the whole path of a folder.`,
+    { field: 'repoPath' },
+    "Choose the code folder in the site's settings.",
+  );
 }
 
 function brandPattern(settings: SiteSettings, site: SiteRow | null): string | null | undefined {

@@ -8,6 +8,7 @@ import { analytics } from './analytics/analytics.ts';
 import { visitsAreDue } from './analytics/visits-due.ts';
 import type { Collector } from './collector.ts';
 import { eachSite } from './each-site.ts';
+import { onceOnline } from './once-online.ts';
 import { searchConsole } from './search-console/search-console.ts';
 import { searchesAreDue } from './search-console/searches-due.ts';
 import { sourceResult } from './source-result.ts';
@@ -34,13 +35,14 @@ type Done = Pick<DueRunResult, 'sitesSnapshotted' | 'errors'>;
 export const collectFigures: DueTask = {
   name: 'collect_figures',
   isDue: (_lastDone, service) => sitesDue(service).length > 0,
-  async run(helpers) {
-    const done: Done = { sitesSnapshotted: [], errors: [] };
-    await eachSite(sitesDue(helpers.service), 'left_out', helpers, (siteUid) =>
-      collectSite(siteUid, helpers, done),
-    );
-    return done;
-  },
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const done: Done = { sitesSnapshotted: [], errors: [] };
+      await eachSite(sitesDue(helpers.service), 'left_out', helpers, (siteUid) =>
+        collectSite(siteUid, helpers, done),
+      );
+      return done;
+    }),
 };
 
 async function collectSite(siteUid: string, { service, signal, safePoint }: JobHelpers, done: Done) {

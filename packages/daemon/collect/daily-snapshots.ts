@@ -1,9 +1,11 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { onceOnline } from './once-online.ts';
 import { SNAPSHOT_RUN } from './snapshot-site.ts';
 import { snapshotSites } from './snapshots.ts';
 
@@ -15,14 +17,15 @@ const TRY_AGAIN_MS = 3_600_000;
 export const dailySnapshots: DueTask = {
   name: 'daily_snapshots',
   isDue: (_lastDone, service) => sitesDue(service).length > 0,
-  async run(helpers) {
-    const { service } = helpers;
-    const taken = await snapshotSites(sitesDue(service), helpers, (site) => isDue(service, site));
-    return {
-      sitesSnapshotted: taken.filter(({ status }) => status !== 'failed').map(({ siteUid }) => siteUid),
-      errors: taken.flatMap(({ siteUid, errors }) => errors.map((message) => ({ siteUid, message }))),
-    };
-  },
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const { service } = helpers;
+      const taken = await snapshotSites(sitesDue(service), helpers, (site) => isDue(service, site));
+      return {
+        sitesSnapshotted: taken.filter(({ status }) => status !== 'failed').map(({ siteUid }) => siteUid),
+        errors: taken.flatMap(({ siteUid, errors }) => errors.map((message) => ({ siteUid, message }))),
+      };
+    }),
 };
 
 function sitesDue(service: ServiceContext): SiteRow[] {
@@ -41,5 +44,9 @@ function isDue({ stores, clock }: ServiceContext, site: SiteRow): boolean {
   const morning = latestMoment(FROM, site.time_zone ?? workspaceTimeZone(), now);
   // A start in the future is that of a clock that has been set right since.
   if (startedAt < morning || startedAt > now) return true;
-  return latest.status === 'failed' && now.getTime() - startedAt.getTime() >= TRY_AGAIN_MS;
+  if (latest.status !== 'failed') return false;
+  const { interrupted_reason: cutShortBy } = safeJsonObject(latest.summary_json);
+  // Nothing was learnt of the site then.
+  if (cutShortBy === 'offline' || cutShortBy === 'job_ended') return true;
+  return now.getTime() - startedAt.getTime() >= TRY_AGAIN_MS;
 }

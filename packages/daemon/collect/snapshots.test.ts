@@ -97,13 +97,11 @@ test('every site has its snapshot in its own morning, and a computer that was of
   }
   await world.clock.sleep(3 * HOUR);
   const message = 'This computer has no internet connection. Once it has, the next snapshot makes up for it.';
-  expect(await due()).toEqual({ taken: [], errors: [{ siteUid: perth, message }] });
-  expect(await world.call('sites.health', { siteUid: perth })).toMatchObject({
-    sites: [{ state: 'unknown', problems: [] }],
-  });
-  world.internet.host('perth.example', () => new Response(''));
-  expect((await due()).taken).toEqual([]);
-  await world.clock.sleep(HOUR);
+  expect(await due()).toEqual({ taken: [], errors: [{ siteUid: null, message }] });
+  // As after waking, when the network takes a moment.
+  for (const host of ['perth.example', 'www.googleapis.com'])
+    world.internet.host(host, () => new Response(''));
+  await world.clock.sleep(HOUR / 60);
   expect((await due()).taken).toEqual([perth]);
 });
 

@@ -32,6 +32,11 @@ export class Scheduler {
     this.#takeBackLook();
   }
 
+  /** Has the next look be followed by a pass, however short ago the last one was. */
+  hurry(): void {
+    this.#lastPass = Number.NEGATIVE_INFINITY;
+  }
+
   /** Has what is due done now, by a job. Asked again before its end, that job is answered. */
   runDue(actor: string): StartedJob<DueRunResult> {
     this.#startDueJobs();

@@ -1,3 +1,4 @@
+import { get } from '#engine/storage/query.ts';
 import { getLatestNetworkProbe, recordNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -24,6 +25,17 @@ export function offline(): AppError {
 
 export function isOffline(error: unknown): boolean {
   return error instanceof AppError && error.details.reason === OFFLINE;
+}
+
+/** For so long an answer from any site shows that this computer is online. Rounds of checks come every five minutes. */
+const ANSWERED_LATELY_MS = 10 * 60_000;
+
+/** Whether there is any use in asking the internet for something: just after waking, a computer may still be offline. */
+export async function isConnected(service: ServiceContext, signal: AbortSignal): Promise<boolean> {
+  const { stores, clock } = service;
+  const since = isoUtcNow(new Date(clock.now().getTime() - ANSWERED_LATELY_MS));
+  const answered = `SELECT 1 FROM site_checks WHERE checked_at > :since AND outcome IN ('ok', 'http_status') LIMIT 1`;
+  return get(stores.workspace.db, answered, { since }) !== null || isOnline(service, signal);
 }
 
 /** Whether this computer itself reaches the internet. To be asked when a site doesn't answer. */

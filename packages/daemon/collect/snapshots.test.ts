@@ -7,6 +7,7 @@ import { siteIn } from '#test/support/workspace-store.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { nextRound, watchingWorld } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
 const HOUR = 3_600_000;
@@ -103,6 +104,16 @@ test('every site has its snapshot in its own morning, and a computer that was of
     world.internet.host(host, () => new Response(''));
   await world.clock.sleep(HOUR / 60);
   expect((await due()).taken).toEqual([perth]);
+});
+
+test('a new site is called well once there are figures, or none to wait for', async () => {
+  const world = await watchingWorld();
+  const siteUid = site(world, 'north', { gsc_property: PROPERTY });
+  await nextRound(world);
+  const health = async () => (await world.call('sites.health')).sites[0];
+  expect(await health()).toMatchObject({ state: 'unknown', reason: 'Nothing has been collected yet.' });
+  await world.call('sites.update', { siteUid, gscProperty: null });
+  expect(await health()).toMatchObject({ state: 'ok' });
 });
 
 test("what Google's services have to say stands in the site's health", async () => {

@@ -52,7 +52,10 @@ export async function siteHealth(
   };
 }
 
-/** The worst that was found. What isn't known yet only counts when it is whether the site answers at all. */
+/** What has to be known before a site can be called well. A source that isn't linked is off, and not unknown. */
+const NEEDED: readonly SiteHealth['checks'][number]['key'][] = ['answering', 'search_console', 'ga4'];
+
+/** The worst that was found. */
 function verdict({
   checks,
   problems,
@@ -63,8 +66,8 @@ function verdict({
   }
   const [problem] = problems;
   if (problem) return { state: 'attention', reason: `${problem.title}.` };
-  const [answers] = checks;
-  return answers?.state === 'unknown'
-    ? { state: 'unknown', reason: answers.detail }
+  const unknown = checks.find(({ key, state }) => state === 'unknown' && NEEDED.includes(key));
+  return unknown
+    ? { state: 'unknown', reason: unknown.detail }
     : { state: 'ok', reason: 'The site answers, and nothing has stopped or failed.' };
 }

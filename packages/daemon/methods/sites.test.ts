@@ -117,6 +117,8 @@ test('a value that would break the reports of a site is refused', async () => {
     const refusal = { code: 'invalid_input', message: expect.stringMatching(message) };
     await expect(call('sites.update', { siteUid, ...change })).rejects.toMatchObject(refusal);
   }
+  const staging = await call('sites.update', { siteUid, url: 'https://me:secret@acme.example/new' });
+  expect(staging.site.url).toBe('https://acme.example/new');
   // A blank pattern would match every search.
   expect(
     (await call('sites.update', { siteUid, brandExcludeRegex: ' ' })).site.brand_exclude_regex,

@@ -8,14 +8,18 @@ export function hostIn(address: string): string {
   throw notAnAddress(address, 'domain');
 }
 
-/** A web address as it was typed, with a scheme. */
+/** A web address as it was typed, with a scheme and without a login: it is shown everywhere, and no request sends one. */
 export function webAddress(typed: string): string {
   const address = typed.trim();
   const complete = address.includes('://') ? address : `https://${address}`;
   // A second scheme would be read as the host.
   const hasTwoSchemes = /^\w+:\/\/[^/]*:\/\//.test(complete);
-  if (/^https?:$/.test(URL.parse(complete)?.protocol ?? '') && !hasTwoSchemes) return complete;
-  throw notAnAddress(typed, 'url');
+  const url = URL.parse(complete);
+  if (!url || !/^https?:$/.test(url.protocol) || hasTwoSchemes) throw notAnAddress(typed, 'url');
+  if (url.username === '' && url.password === '') return complete;
+  url.username = '';
+  url.password = '';
+  return url.href;
 }
 
 function notAnAddress(typed: string, field: string): AppError {

@@ -120,5 +120,7 @@ function removeOldBuilds(dist: string): void {
     .filter((item) => item.isDirectory())
     .map(({ name }) => join(dist, name))
     .sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs);
-  for (const folder of builds.slice(BUILDS_KEPT)) rmSync(folder, { recursive: true, force: true });
+  const compiledForScripts = join(root, 'dist', 'compiled');
+  for (const folder of [compiledForScripts, ...builds.slice(BUILDS_KEPT)])
+    rmSync(folder, { recursive: true, force: true });
 }

@@ -48,9 +48,11 @@ export class SetClock implements Clock {
     await this.advance(0);
   }
 
-  /** Shows another time, earlier or later. Nothing comes due by it. */
+  /** Shows another time, earlier or later. Timers know nothing of it, so that nothing comes due by it. */
   set(time: string | Date): void {
+    const before = this.#now;
     this.#now = new SystemDate(time).getTime();
+    for (const timer of this.#timers) timer.at += this.#now - before;
   }
 
   #next(end: number): Timer | undefined {

@@ -4,6 +4,7 @@ import { collectFigures } from '../collect/collect-figures.ts';
 import { dailySnapshots } from '../collect/daily-snapshots.ts';
 import { resumeHistories } from '../collect/search-console/resume-histories.ts';
 import { forgetOldReceipts } from '../server/forget-old-receipts.ts';
+import { clockSetBack } from '../site-checks/clock-set-back.ts';
 import { forgetOldChecks } from '../site-checks/forget-old-checks.ts';
 import { catchUpWithSettings } from '../sites/follow-settings.ts';
 import type { DueTask } from './due-task.ts';
@@ -14,6 +15,7 @@ export const dueTasks: readonly DueTask[] = [
   // The round that follows sends the digest.
   morningDigest,
   alertRounds,
+  clockSetBack,
   forgetOldJobs,
   forgetOldChecks,
   forgetOldReceipts,

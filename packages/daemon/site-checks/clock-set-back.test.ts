@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { addSite, alertKinds, MINUTE, nextRound, SOON } from '#test/world/watching-world.ts';
+import { startWorld } from '#test/world/world.ts';
+
+test('what a clock that was ahead has left behind is not the latest for long', async () => {
+  const world = await startWorld();
+  const { clock, internet, call, service } = world;
+  let status = 503;
+  internet.host('shop.example', () => new Response('', { status }));
+  await addSite(world, 'shop');
+  const idle = () => expect.poll(() => service.context.jobs.active(), SOON).toEqual([]);
+  const rounds = async (count: number) => {
+    for (let round = 0; round < count; round += 1) {
+      await nextRound(world);
+      await idle();
+    }
+  };
+  const now = clock.now();
+  clock.set('2027-06-01T09:00:00Z');
+  await rounds(3);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+
+  clock.set(now);
+  status = 200;
+  await rounds(2);
+  expect(await alertKinds(world)).toEqual([]);
+  await clock.advance(60 * MINUTE);
+  await idle();
+  await rounds(3);
+  expect(await call('sites.health')).toMatchObject({ sites: [{ state: 'ok' }] });
+  // Not one in each pass.
+  expect((await call('runs.list')).runs).toHaveLength(2);
+});

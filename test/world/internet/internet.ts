@@ -120,7 +120,9 @@ export class Internet {
     this.asked.push(request.clone());
     const response = await this.#hosts.get(url.hostname)!.answer(request);
     if (response.type === 'error') throw new Error('The connection breaks off.');
-    outgoing.writeHead(response.status, [...response.headers].flat());
+    // Node.js would tell the system's time.
+    const date = response.headers.has('date') ? [] : ['date', new Date().toUTCString()];
+    outgoing.writeHead(response.status, [...date, ...[...response.headers].flat()]);
     if (response.body) await pipeline(response.body, outgoing);
     else outgoing.end();
   }

@@ -83,6 +83,7 @@ test.each<[problem: string, refusal: Response, code: string, resumeAfter?: strin
   ['page_failed', refusals.pageFailed(), 'provider_unavailable'],
   ['trouble', refusals.unavailable(), 'provider_unavailable'],
   ['trouble', refusals.badGateway(), 'provider_unavailable'],
+  ['wrong_clock', Response.json({}, { headers: { date: 'Sat, 05 Dec 2026 22:00:00 GMT' } }), 'conflict'],
   [
     'quota',
     Response.json({ error: { code: 403, message: 'Daily quota exceeded' } }, { status: 403 }),

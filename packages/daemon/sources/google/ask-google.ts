@@ -24,6 +24,8 @@ export interface GoogleRequest<Form extends z.ZodType> {
 
 /** Search Console answers with up to 25,000 rows at once. */
 const MAX_BYTES = 50_000_000;
+/** By a clock that is wrong by more, days that are yet to come would count as days without visitors. */
+const CLOCK_MAY_BE_OFF_MS = 86_400_000;
 
 /**
  * Reads something from one of Google's services, in the name of the connected account. Whatever Google refuses is
@@ -50,7 +52,10 @@ export async function askGoogleUnread(
   const send = (access: Record<string, string>) => sendRequest(service, google, request, access);
   const answer =
     google.access === 'account' ? await withToken(service, send) : await withKey(service, google, send);
-  if (answer.status !== 200) throw sortRefusal(answer, google, service.clock.now());
+  const now = service.clock.now();
+  if (answer.status !== 200) throw sortRefusal(answer, google, now);
+  const timeThere = Date.parse(answer.headers.get('date') ?? '');
+  if (Math.abs(timeThere - now.getTime()) > CLOCK_MAY_BE_OFF_MS) throw googleError('wrong_clock');
   return answer.body;
 }
 

@@ -95,7 +95,7 @@ const PROBLEMS = {
   },
   wrong_clock: {
     code: 'conflict',
-    message: 'Google refuses the sign-in because the clock of this computer is wrong.',
+    message: 'The clock of this computer is wrong, and Google goes by the time.',
     next: "Set the computer's date and time, then try again.",
   },
   blocked_by_administrator: {

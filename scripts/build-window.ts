@@ -1,5 +1,5 @@
 // Builds the files of the window when its sources have changed.
-import { globSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 const root = dirname(import.meta.dirname);
@@ -9,12 +9,16 @@ const SOURCES = ['src/renderer', 'src/shared', 'packages/shared', 'vite.config.t
 /** The folder of the built files, whose page is index.html. */
 export async function buildWindow(): Promise<string> {
   const page = statSync(join(folder, 'index.html'), { throwIfNoEntry: false });
-  // Folders count too: removing a file changes nothing else.
-  const changed = SOURCES.flatMap((source) => [source, ...globSync(`${source}/**`, { cwd: root })]).some(
-    (path) => !page || statSync(join(root, path)).mtimeMs >= page.mtimeMs,
-  );
+  const changed = !page || SOURCES.some((source) => hasChanged(join(root, source), page.mtimeMs));
   if (changed) await bundle();
   return folder;
+}
+
+/** Folders count too: removing a file changes nothing else. */
+function hasChanged(path: string, since: number): boolean {
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (!stats || stats.mtimeMs >= since) return true;
+  return stats.isDirectory() && readdirSync(path).some((name) => hasChanged(join(path, name), since));
 }
 
 async function bundle(): Promise<void> {

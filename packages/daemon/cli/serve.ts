@@ -7,11 +7,14 @@ import { LogFile } from '../log/log-file.ts';
 import { type RunningService, type ServiceOptions, startService } from '../service.ts';
 import { LAUNCHERS, type LaunchedBy } from '../service-context.ts';
 import { command, UsageError, wholeNumber } from './command.ts';
+import { giveBackMemory } from './give-back-memory.ts';
 import { targetOf, workspaceOptions } from './workspace-options.ts';
 
 /** How long to wait for a service that is just ending. Its jobs and last answers take up to 15 seconds. */
 const HANDOVER_MS = 20_000;
 const IMPATIENT_AFTER_MS = 1000;
+/** By then the window has asked for its first screens. */
+const STARTED_AFTER_MS = 15_000;
 
 export default command({
   options: {
@@ -40,6 +43,7 @@ export default command({
     log.info(`${PRODUCT_NAME} ${version} serves ${target.dataDir} (process ${pid}).`);
     if (!launchedBy) console.log('Press Ctrl+C to stop it.');
     void stopped.then(service.stop);
+    setTimeout(giveBackMemory, STARTED_AFTER_MS).unref();
     await service.ended;
     log.info('The service has stopped.');
     // Everything is closed and saved. Whatever still runs has nobody left to serve.

@@ -6,6 +6,8 @@ import type { StoreTaskName, StoreTasks, TaskInput, TaskOutput } from './store-t
 import type { WorkerMessage, WorkerRequest, WorkerSetup } from './store-worker.ts';
 
 const READERS = 2;
+/** A thread takes 20 MB, and a twentieth of a second to start again. */
+const LONGEST_REST_MS = 20_000;
 
 /**
  * Runs long reads and writes in threads with store handles of their own, so that the service goes on answering.
@@ -56,6 +58,7 @@ class StoreThread {
   readonly #events: EventHub;
   readonly #tasks = new Map<number, PromiseWithResolvers<unknown>>();
   #worker: Worker | null = null;
+  #restTimer: NodeJS.Timeout | undefined;
   #lastId = 0;
 
   constructor(setup: WorkerSetup, events: EventHub) {
@@ -91,7 +94,11 @@ class StoreThread {
     });
     worker.on('message', (message: WorkerMessage) => this.#hear(message));
     worker.on('error', (error) => this.#fail(error));
-    worker.on('exit', () => this.#fail(new AppError('internal', 'The work on the databases was cut short.')));
+    worker.on('exit', () => {
+      // One that was let go has nothing under way, and another may have taken its place.
+      if (this.#worker !== worker) return;
+      this.#fail(new AppError('internal', 'The work on the databases was cut short.'));
+    });
     return worker;
   }
 
@@ -102,10 +109,21 @@ class StoreThread {
     }
     const answer = this.#tasks.get(message.id);
     this.#tasks.delete(message.id);
-    // An idle thread must not keep the process alive.
-    if (this.#tasks.size === 0) this.#worker?.unref();
+    if (this.#tasks.size === 0) this.#rest();
     if (message.type === 'done') answer?.resolve(message.output);
     else answer?.reject(AppError.fromBody(message.error));
+  }
+
+  /** An idle thread must not keep the process alive, nor its memory for long. */
+  #rest(): void {
+    this.#worker?.unref();
+    clearTimeout(this.#restTimer);
+    this.#restTimer = setTimeout(() => {
+      const worker = this.#worker;
+      if (this.#tasks.size > 0) return;
+      this.#worker = null;
+      void worker?.terminate();
+    }, LONGEST_REST_MS).unref();
   }
 
   #fail(error: unknown): void {

@@ -5,17 +5,17 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
 
-const CHECKS_KEPT_DAYS = 8;
-const FETCHES_KEPT_DAYS = 90;
+/** Of fetches the latest are kept in any case. Some sites answer with a whole page where their robots.txt would be. */
+const DAYS_KEPT = 8;
 
 export const forgetOldChecks: DueTask = {
   name: 'forget_old_checks',
   isDue: dailyFrom(3),
   async run({ service: { stores, clock } }) {
-    const daysAgo = (days: number) => isoUtcNow(new Date(clock.now().getTime() - days * 86_400_000));
-    forgetSiteChecks(stores.workspace, daysAgo(CHECKS_KEPT_DAYS));
-    forgetNetworkProbes(stores.workspace, daysAgo(CHECKS_KEPT_DAYS));
-    forgetSiteFetches(stores.workspace, daysAgo(FETCHES_KEPT_DAYS));
+    const before = isoUtcNow(new Date(clock.now().getTime() - DAYS_KEPT * 86_400_000));
+    forgetSiteChecks(stores.workspace, before);
+    forgetNetworkProbes(stores.workspace, before);
+    forgetSiteFetches(stores.workspace, before);
     return {};
   },
 };

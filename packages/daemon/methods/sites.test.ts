@@ -104,6 +104,7 @@ test('a value that would break the reports of a site is refused', async () => {
   const { site } = await call('sites.create', acme);
   const { site_uid: siteUid } = site;
   const refused: [Partial<DaemonInput<'sites.update'>>, RegExp][] = [
+    [{ name: ' ' }, /needs a name/],
     [{ timeZone: 'Australia/Nowhere' }, /^"Australia\/Nowhere" is not a time zone this computer knows/],
     [{ brandExcludeRegex: '(acme' }, /can't be read/],
     [{ brandExcludeRegex: '^(a+)+$' }, /takes too long/],

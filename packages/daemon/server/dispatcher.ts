@@ -3,6 +3,7 @@ import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/method-flags.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type Outcome, recordCall } from '../activity/record-call.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { actorOf, type Caller } from './caller.ts';
@@ -44,9 +45,7 @@ export class Dispatcher {
     } catch (error) {
       record({ error });
       // The caller gets plain words, which say too little to find a fault by.
-      if (!(error instanceof AppError) || error.code === 'internal') {
-        this.#service.log.error(`${method} failed.`, error);
-      }
+      if (toPlainAppError(error).code === 'internal') this.#service.log.error(`${method} failed.`, error);
       throw error;
     }
   }

@@ -2,6 +2,7 @@ import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.
 import { getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import { forgetFaults } from '../collect/faulty-settings.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -20,7 +21,7 @@ export function createSite(service: ServiceContext, input: DaemonInput<'sites.cr
   const site = upsertSite(workspace, {
     ...storedSettings(settings, null),
     slug,
-    name,
+    name: givenName(name),
     domain,
     url: webAddress(url || domain),
   });
@@ -39,7 +40,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     ...storedSettings(settings, site),
     site_uid: siteUid,
     slug: slug ?? site.slug,
-    name: name ?? site.name,
+    name: name === undefined ? site.name : givenName(name),
     domain: domain === undefined ? site.domain : hostIn(domain),
     url: url === undefined ? site.url : webAddress(url),
     gsc_property: property && spelledAsKept(service.stores.gsc, siteUid, property),
@@ -49,4 +50,10 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
   forgetFaults(workspace, site, updated);
   followSettings(service, updated);
   return updated;
+}
+
+function givenName(typed: string): string {
+  const name = typed.trim();
+  if (name === '') throw new AppError('invalid_input', 'A site needs a name.', { field: 'name' });
+  return name;
 }

@@ -109,6 +109,12 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has a sitemap.'],
   ],
   [
+    'a page that closes none of its elements',
+    () => html('<div>'.repeat(400_000)),
+    {},
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+  ],
+  [
     'a page and a sitemap packed to burst',
     () => new Response(gzipSync(Buffer.alloc(50_000_000)), { headers: { 'content-encoding': 'gzip' } }),
     { '/sitemap.xml': () => new Response(gzipSync(Buffer.alloc(50_000_000, '<urlset>'))) },

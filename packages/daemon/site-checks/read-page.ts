@@ -8,12 +8,22 @@ export interface Page {
   icons: string[];
 }
 
+/**
+ * Takes every element for an empty one, as what is inside what doesn't matter here. Of a page that closes none of its
+ * elements, the list of those that are open would take minutes.
+ */
+class FlatParser extends Parser {
+  protected override isVoidElement(): boolean {
+    return true;
+  }
+}
+
 /** Reads the HTML of a page that came from an address. */
 export function readPage(html: string, address: string): Page {
   const robots: Page['robots'] = [];
   const icons = { browser: [] as string[], touch: [] as string[] };
   let base = address;
-  const parser = new Parser({
+  const parser = new FlatParser({
     onopentag(tag, { name, content, rel, href, type }) {
       if (tag === 'meta' && name && content) robots.push({ agent: name.trim().toLowerCase(), content });
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;

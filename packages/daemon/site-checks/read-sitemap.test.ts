@@ -17,6 +17,7 @@ test.each<[what: string, body: string | Buffer, sitemap: Sitemap | null]>([
   ['a feed', '<rss><channel><item/><item/></channel></rss>', { pages: 2 }],
   ['a list', 'https://a.example/\r\nhttps://a.example/b\r\n', { pages: 2 }],
   ['what breaks off', '<urlset><url></url><url>', null],
+  ['what goes deeper and deeper', `<urlset>${'<a>'.repeat(1_000_000)}`, null],
   ['a page', '<!doctype html><html><body>Not found</body></html>', null],
   ['a text', 'Not found', null],
   ['nothing', '', null],

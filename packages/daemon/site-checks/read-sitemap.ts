@@ -15,6 +15,8 @@ const ENTRY_OF = new Map([
 ]);
 
 const CHUNK = 256 * 1024;
+/** No sitemap goes anywhere near as deep, and the deeper a file goes the longer each of its elements takes. */
+const DEEPEST = 100;
 
 /** Reads a sitemap in any form that search engines take. Null when it is none, or broken. */
 export async function readSitemap(body: Buffer, maxBytes: number): Promise<Sitemap | null> {
@@ -43,6 +45,7 @@ async function readXml(body: Buffer): Promise<Sitemap | null> {
         const name = tag.slice(tag.indexOf(':') + 1);
         root ||= name;
         open.push(name);
+        if (open.length > DEEPEST) parser.pause();
         if (name === ENTRY_OF.get(root)) pages += 1;
         if (isInAddress()) addresses.push('');
       },
@@ -58,6 +61,7 @@ async function readXml(body: Buffer): Promise<Sitemap | null> {
   const decoder = new TextDecoder();
   for (let at = 0; at < body.length; at += CHUNK) {
     parser.write(decoder.decode(body.subarray(at, at + CHUNK), { stream: true }));
+    if (open.length > DEEPEST) return null;
     // The service goes on answering while it reads.
     await turn();
   }

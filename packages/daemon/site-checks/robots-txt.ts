@@ -12,7 +12,10 @@ interface RobotsGroup {
 
 interface RobotsRule {
   allows: boolean;
+  /** As it stands in the file. */
   path: string;
+  /** The same as paths are compared with it. */
+  pattern: string;
 }
 
 export interface RobotsVerdict {
@@ -39,7 +42,7 @@ export function parseRobotsTxt(text: string): RobotsTxt {
       }
       group.agents.push(agentIn(content));
     } else if (field === 'allow' || field === 'disallow') {
-      group?.rules.push({ allows: field === 'allow', path: content });
+      group?.rules.push({ allows: field === 'allow', path: content, pattern: sameSpelling(content) });
     } else if (field === 'sitemap' && content !== '') {
       robots.sitemaps.push(content);
     }
@@ -54,7 +57,7 @@ export function robotsVerdict({ groups }: RobotsTxt, agent: string, path: string
   const wanted = sameSpelling(path);
   const decisive = applying
     .flatMap(({ rules }) => rules)
-    .filter((rule) => rule.path !== '' && matches(sameSpelling(rule.path), wanted))
+    .filter(({ pattern }) => pattern !== '' && matches(pattern, wanted))
     .reduce<RobotsRule | null>((best, rule) => (best && !outweighs(rule, best) ? best : rule), null);
   if (!decisive) return { isAllowed: true, rule: null };
   const { allows, path: rulePath } = decisive;
@@ -67,7 +70,7 @@ function agentIn(text: string): string {
 }
 
 function outweighs(rule: RobotsRule, other: RobotsRule): boolean {
-  const longer = sameSpelling(rule.path).length - sameSpelling(other.path).length;
+  const longer = rule.pattern.length - other.pattern.length;
   return longer > 0 || (longer === 0 && rule.allows && !other.allows);
 }
 

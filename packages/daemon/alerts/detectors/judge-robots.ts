@@ -16,6 +16,8 @@ import {
 
 const SEARCH_ENGINES = ['Googlebot', 'Bingbot'];
 const MOST_NAMED = 20;
+/** Of the exceptions in a file. Trying all of some files would keep the service busy for minutes. */
+const MOST_TRIED = 20;
 
 /** Compares a site's robots.txt with the version that the owner knows, and with what search engines need. */
 export function judgeRobots(
@@ -96,6 +98,7 @@ function isShutOut(robots: RobotsTxt, engine: string): boolean {
   const exceptions = robots.groups
     .flatMap(({ rules }) => rules)
     .filter(({ allows, path }) => allows && path !== '')
+    .slice(0, MOST_TRIED)
     .map(({ path }) => path.replace(/[*$].*/, ''));
   return ['/', '/any-page', ...exceptions].every((path) => !robotsVerdict(robots, engine, path).isAllowed);
 }

@@ -57,3 +57,8 @@ export function StandingPanel({
     </section>
   );
 }
+
+/** Keeps a panel's line free until it has something to say, so that the entries below stay where they are. */
+export function StandingPlace() {
+  return <div className={`${styles.panel} ${styles.line}`} />;
+}

@@ -7,7 +7,7 @@ import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Pager } from '../../../components/pieces/pager.tsx';
 import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
-import { StandingPanel } from '../standing-panel.tsx';
+import { StandingPanel, StandingPlace } from '../standing-panel.tsx';
 import { AlertSection } from './alert-section.tsx';
 import { briefingText } from './briefing-text.ts';
 import { dateLabel } from './briefing-words.ts';
@@ -45,7 +45,8 @@ export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanel
   const briefing = readBriefing({ siteUid, entries, digest: digest.data, page });
   const { sites, isPaged, alerts, headline, reviewFirst } = briefing;
   const isAnswered = [digest, daily].some(({ data, error }) => data !== undefined || error !== undefined);
-  if (siteUid === '' || !isAnswered) return null;
+  if (siteUid === '') return null;
+  if (!isAnswered) return <StandingPlace />;
 
   const since = digest.data && (plainAge(digest.data.since) ?? digest.data.since);
   return (

@@ -119,6 +119,7 @@ test('a service that turns us away is not one that is away', async () => {
 
   silent.stop();
   const away = { name: 'DaemonUnavailableError', details: { reason: 'daemon_unavailable' } };
+  await expect(client({ dataDir: import.meta.filename }).ping()).rejects.toMatchObject(away);
   await expect(client(silent).ping()).rejects.toMatchObject(away);
   await expect(client({ dataDir: join(silent.dataDir, 'none') }).ping()).rejects.toMatchObject(away);
 });

@@ -42,6 +42,8 @@ interface PendingCall {
   reject: (error: AppError) => void;
 }
 
+/** The last one when a file stands in the data directory's place, which the service says better. */
+const NOBODY_THERE: ReadonlySet<unknown> = new Set(['ENOENT', 'ECONNREFUSED', 'ENOTDIR']);
 const CONNECT_TIMEOUT_MS = 5000;
 const CALL_TIMEOUT_MS = 60_000;
 /**
@@ -179,8 +181,7 @@ export class DaemonClient {
     } catch (error) {
       connection?.destroy();
       if (signal.aborted) throw closed();
-      const { code } = error as NodeJS.ErrnoException;
-      throw code === 'ENOENT' || code === 'ECONNREFUSED' ? new DaemonUnavailableError() : error;
+      throw NOBODY_THERE.has((error as NodeJS.ErrnoException).code) ? new DaemonUnavailableError() : error;
     }
   }
 

@@ -1,5 +1,4 @@
-import type { Actor } from '#engine/storage/control/agent-profiles.ts';
-import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import type { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
 
 /** Who asks: the owner, who comes over the socket, or a coding agent with a token of its own. */
 export type Caller = typeof OWNER_CALLER | AgentCaller;
@@ -18,8 +17,4 @@ export interface AgentCaller {
 /** The name that records and receipts keep of a caller. */
 export function actorOf(caller: Caller): string {
   return caller.role === 'owner' ? 'owner' : `agent:${caller.profileId}`;
-}
-
-export function callerOf({ kind, actorId, name, grants }: Actor): Caller {
-  return kind === 'owner' ? OWNER_CALLER : { role: 'profile', profileId: actorId, name, grants };
 }

@@ -26,7 +26,7 @@ const aliases = Object.entries(packageJson.imports).map(
 );
 const files = globSync(['packages/**/*.{ts,tsx}', 'src/**/*.{ts,tsx}'], { cwd: root });
 const imports = new Map(files.map((file) => [file, importsOf(file)]));
-const problems = [...floorProblems(), ...windowProblems()];
+const problems = [...floorProblems(), ...windowProblems(), ...circleProblems()];
 
 for (const problem of problems) console.error(problem);
 process.exit(problems.length === 0 ? 0 : 1);
@@ -89,5 +89,39 @@ function windowProblems(): string[] {
       queue.push(path);
     }
   }
+  return found;
+}
+
+/** Each folder of the service can be read without the others: none needs, by whatever way, one that needs it. */
+function circleProblems(): string[] {
+  const daemon = join('packages', 'daemon') + sep;
+  const roomOf = (path: string) => path.slice(daemon.length).split(sep)[0]!;
+  // By room, the rooms that it needs, each with an import that shows it.
+  const needs = new Map<string, Map<string, string>>();
+  for (const file of files) {
+    if (!file.startsWith(daemon) || isTest(file)) continue;
+    const room = roomOf(file);
+    const needed = needs.getOrInsertComputed(room, () => new Map());
+    for (const specifier of imports.get(file)!) {
+      const path = specifier.startsWith('type:') ? null : target(file, specifier);
+      if (path?.startsWith(daemon) && roomOf(path) !== room)
+        needed.set(roomOf(path), `${file} imports ${path}`);
+    }
+  }
+
+  const found: string[] = [];
+  const done = new Set<string>();
+  const visit = (room: string, way: string[]) => {
+    if (way.includes(room)) {
+      const circle = [...way.slice(way.indexOf(room)), room];
+      const steps = circle.slice(1).map((to, at) => `\n  ${needs.get(circle[at]!)!.get(to)}`);
+      found.push(`Folders of the service need each other: ${circle.join(' > ')}${steps.join('')}`);
+      return;
+    }
+    if (done.has(room)) return;
+    for (const next of needs.get(room)?.keys() ?? []) visit(next, [...way, room]);
+    done.add(room);
+  };
+  for (const room of needs.keys()) visit(room, []);
   return found;
 }

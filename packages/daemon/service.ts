@@ -10,9 +10,11 @@ import { GoogleAccess } from './auth/google-access.ts';
 import { GoogleSignIn } from './auth/google-sign-in.ts';
 import { type Clock, systemClock } from './clock.ts';
 import { closedWhole } from './closed-whole.ts';
+import { dueTasks } from './due-tasks.ts';
 import { EventHub } from './events/event-hub.ts';
+import { jobKinds } from './job-kinds.ts';
 import type { DueTask } from './jobs/due-task.ts';
-import type { JobTable } from './jobs/job-kinds.ts';
+import type { JobTable } from './jobs/job.ts';
 import { JobRunner } from './jobs/job-runner.ts';
 import { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
@@ -88,8 +90,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     notifier,
     storeWork,
     log,
-    jobs: new JobRunner(() => context, options.jobKinds),
-    scheduler: new Scheduler(() => context, options.dueTasks),
+    jobs: new JobRunner(() => context, options.jobKinds ?? jobKinds),
+    scheduler: new Scheduler(() => context, options.dueTasks ?? dueTasks),
     runtime: {
       version: packageJson.version,
       pid: process.pid,

@@ -1,5 +1,5 @@
-import type { JobFunction, JobKind } from '#daemon/jobs/job.ts';
-import { type JobTable, jobKinds } from '#daemon/jobs/job-kinds.ts';
+import { jobKinds } from '#daemon/job-kinds.ts';
+import type { JobFunction, JobKind, JobTable } from '#daemon/jobs/job.ts';
 
 /** The service's kinds of jobs, some of them doing what a test wants. */
 export function jobTable(functions: Partial<Record<JobKind, JobFunction>>): JobTable {

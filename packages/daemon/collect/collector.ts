@@ -2,7 +2,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type JobHelpers, JobPause } from '../jobs/job.ts';
-import { keepFault } from './faulty-settings.ts';
+import { keepFault } from '../sites/faulty-settings.ts';
 import { keepSourceResult } from './source-result.ts';
 
 /** An outside service that has figures of a site. */

@@ -7,9 +7,9 @@ import {
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../server/caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
+import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { required } from './required.ts';
 
 /**
  * Records a decision, or changes the one recorded before under the same category and title. The owner's decisions bind

@@ -8,10 +8,10 @@ import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../server/caller.ts';
+import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { assertMaySay, FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
-import { required } from './required.ts';
 
 /** Saves a fact in place of the one with its key. Only the owner may replace a fact from a more trusted source. */
 export function saveFact(

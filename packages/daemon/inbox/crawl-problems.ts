@@ -5,9 +5,9 @@ import { cutText } from '#shared/cut-text.ts';
 import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
+import type { Condition } from '../conditions/condition.ts';
+import { placeOf } from '../conditions/place-of.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
-import type { Condition } from './condition.ts';
-import { placeOf } from './place-of.ts';
 import { untilWritten } from './until-written.ts';
 
 type Finding = Pick<CrawlFindingRow, 'page_url' | 'severity' | 'title' | 'detail'>;

@@ -3,15 +3,15 @@ import type { InboxCounts } from '#shared/daemon-registry/outputs/inbox.ts';
 import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
 import { authStatus } from '../auth/auth-status.ts';
+import type { Condition } from '../conditions/condition.ts';
+import { type Decision, decisionOn, listDecisions } from '../conditions/decisions.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
 import type { ServiceContext } from '../service-context.ts';
-import type { Condition } from './condition.ts';
 import { jobConditions, runsOfJobs } from './conditions/job-conditions.ts';
 import { groupedProposals } from './conditions/proposal-conditions.ts';
 import { questionConditions } from './conditions/question-conditions.ts';
 import { signInConditions } from './conditions/sign-in-conditions.ts';
 import { spendConditions } from './conditions/spend-conditions.ts';
-import { type Decision, decisionOn, listDecisions } from './decisions.ts';
 import { byUrgency } from './urgency.ts';
 
 /** A condition with what the owner has decided about it. */

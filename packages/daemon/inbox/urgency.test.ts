@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TriageKind } from '#shared/triage-kinds.ts';
-import { condition } from './condition.ts';
+import { condition } from '../conditions/condition.ts';
 import { byUrgency } from './urgency.ts';
 
 test('of one priority, lost visitors come first, then stopped data, what is due, and what could be won', () => {

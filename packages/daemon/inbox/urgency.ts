@@ -1,7 +1,7 @@
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS, type TriageKind } from '#shared/triage-kinds.ts';
-import type { Condition } from './condition.ts';
+import type { Condition } from '../conditions/condition.ts';
 
 /** What costs a site visitors by the hour. */
 const LOSING_VISITORS: readonly TriageKind[] = [

@@ -6,10 +6,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
+import type { JobPayload, JobResult } from '../job-kinds.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { attemptJob } from './attempt-job.ts';
-import type { JobKind } from './job.ts';
-import { type JobPayload, type JobResult, type JobTable, jobKinds } from './job-kinds.ts';
+import type { JobKind, JobTable } from './job.ts';
 import { type JobFilter, jobPage, MOST_JOBS } from './job-page.ts';
 import {
   claimJob,
@@ -72,7 +72,7 @@ export class JobRunner {
   #endSignsOfLife = () => {};
 
   /** The runner is itself part of the context, which it therefore asks for once it is needed. */
-  constructor(context: () => ServiceContext, kinds: JobTable = jobKinds) {
+  constructor(context: () => ServiceContext, kinds: JobTable) {
     this.#context = context;
     this.#kinds = kinds;
   }

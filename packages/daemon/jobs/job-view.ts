@@ -1,6 +1,6 @@
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
-import type { JobRules } from './job-kinds.ts';
+import type { JobRules } from './job.ts';
 import type { JobRow, StoredProgress } from './job-rows.ts';
 
 /** A stored job as callers see it. While it runs, its progress is ahead of what is stored. */

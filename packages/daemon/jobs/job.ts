@@ -53,3 +53,18 @@ export class JobPause extends AppError {
     this.resumeAfter = resumeAfter;
   }
 }
+
+export interface JobRules {
+  /** It spends money with a paid data provider. */
+  readonly paid: boolean;
+  /** Cut short by the service's end, it goes on by itself when the service runs again. */
+  readonly resumable: boolean;
+  /** What a person can do about one that was cut short. */
+  readonly ifInterrupted: string;
+  /** Why nobody can cancel it; most can be cancelled. */
+  readonly notCancellable?: string;
+  /** Without one, this kind can't be started. */
+  readonly run?: JobFunction;
+}
+
+export type JobTable = Readonly<Record<JobKind, JobRules>>;

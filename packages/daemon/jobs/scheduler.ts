@@ -1,7 +1,6 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { type DueTask, isDue, keepAsDone } from './due-task.ts';
-import { dueTasks } from './due-tasks.ts';
 import type { StartedJob } from './job-runner.ts';
 import { PASS_INTERVAL_MS } from './schedules.ts';
 
@@ -16,7 +15,7 @@ export class Scheduler {
   #takeBackLook = () => {};
 
   /** The scheduler is itself part of the context, which it therefore asks for once it is needed. */
-  constructor(context: () => ServiceContext, tasks: readonly DueTask[] = dueTasks) {
+  constructor(context: () => ServiceContext, tasks: readonly DueTask[]) {
     this.#context = context;
     this.tasks = tasks;
   }

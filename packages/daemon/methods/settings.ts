@@ -1,6 +1,6 @@
 import type { Handlers } from '../server/handler.ts';
-import { appSettings, changeSpendCaps } from '../settings/app-settings.ts';
 import { saveSetting } from '../settings/workspace-settings.ts';
+import { appSettings, changeSpendCaps } from './app-settings.ts';
 
 export const settingsHandlers = {
   'settings.get': (_input, service) => appSettings(service),

@@ -1,7 +1,7 @@
 import { type LocalProofItemRow, upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { required } from '../facts/required.ts';
+import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { jobDay } from './job-date.ts';

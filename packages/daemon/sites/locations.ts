@@ -7,7 +7,7 @@ import {
 } from '#engine/storage/workspace/places.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { required } from '../facts/required.ts';
+import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
 import { requireSite } from './require-site.ts';

@@ -3,7 +3,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { searchScope } from '../collect/search-console/search-target.ts';
+import { searchScope } from './search-scope.ts';
 
 export interface SearchProperty extends PropertyScope {
   /** The latest day whose total is final, or null while there is none. */

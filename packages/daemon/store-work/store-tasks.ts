@@ -16,7 +16,7 @@ import {
   type FetchedDays,
   storeSearchDays,
 } from '../collect/search-console/store-search-days.ts';
-import type { Condition } from '../inbox/condition.ts';
+import type { Condition } from '../conditions/condition.ts';
 import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
 import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';

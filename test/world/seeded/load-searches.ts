@@ -1,5 +1,5 @@
-import { searchScope } from '#daemon/collect/search-console/search-target.ts';
 import { classifyQueries } from '#daemon/sites/classify-queries.ts';
+import { searchScope } from '#daemon/sites/search-scope.ts';
 import { getLatestFinalDate } from '#engine/storage/warehouse/coverage.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import type { MetricRow } from '#engine/storage/warehouse/partition-rules.ts';

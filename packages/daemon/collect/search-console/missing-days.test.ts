@@ -3,8 +3,8 @@ import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
+import { searchScope } from '../../sites/search-scope.ts';
 import { daysDue, startOfMonths } from './missing-days.ts';
-import { searchScope } from './search-target.ts';
 
 const SITE = 'site';
 const NOW = new Date('2026-12-08T01:00:00Z');

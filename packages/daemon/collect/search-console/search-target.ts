@@ -1,9 +1,9 @@
-import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { countryOf, searchScope } from '../../sites/search-scope.ts';
 
 /** What is collected for a site: its present property, and searches from its own country. */
 export interface SearchTarget {
@@ -12,12 +12,6 @@ export interface SearchTarget {
   sourceId: number;
   filterScope: string;
   country: string | undefined;
-}
-
-/** The scope that a site's totals and queries are collected at: "country:aus", or "unfiltered" without a country. */
-export function searchScope(site: Pick<SiteRow, 'country_code'>): string {
-  const country = countryOf(site);
-  return country ? `country:${country}` : UNFILTERED;
 }
 
 export function noProperty(): AppError {
@@ -47,10 +41,4 @@ export async function searchTarget(service: ServiceContext, site: SiteRow): Prom
 export function isWanted({ stores }: ServiceContext, target: SearchTarget): boolean {
   const site = getSite(stores.workspace, target.siteUid);
   return site?.gsc_property?.trim() === target.property && searchScope(site) === target.filterScope;
-}
-
-/** Three letters, as Google names countries. It would find no searches at all under any other name. */
-function countryOf({ country_code }: Pick<SiteRow, 'country_code'>): string | undefined {
-  const country = country_code?.trim().toLowerCase();
-  return country && /^[a-z]{3}$/.test(country) ? country : undefined;
 }

@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { searchScope } from './search-target.ts';
+import { searchScope } from '../../sites/search-scope.ts';
 
 /** Google finishes a day two to three days later, and from then on every look may find it. */
 const SOONEST_DAYS = 2;

@@ -4,11 +4,11 @@ import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
 import { jobKindLabel } from '#shared/job-kind-label.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import { ongoing } from '../../conditions/occurrence.ts';
 import type { JobKind } from '../../jobs/job.ts';
 import { isPaused } from '../../jobs/job-rows.ts';
 import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
-import { type Condition, condition } from '../condition.ts';
-import { ongoing } from '../occurrence.ts';
 import { runKey } from './run-conditions.ts';
 
 /** The jobs that keep a collection run for each site, which has the same to tell. */

@@ -4,8 +4,8 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
-import { type Condition, condition } from '../condition.ts';
-import { ongoing } from '../occurrence.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import { ongoing } from '../../conditions/occurrence.ts';
 
 interface ProposalRow {
   proposal_key: string;

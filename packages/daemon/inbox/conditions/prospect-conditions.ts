@@ -1,8 +1,8 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
-import { type Condition, condition } from '../condition.ts';
 
 /** The prospects that were to be decided on by now. */
 export function prospectConditions(sites: ReadonlyMap<string, SiteRow>, now: Date): Condition[] {

@@ -3,9 +3,9 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { questionKey } from '#shared/inbox/question-key.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { listOpenQuestions } from '../../work-orders/work-order-events.ts';
-import { type Condition, condition } from '../condition.ts';
 
 /** What agents have stopped over. */
 export function questionConditions(

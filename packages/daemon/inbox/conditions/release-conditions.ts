@@ -3,6 +3,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
 import {
   type ComparedRelease,
   completeCheckpoints,
@@ -10,7 +11,6 @@ import {
 } from '../../releases/compared-releases.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
-import { type Condition, condition } from '../condition.ts';
 
 /** For each release without a verdict, the longest comparison whose days are all there. */
 export function releaseConditions(

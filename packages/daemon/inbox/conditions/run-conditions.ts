@@ -8,10 +8,10 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
 import { reasonOf } from '../../collect/collector.ts';
 import { sourceResultsSince } from '../../collect/source-result.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import { ongoing } from '../../conditions/occurrence.ts';
 import { keyringRefusal } from '../../secrets/keyring-refusal.ts';
 import { googleError } from '../../sources/google/google-problems.ts';
-import { type Condition, condition } from '../condition.ts';
-import { ongoing } from '../occurrence.ts';
 
 type LatestRun = CollectionRunRow & { last_ok_at: string | null };
 

@@ -4,10 +4,10 @@ import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plural } from '#shared/plain-number.ts';
 import { SNAPSHOT_RUN } from '../../collect/snapshot-site.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import { ongoing } from '../../conditions/occurrence.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { readSetting } from '../../settings/workspace-settings.ts';
-import { type Condition, condition } from '../condition.ts';
-import { ongoing } from '../occurrence.ts';
 
 /** The sign-ins and keys without which something isn't collected. */
 export function signInConditions(

@@ -7,9 +7,9 @@ import { plainDateTime } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { spendRequestLabel } from '#shared/spend-request-label.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import { ongoing } from '../../conditions/occurrence.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
-import { type Condition, condition } from '../condition.ts';
-import { ongoing } from '../occurrence.ts';
 
 /** The longest that the provider takes over a queued task. */
 const FINISHED_AFTER_MS = 45 * 60_000;

@@ -8,10 +8,10 @@ import { plainDate, plainDateTime } from '#shared/plain-date.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
+import type { Condition } from '../../conditions/condition.ts';
+import { placeOf } from '../../conditions/place-of.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import type { Condition } from '../condition.ts';
-import { placeOf } from '../place-of.ts';
 
 type Row = Omit<TriageItem, 'id'>;
 type Words = Pick<Row, 'title' | 'detail'>;

@@ -4,10 +4,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { HistoryComparison, HistoryLength } from '#shared/history/site-history.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
-import { searchScope } from '../../collect/search-console/search-target.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
+import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { historyPeriod } from './history-period.ts';
 

@@ -1,8 +1,8 @@
 import { getSavedWatches } from '#engine/storage/workspace/saved-watches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
-import { searchScope } from '../../collect/search-console/search-target.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
+import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 
 /** A site's watches as they are saved, without any figures. */

@@ -7,7 +7,7 @@ import {
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
-import type { Source } from './collector.ts';
+import type { Source } from '../collect/collector.ts';
 
 const KIND = 'site_settings';
 const SETTINGS: readonly Source['setting'][] = ['gsc_property', 'ga4_property_id', 'url'];

@@ -1,24 +1,9 @@
-import { checkForAlerts } from '../alerts/alert-checks.ts';
-import { deliverWebhook } from '../alerts/deliveries/deliver-webhook.ts';
-import { backfillSearches } from '../collect/search-console/backfill.ts';
-import { takeSnapshots } from '../collect/snapshots.ts';
-import { doDueWork } from './do-due-work.ts';
-import type { JobFunction, JobKind } from './job.ts';
-
-export interface JobRules {
-  /** It spends money with a paid data provider. */
-  readonly paid: boolean;
-  /** Cut short by the service's end, it goes on by itself when the service runs again. */
-  readonly resumable: boolean;
-  /** What a person can do about one that was cut short. */
-  readonly ifInterrupted: string;
-  /** Why nobody can cancel it; most can be cancelled. */
-  readonly notCancellable?: string;
-  /** Without one, this kind can't be started. */
-  readonly run?: JobFunction;
-}
-
-export type JobTable = Readonly<Record<JobKind, JobRules>>;
+import { checkForAlerts } from './alerts/alert-checks.ts';
+import { deliverWebhook } from './alerts/deliveries/deliver-webhook.ts';
+import { backfillSearches } from './collect/search-console/backfill.ts';
+import { takeSnapshots } from './collect/snapshots.ts';
+import { doDueWork } from './jobs/do-due-work.ts';
+import type { JobFunction, JobKind, JobTable } from './jobs/job.ts';
 
 const AGAIN = 'Start it again if it is still needed.';
 const BY_ITSELF = 'The next scheduled run makes up for it.';

@@ -2,9 +2,9 @@ import type { AppSettings } from '#shared/daemon-registry/outputs/daemon-status.
 import { authStatus } from '../auth/auth-status.ts';
 import { spendHeadroom } from '../paid/spend-headroom.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { addresses } from './addresses.ts';
-import { readSetting, type SettingValue, saveSetting } from './workspace-settings.ts';
-import { workspaceTimeZone } from './workspace-time-zone.ts';
+import { addresses } from '../settings/addresses.ts';
+import { readSetting, type SettingValue, saveSetting } from '../settings/workspace-settings.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 
 type SpendCaps = SettingValue<'spend.caps'>;
 

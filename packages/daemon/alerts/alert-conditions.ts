@@ -4,9 +4,9 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
-import { type AlertRow, alertInboxKey } from '../../alerts/alert-rows.ts';
-import { dayOfSite } from '../../sites/day-of-site.ts';
-import { type Condition, condition } from '../condition.ts';
+import { type Condition, condition } from '../conditions/condition.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
+import { type AlertRow, alertInboxKey } from './alert-rows.ts';
 
 export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<string, SiteRow>): Condition[] {
   return all<AlertRow>(db, `SELECT * FROM alerts WHERE state = 'open'`).flatMap((alert) => {

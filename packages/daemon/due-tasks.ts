@@ -1,0 +1,26 @@
+import { alertRounds } from './alerts/alert-checks.ts';
+import { morningDigest } from './alerts/morning-digest.ts';
+import { collectFigures } from './collect/collect-figures.ts';
+import { dailySnapshots } from './collect/daily-snapshots.ts';
+import { resumeHistories } from './collect/search-console/resume-histories.ts';
+import type { DueTask } from './jobs/due-task.ts';
+import { forgetOldJobs } from './jobs/forget-old-jobs.ts';
+import { forgetOldReceipts } from './server/forget-old-receipts.ts';
+import { clockSetBack } from './site-checks/clock-set-back.ts';
+import { forgetOldChecks } from './site-checks/forget-old-checks.ts';
+import { catchUpWithSettings } from './sites/follow-settings.ts';
+
+/** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
+export const dueTasks: readonly DueTask[] = [
+  // The round that follows sends the digest.
+  morningDigest,
+  alertRounds,
+  clockSetBack,
+  forgetOldJobs,
+  forgetOldChecks,
+  forgetOldReceipts,
+  dailySnapshots,
+  collectFigures,
+  resumeHistories,
+  catchUpWithSettings,
+];

@@ -1,7 +1,7 @@
 // Prints the service's methods as tab-separated lines: name, read-only, long-running, owner-only, input.
 import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
-import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
+import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/daemon-methods.ts';
 import { DAEMON_METHOD_NAMES } from '#shared/daemon-registry/method-names.ts';
 
 for (const method of DAEMON_METHOD_NAMES) {

@@ -5,14 +5,13 @@ import { getSiteBySlug, getSiteIncludingHidden, type SiteRow } from '#engine/sto
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
-import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
+import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { scrubbed } from './scrubbed.ts';
 import { subjectOf } from './subject-of-call.ts';
-import { WHAT_WAS_DONE } from './what-was-done.ts';
 
 export interface Call {
   method: DaemonMethod;
@@ -78,13 +77,13 @@ export function recordCall(service: ServiceContext, call: Call, outcome: Outcome
 
 function isActivity({ method, input, caller }: Call, outcome: Outcome): boolean {
   if (caller.role === 'profile') return true;
-  if (DAEMON_METHOD_FLAGS[method].readOnly || NOBODYS_ACTS.has(method)) return false;
+  if (DAEMON_METHODS[method].flags.readOnly || NOBODYS_ACTS.has(method)) return false;
   if ((input as Fields | undefined)?.dryRun === true) return false;
   return 'error' in outcome || !TELL_OF_THEMSELVES.has(method);
 }
 
 function inWords(method: DaemonMethod, site: SiteRow | null): string {
-  return `${WHAT_WAS_DONE[method]}${site ? ` for ${site.name}` : ''}.`;
+  return `${DAEMON_METHODS[method].did}${site ? ` for ${site.name}` : ''}.`;
 }
 
 /** The site that the input names, or else the one that what was answered belongs to. */

@@ -1,19 +1,30 @@
 import type { z } from 'zod';
 import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
-import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/method-flags.ts';
+import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type Outcome, recordCall } from '../activity/record-call.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { actorOf, type Caller } from './caller.ts';
 import type { Handlers } from './handler.ts';
-import { ownerAct, ownerFieldAct } from './owner-acts.ts';
 import { doOnce } from './receipts.ts';
 import { inputRefused, ownerActNeeded, unknownCall } from './refusals.ts';
 import { requestHash } from './request-hash.ts';
 
 type AnyHandler = (input: unknown, service: ServiceContext, caller: Caller) => unknown;
+
+/** Fields that only the owner may send, in methods that agents may call, and what to ask the owner for. */
+const OWNER_FIELDS: ReadonlyMap<string, string> = new Map([
+  ['outputPath', 'choose where the file is saved'],
+  ['outputDir', 'choose where the report is saved'],
+  ['endpointUrl', "set the enquiry source's address in Settings"],
+  ['forceOverrideFreeze', 'lift the freeze on these pages'],
+  ['freezeActive', 'set or lift the freeze on the release'],
+  ['scope', "set the Work Order's scope"],
+  // An agent's identity comes from its token.
+  ['agentId', 'lease the Work Order to another agent'],
+]);
 
 /** Throws when an answer isn't of its method's shape. */
 export type AnswerCheck = (method: DaemonMethod, answer: unknown) => void;
@@ -63,7 +74,7 @@ export class Dispatcher {
   #run(method: DaemonMethod, input: unknown, caller: Caller): Promise<unknown> {
     const handler = this.#handlers[method] as AnyHandler;
     const { siteUid, idempotencyKey } = (input ?? {}) as { siteUid?: unknown; idempotencyKey?: unknown };
-    const { readOnly, longRunning } = DAEMON_METHOD_FLAGS[method];
+    const { readOnly, longRunning } = DAEMON_METHODS[method].flags;
     const site = typeof siteUid === 'string' ? siteUid : null;
     const work = () => this.#service.events.concerning(site, () => handler(input, this.#service, caller));
     if (readOnly) return (async () => work())();
@@ -95,9 +106,9 @@ export class Dispatcher {
 
 function assertAllowed(method: DaemonMethod, caller: Caller): void {
   if (caller.role === 'owner') return;
-  const { ownerOnly, readOnly } = DAEMON_METHOD_FLAGS[method];
-  if (ownerOnly) throw ownerActNeeded(method, ownerAct(method));
-  const grant = readOnly ? 'read' : 'write';
+  const { flags, ask } = DAEMON_METHODS[method];
+  if (ask !== null) throw ownerActNeeded(method, ask);
+  const grant = flags.readOnly ? 'read' : 'write';
   if (caller.grants.includes(grant)) return;
   throw new AppError(
     'forbidden',
@@ -107,11 +118,10 @@ function assertAllowed(method: DaemonMethod, caller: Caller): void {
   );
 }
 
-/** Some fields of methods that agents may call are the owner's alone. */
 function assertFieldsAllowed(method: DaemonMethod, input: unknown, caller: Caller): void {
   if (caller.role === 'owner' || input === null || typeof input !== 'object') return;
   for (const field of Object.keys(input)) {
-    const act = ownerFieldAct(field);
-    if (act) throw ownerActNeeded(method, act);
+    const ask = OWNER_FIELDS.get(field);
+    if (ask !== undefined) throw ownerActNeeded(method, ask);
   }
 }

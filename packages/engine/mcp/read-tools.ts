@@ -1,29 +1,9 @@
+import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
+
+/** The hints that a tool which only reads gives to agents. */
+export const READ = { readOnlyHint: true, destructiveHint: false, idempotentHint: true } as const;
+
 /** The tools through which agents read and change nothing. A token's first successful call of one is its first read. */
-export const READ_TOOLS = [
-  'status',
-  'wait',
-  'daily_brief',
-  'organic_traffic',
-  'sites_find',
-  'portfolio_brief',
-  'search_changes',
-  'investigate_search',
-  'weekly_intelligence',
-  'site_learning',
-  'rival_monitor',
-  'site_history',
-  'next_best_action',
-  'opportunity_watch',
-  'explain_change',
-  'impact_forecast',
-  'client_brief',
-  'weekly_review',
-  'competitor_history',
-  'citation_history',
-  'verification_trail',
-  'page_changes',
-  'query',
-  'evidence_read',
-  'work_order_get',
-  'work_order_submission',
-] as const;
+export const READ_TOOLS: readonly string[] = [
+  ...new Set(Object.values(DAEMON_METHODS).flatMap(({ flags, tools }) => (flags.readOnly ? tools : []))),
+];

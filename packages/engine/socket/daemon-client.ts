@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { connect as openSocket, type Socket } from 'node:net';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
+import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { parseJson } from '#shared/parse-json.ts';

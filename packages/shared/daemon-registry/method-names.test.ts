@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { daemonInputSchemas } from './daemon-input-schemas.ts';
-import { DAEMON_METHOD_FLAGS, isDaemonMethod } from './method-flags.ts';
+import { DAEMON_METHOD_FLAGS, isDaemonMethod } from './daemon-methods.ts';
 import { DAEMON_METHOD_NAMES } from './method-names.ts';
 
 const inputs = DAEMON_METHOD_NAMES.map((method) => daemonInputSchemas[method]);

@@ -1,7 +1,7 @@
 import { daemonInputSchemas } from './daemon-input-schemas.ts';
 import type { DaemonMethod } from './daemon-method.ts';
+import { DAEMON_METHOD_FLAGS, type MethodFlags } from './daemon-methods.ts';
 import { daemonOutputSchemas } from './daemon-output-schemas.ts';
-import { DAEMON_METHOD_FLAGS, type MethodFlags } from './method-flags.ts';
 import { DAEMON_METHOD_NAMES } from './method-names.ts';
 
 export interface MethodDefinition<Method extends DaemonMethod> extends MethodFlags {

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { listReportExports } from '#engine/storage/workspace/report-exports.ts';
 import { listWorkOrders } from '#engine/storage/workspace/work-orders.ts';
 import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas.ts';
-import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/method-flags.ts';
+import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/daemon-methods.ts';
 import { DAEMON_METHOD_NAMES } from '#shared/daemon-registry/method-names.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 import { START } from '../set-clock.ts';

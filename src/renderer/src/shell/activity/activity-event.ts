@@ -1,5 +1,5 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
-import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/method-flags.ts';
+import { DAEMON_METHOD_FLAGS, isDaemonMethod } from '#shared/daemon-registry/daemon-methods.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import type { StatusTone } from '../../components/pieces/status-badge.tsx';
 

@@ -79,7 +79,7 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     [
       'ok',
       'ok: The home page answers.',
-      'attention: robots.txt keeps search engines from reading the home page ("Disallow: /"). Its sitemap lists 1 page.',
+      'attention: robots.txt keeps search engines from reading the home page (line 2: "Disallow: /"). Its sitemap lists 1 page.',
     ],
   ],
   [

@@ -45,7 +45,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
   const { status, url, redirects, headers } = answer;
   clearSiteUnreachable(workspace, site.site_uid, isoUtcNow(service.clock.now()));
   const page = readPage(answerText(answer), url);
-  const noIndex = findNoIndex(page, headers);
+  const noIndex = findNoIndex(page, headers, service.clock.now());
   keepFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));

@@ -11,16 +11,29 @@ const MOST_SHOWN = 100;
 const WITH_VALUE = /^(unavailable_after|max-[a-z-]+)$/;
 
 /** Whether a page or the headers it came with ask Google, or everybody, to leave it out. Null when not. */
-export function findNoIndex(page: Page, headers: Headers): NoIndex | null {
-  const meta = page.robots.find(({ content }) => forbids(content.split(',')));
+export function findNoIndex(page: Page, headers: Headers, now: Date): NoIndex | null {
+  const meta = page.robots.find(({ content }) => forbids(content.split(','), now));
   if (meta) return { where: 'page', says: meta.content.slice(0, MOST_SHOWN) };
   const header = headers.get('x-robots-tag');
-  if (header === null || !forbids(forGoogle(header))) return null;
+  if (header === null || !forbids(forGoogle(header), now)) return null;
   return { where: 'header', says: header.slice(0, MOST_SHOWN) };
 }
 
-function forbids(directives: string[]): boolean {
-  return directives.some((directive) => /^(noindex|none)$/i.test(directive.trim()));
+function forbids(directives: string[], now: Date): boolean {
+  return directives.some(
+    (directive, index) =>
+      /^(noindex|none)$/i.test(directive.trim()) || hasRunOut(directives.slice(index, index + 2), now),
+  );
+}
+
+/** Whether a page was only to be listed until a day that has gone by. Some ways to write one hold a comma. */
+function hasRunOut([directive = '', next = '']: string[], now: Date): boolean {
+  const until = /^\s*unavailable_after\s*:(.*)/i.exec(directive)?.[1];
+  if (until === undefined) return false;
+  const times = [until, `${until},${next}`].flatMap((text) => [text, text.replace(/ [A-Z]+\s*$/, '')]);
+  // Of time zones, only a few are known by their letters. Without them it is still the right day.
+  const time = times.map((text) => Date.parse(text)).find((parsed) => !Number.isNaN(parsed));
+  return time !== undefined && time < now.getTime();
 }
 
 /** The directives for everybody and for Googlebot. One after a crawler's name is for that crawler. */

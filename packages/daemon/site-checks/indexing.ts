@@ -40,9 +40,11 @@ export function indexingOf(
     };
   }
   if (!access.isAllowed) {
+    const { line, text } = access.rule!;
+    const where = `line ${line}: "${text.slice(0, 100)}"`;
     return {
       isAllowed: false,
-      detail: `robots.txt keeps search engines from reading the home page ("${access.rule!.slice(0, 100)}").`,
+      detail: `robots.txt keeps search engines from reading the home page (${where}).`,
     };
   }
   if (TURNED_AWAY.includes(status)) {

@@ -8,6 +8,7 @@ export interface CrawlerAccess {
   bot: string;
   /** Null when robots.txt could not be read. */
   allowed: boolean | null;
+  /** The line that decides, as it stands in the file. */
   rule: string | null;
 }
 
@@ -27,7 +28,7 @@ const AI_CRAWLERS = [
   'CCBot',
 ];
 
-const NO_RULES: RobotsTxt = { groups: [], sitemaps: [] };
+const NO_RULES = parseRobotsTxt('');
 
 /**
  * The rules in force, or null while search engines can't know them and hold off: a site whose robots.txt fails
@@ -51,6 +52,6 @@ export function aiCrawlerAccess(robots: RobotsFetch): CrawlerAccess[] {
   const rules = robotsInForce(robots);
   return AI_CRAWLERS.map((bot) => {
     const verdict = rules && robotsVerdict(rules, bot, '/');
-    return { bot, allowed: verdict?.isAllowed ?? null, rule: verdict?.rule ?? null };
+    return { bot, allowed: verdict?.isAllowed ?? null, rule: verdict?.rule?.text ?? null };
   });
 }

@@ -17,28 +17,46 @@ Disallow:/account   # joins the first group
 Allow: /cart/help
 `;
 
-test.each<[robots: string, agent: string, path: string, isAllowed: boolean, rule: string | null]>([
+const SLIPS = 'Useragent: *\nDisalow: /a\nDisallow /b\nDisallow : /c\nDisallow /d /e\nsite-map: /all.xml';
+
+test.each<[robots: string, agent: string, path: string, isAllowed: boolean, line: number | null]>([
   [SHOP, 'Googlebot', '/', true, null],
-  [SHOP, 'Googlebot', '/cart/1', false, 'Disallow: /cart'],
-  [SHOP, 'Googlebot', '/cart/help', true, 'Allow: /cart/help'],
-  [SHOP, 'Googlebot', '/account', false, 'Disallow: /account'],
+  [SHOP, 'Googlebot', '/cart/1', false, 5],
+  [SHOP, 'Googlebot', '/cart/help', true, 14],
+  [SHOP, 'Googlebot', '/account', false, 13],
   [SHOP, 'Bingbot', '/account', true, null],
-  [SHOP, 'GPTBot', '/', true, 'Allow: /$'],
-  [SHOP, 'GPTBot', '/x', false, 'Disallow: /'],
+  [SHOP, 'GPTBot', '/', true, 10],
+  [SHOP, 'GPTBot', '/x', false, 9],
   ['Disallow: /\nUser-agent: *\nDisallow:', 'Googlebot', '/', true, null],
-  ['User-agent: *\nDisallow: /a\nAllow: /a', 'Googlebot', '/a', true, 'Allow: /a'],
-  ['User-agent: *\nDisallow: /*.pdf$', 'Googlebot', '/x.pdf', false, 'Disallow: /*.pdf$'],
+  ['User-agent: *\nDisallow: /a\nAllow: /a', 'Googlebot', '/a', true, 3],
+  ['User-agent: *\nDisallow: /*.pdf$', 'Googlebot', '/x.pdf', false, 2],
   ['User-agent: *\nDisallow: /*.pdf$', 'Googlebot', '/x.pdf?page=2', true, null],
   ['User-agent: *\nDisallow: /*a*b$', 'Googlebot', '/ab/a', true, null],
   ['User-agent: *\nDisallow: /a*a$', 'Googlebot', '/a', true, null],
-  ['User-agent: *\nDisallow: /café/%7ejo', 'Googlebot', '/caf%c3%a9/~jo', false, 'Disallow: /café/%7ejo'],
+  ['User-agent: *\nDisallow: /café/~jo', 'Googlebot', '/caf%c3%a9/~jo', false, 2],
+  ['User-agent: *\nDisallow: /%7ejo', 'Googlebot', '/~jo', true, null],
+  ['User-agent: *\nDisallow: /%7ejo', 'GPTBot', '/~jo', false, 2],
   ['<!doctype html><p>User-agent: *</p>', 'Googlebot', '/', true, null],
-])('%j lets %s fetch %s: %s', (robots, agent, path, isAllowed, rule) => {
-  expect(robotsVerdict(parseRobotsTxt(robots), agent, path)).toEqual({ isAllowed, rule });
+
+  // Google sees through these, and the standard doesn't.
+  [SLIPS, 'Googlebot', '/a', false, 2],
+  [SLIPS, 'Googlebot', '/b', false, 3],
+  [SLIPS, 'Google-Extended', '/c', false, 4],
+  [SLIPS, 'Googlebot', '/d', true, null],
+  [SLIPS, 'GPTBot', '/c', true, null],
+  ['User-agent: *\r\nDisalow: /\r\nDisallow: /cart', 'Googlebot', '/', false, 2],
+  ['User-agent: *\r\nDisalow: /\r\nDisallow: /cart', 'Bingbot', '/', true, null],
+  ['User-agent: *\nDisallow: /\nAllow: /index.html', 'Googlebot', '/', true, 3],
+  ['User-agent: *\nDisallow: /\nAllow: /index.html', 'Googlebot', '/menu', false, 2],
+  ['User-agent: *\nDisallow: /\nAllow: /index.html', 'Bingbot', '/', false, 2],
+])('%j lets %s fetch %s: %s', (robots, agent, path, isAllowed, line) => {
+  const verdict = robotsVerdict(parseRobotsTxt(robots), agent, path);
+  expect([verdict.isAllowed, verdict.rule?.line ?? null]).toEqual([isAllowed, line]);
 });
 
 test('sitemaps stand outside of all groups', () => {
   expect(parseRobotsTxt(SHOP).sitemaps).toEqual(['https://shop.example/sitemap.xml']);
+  expect(parseRobotsTxt(SLIPS).sitemaps).toEqual(['/all.xml']);
 });
 
 test('a rule made to take long takes no time', () => {

@@ -1,6 +1,11 @@
-/** The rules of a robots.txt file, read as the standard for them (RFC 9309) has it. */
+/**
+ * The rules of a robots.txt file. Google's crawlers understand common slips in it, such as "Disalow" or a missing
+ * colon, as the parser that Google publishes does. All others are taken to go by the standard (RFC 9309), where such
+ * a line says nothing. So one file can mean two things.
+ */
 export interface RobotsTxt {
-  groups: RobotsGroup[];
+  forGoogle: RobotsGroup[];
+  forOthers: RobotsGroup[];
   sitemaps: string[];
 }
 
@@ -10,63 +15,125 @@ interface RobotsGroup {
   rules: RobotsRule[];
 }
 
-interface RobotsRule {
+export interface RobotsRule {
   allows: boolean;
-  /** As it stands in the file. */
-  path: string;
-  /** The same as paths are compared with it. */
+  /** What the beginning of a path is compared with. Nothing matches an empty one. */
   pattern: string;
+  /** Where it stands in the file, counted from 1. */
+  line: number;
+  /** The line as it stands there, without its comment. */
+  text: string;
 }
 
 export interface RobotsVerdict {
   isAllowed: boolean;
-  /** The rule that decides, as it stands in the file. Null when none says anything about the path. */
-  rule: string | null;
+  /** The line that decides. Null when none says anything about the path. */
+  rule: Pick<RobotsRule, 'line' | 'text'> | null;
+}
+
+type Field = 'user-agent' | 'allow' | 'disallow' | 'sitemap';
+
+interface Line extends Pick<RobotsRule, 'line' | 'text'> {
+  field: Field;
+  value: string;
+  /** Only Google knows what is meant. */
+  isSlip: boolean;
 }
 
 /** Search engines read no further. */
 export const MOST_ROBOTS_BYTES = 500 * 1024;
 
+/** What Google takes for a field's name, whatever comes after it. */
+const FIELDS: readonly (readonly [name: RegExp, Field])[] = [
+  [/^user[- ]?agent/i, 'user-agent'],
+  [/^allow/i, 'allow'],
+  [/^(disallow|dissallow|dissalow|disalow|diasllow|disallaw)/i, 'disallow'],
+  [/^site-?map/i, 'sitemap'],
+];
+
 export function parseRobotsTxt(text: string): RobotsTxt {
-  const robots: RobotsTxt = { groups: [], sitemaps: [] };
-  let group: RobotsGroup | null = null;
-  for (const line of text.replace(/^\uFEFF/, '').split(/[\r\n]+/)) {
-    const [, name = '', value = ''] = /^\s*([\w-]+)\s*:\s*([^#]*)/.exec(line) ?? [];
-    const field = name.toLowerCase();
-    const content = value.trim();
-    if (field === 'user-agent') {
-      // Names follow each other where they share the rules after them.
-      if (!group || group.rules.length > 0) {
-        group = { agents: [], rules: [] };
-        robots.groups.push(group);
-      }
-      group.agents.push(agentIn(content));
-    } else if (field === 'allow' || field === 'disallow') {
-      group?.rules.push({ allows: field === 'allow', path: content, pattern: sameSpelling(content) });
-    } else if (field === 'sitemap' && content !== '') {
-      robots.sitemaps.push(content);
-    }
-  }
-  return robots;
+  const lines = text
+    .replace(/^\uFEFF/, '')
+    .split(/\r\n|[\r\n]/)
+    .flatMap((line, index) => readLine(line, index + 1) ?? []);
+  const standard = lines.filter(({ isSlip }) => !isSlip);
+  return {
+    forGoogle: groupsOf(lines, googlePatterns),
+    forOthers: groupsOf(standard, ({ value }) => [sameSpelling(value)]),
+    sitemaps: lines.flatMap(({ field, value }) => (field === 'sitemap' && value !== '' ? value : [])),
+  };
 }
 
 /** Whether a crawler may fetch a path. The longest rule decides, and of two equally long ones the kinder. */
-export function robotsVerdict({ groups }: RobotsTxt, agent: string, path: string): RobotsVerdict {
-  const own = groups.filter(({ agents }) => agents.includes(agent.toLowerCase()));
-  const applying = own.length > 0 ? own : groups.filter(({ agents }) => agents.includes('*'));
-  const wanted = sameSpelling(path);
-  const decisive = applying
-    .flatMap(({ rules }) => rules)
+export function robotsVerdict(robots: RobotsTxt, agent: string, path: string): RobotsVerdict {
+  const wanted = isGoogles(agent) ? escaped(path) : sameSpelling(path);
+  const decisive = rulesFor(robots, agent)
     .filter(({ pattern }) => pattern !== '' && matches(pattern, wanted))
     .reduce<RobotsRule | null>((best, rule) => (best && !outweighs(rule, best) ? best : rule), null);
   if (!decisive) return { isAllowed: true, rule: null };
-  const { allows, path: rulePath } = decisive;
-  return { isAllowed: allows, rule: `${allows ? 'Allow' : 'Disallow'}: ${rulePath}` };
+  const { allows, line, text } = decisive;
+  return { isAllowed: allows, rule: { line, text } };
+}
+
+/** What a crawler goes by: the rules under its own name, or else those for everybody. */
+export function rulesFor({ forGoogle, forOthers }: RobotsTxt, agent: string): RobotsRule[] {
+  const groups = isGoogles(agent) ? forGoogle : forOthers;
+  const own = groups.filter(({ agents }) => agents.includes(agent.toLowerCase()));
+  const applying = own.length > 0 ? own : groups.filter(({ agents }) => agents.includes('*'));
+  return applying.flatMap(({ rules }) => rules);
+}
+
+function isGoogles(agent: string): boolean {
+  return /google/i.test(agent);
+}
+
+/** Null for a line that says nothing to anybody. */
+function readLine(whole: string, line: number): Line | null {
+  const text = whole.replace(/#.*/, '').trim();
+  const colon = text.indexOf(':');
+  const words = text.split(/\s+/);
+  // Without a colon, Google takes two words for a name and its value.
+  if (colon < 0 && words.length !== 2) return null;
+  const [name = '', value = ''] = colon < 0 ? words : [text.slice(0, colon), text.slice(colon + 1)];
+  const field = FIELDS.find(([names]) => names.test(name))?.[1];
+  if (!field) return null;
+  return {
+    field,
+    value: value.trim(),
+    line,
+    text,
+    isSlip: colon < 0 || name.trim().toLowerCase() !== field,
+  };
+}
+
+function groupsOf(lines: readonly Line[], patternsOf: (rule: Line) => string[]): RobotsGroup[] {
+  const groups: RobotsGroup[] = [];
+  for (const each of lines) {
+    const { field, value, line, text } = each;
+    const group = groups.at(-1);
+    if (field === 'user-agent') {
+      // Names follow each other where they share the rules after them.
+      if (group?.rules.length === 0) group.agents.push(agentIn(value));
+      else groups.push({ agents: [agentIn(value)], rules: [] });
+    } else if (field !== 'sitemap') {
+      const allows = field === 'allow';
+      group?.rules.push(...patternsOf(each).map((pattern) => ({ allows, pattern, line, text })));
+    }
+  }
+  return groups;
+}
+
+/** Whoever allows a folder's index page means the folder's own address too. */
+function googlePatterns({ field, value }: Line): string[] {
+  const pattern = escaped(value);
+  const folder = pattern.slice(0, pattern.lastIndexOf('/') + 1);
+  const isIndex = field === 'allow' && pattern.startsWith('index.htm', folder.length) && folder !== '';
+  return isIndex ? [pattern, `${folder}$`] : [pattern];
 }
 
 /** A crawler's name without its version or anything else after it. */
 function agentIn(text: string): string {
-  return text.startsWith('*') ? '*' : (/^[\w-]*/.exec(text)![0] ?? '').toLowerCase();
+  return (/^(\*(?!\S)|[a-z_-]*)/i.exec(text)![0] ?? '').toLowerCase();
 }
 
 function outweighs(rule: RobotsRule, other: RobotsRule): boolean {
@@ -90,13 +157,18 @@ function matches(pattern: string, path: string): boolean {
   return end === undefined ? at === path.length : path.endsWith(end) && path.length - end.length >= at;
 }
 
-/** The same characters can be written out or as a percent sign and digits. */
-function sameSpelling(path: string): string {
+/** Characters beyond ASCII can be written out or as percent signs and digits. */
+function escaped(path: string): string {
   return path
     .toWellFormed()
     .replace(/[^\x00-\x7F]+/g, encodeURIComponent)
-    .replace(/%[\da-f]{2}/gi, (code) => {
-      const character = String.fromCharCode(Number.parseInt(code.slice(1), 16));
-      return /[\w.~-]/.test(character) ? character : code.toUpperCase();
-    });
+    .replace(/%[\da-f]{2}/gi, (code) => code.toUpperCase());
+}
+
+/** By the standard, the same holds for letters, digits and a few signs. */
+function sameSpelling(path: string): string {
+  return escaped(path).replace(/%[\dA-F]{2}/g, (code) => {
+    const character = String.fromCharCode(Number.parseInt(code.slice(1), 16));
+    return /[\w.~-]/.test(character) ? character : code;
+  });
 }

@@ -1,7 +1,7 @@
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { plural } from '#shared/plain-number.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
-import { type RobotsTxt, robotsVerdict } from '../../site-checks/robots-txt.ts';
+import { type RobotsTxt, robotsVerdict, rulesFor } from '../../site-checks/robots-txt.ts';
 import type { AlertRow } from '../alert-rows.ts';
 import type { TrafficPage } from '../traffic-pages.ts';
 import {
@@ -51,7 +51,7 @@ export function judgeRobots(
         (_robots, fetch) =>
           isGone(fetch) &&
           known !== null &&
-          known.groups.length + known.sitemaps.length > 0 && {
+          known.forGoogle.length + known.sitemaps.length > 0 && {
             summary: `robots.txt answers with HTTP ${fetch.http_status}. It had rules or sitemap lines before.`,
             evidence: { url: fetch.url, before: baseline!.body, sitemaps: known.sitemaps },
           },
@@ -95,11 +95,10 @@ export function judgeRobots(
 
 /** Whether no page is left, not even where the file makes an exception. */
 function isShutOut(robots: RobotsTxt, engine: string): boolean {
-  const exceptions = robots.groups
-    .flatMap(({ rules }) => rules)
-    .filter(({ allows, path }) => allows && path !== '')
+  const exceptions = rulesFor(robots, engine)
+    .filter(({ allows, pattern }) => allows && pattern !== '')
     .slice(0, MOST_TRIED)
-    .map(({ path }) => path.replace(/[*$].*/, ''));
+    .map(({ pattern }) => pattern.replace(/[*$].*/, ''));
   return ['/', '/any-page', ...exceptions].every((path) => !robotsVerdict(robots, engine, path).isAllowed);
 }
 

@@ -19,7 +19,7 @@ export interface Program {
   /** The folder of its builds. */
   dist: string;
   source: string;
-  /** What it starts threads of. */
+  /** What it starts threads and processes of. */
   workers: string[];
 }
 

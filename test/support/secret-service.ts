@@ -14,15 +14,14 @@ const PATH = '/org/freedesktop/secrets';
 
 export interface SecretService {
   lock(): void;
+  /** From now on the keyring answers nothing, until it is started again. */
+  hang(): void;
   /** Ends the keyring and starts it again, unlocked and with what it had saved. */
   restart(): Promise<void>;
   stop(): void;
 }
 
-/**
- * A session bus with an unlocked, empty keyring on it, for this whole process. The process can have one only: the
- * bus library keeps to the first address.
- */
+/** A session bus with an unlocked, empty keyring on it, for this whole process. */
 export async function startSecretService(): Promise<SecretService> {
   const folder = mkdtempSync(join(tmpdir(), 'dml-'));
   const address = `unix:path=${folder}/bus`;
@@ -35,8 +34,9 @@ export async function startSecretService(): Promise<SecretService> {
       const login = `${PATH}/collection/login`;
       busctl('call', NAME, PATH, 'org.freedesktop.Secret.Service', 'Lock', 'ao', '1', login);
     },
+    hang: () => keyring.kill('SIGSTOP'),
     async restart() {
-      keyring.kill();
+      keyring.kill('SIGKILL');
       await once(keyring, 'exit');
       keyring = await startKeyring(folder);
     },

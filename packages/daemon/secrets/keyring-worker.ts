@@ -1,13 +1,9 @@
-import { parentPort, workerData } from 'node:worker_threads';
-import { Entry } from '@napi-rs/keyring';
+import { AsyncEntry } from '@napi-rs/keyring';
+import { KEYRING_APPLICATION } from '#shared/brand.ts';
 import type { KeyringProblem } from './keyring-refusal.ts';
-import { secretServiceProblem } from './secret-service-problem.ts';
+import { keyringOnBus, secretServiceProblem } from './secret-service-problem.ts';
 
-/** What the keyring's thread is told and what it answers. */
-
-export interface KeyringSetup {
-  account: string;
-}
+/** What the keyring's process is told and what it answers. */
 
 export type KeyringRequest =
   | { action: 'read'; name: string }
@@ -22,62 +18,124 @@ type Answer = string | boolean | null;
 const OPEN_FOR_MS = 1_000;
 /** Its owner may be opening it just now. */
 const CLOSED_FOR_MS = 200;
+const LOOK_AFTER_KEYRING_MS = 1_000;
 
-const port = parentPort!;
-const { account } = workerData as KeyringSetup;
-const found: { problem: KeyringProblem | null; until: number } = { problem: null, until: 0 };
+const ON_LINUX = process.platform === 'linux';
+const workspaceId = process.argv[2]!;
+const found = { problem: null as KeyringProblem | null, keyring: null as string | null, until: 0 };
 /**
  * Each holds a connection to the session bus until it is collected as garbage, which may take thousands of them.
  * Some keyrings also ask the owner to allow each connection that wants to read a secret.
  */
-const entries = new Map<string, Entry>();
+const entries = new Map<string, AsyncEntry>();
+/** Those whose entry under an earlier shown name is gone. */
+const renamed = new Set<string>();
 
-port.on('message', (request: KeyringRequest) => port.postMessage(reply(request)));
+process.on('message', async (request: KeyringRequest) => process.send!(await reply(request)));
+process.on('disconnect', end);
 
-function reply(request: KeyringRequest): KeyringReply {
-  const problem = process.platform === 'linux' ? linuxProblem() : null;
+async function reply(request: KeyringRequest): Promise<KeyringReply> {
+  const problem = ON_LINUX ? linuxProblem() : null;
   if (problem) return { problem };
+  const watch = ON_LINUX ? endWithKeyring() : undefined;
   try {
-    return { answer: act(request) };
+    return { answer: await act(request) };
   } catch (error) {
     found.until = 0;
     return { problem: problemOf(codeOf(error)) };
+  } finally {
+    clearInterval(watch);
   }
 }
 
-function act(request: KeyringRequest): Answer {
-  const kept = entries.get(request.name);
+async function act(request: KeyringRequest): Promise<Answer> {
+  const { name } = request;
+  if (request.action === 'save') {
+    await save(name, request.secret);
+    await removeEarlier(name);
+    return true;
+  }
+  if (request.action === 'remove') {
+    const removed = await removeEarlier(name);
+    return (await use(name, (entry) => entry.deleteCredential())) || removed;
+  }
+  return (await use(name, read)) ?? (await takeOverEarlier(name));
+}
+
+/** A keyring that has been started anew no longer knows the session of an earlier entry, and may save nothing for it. */
+async function save(name: string, secret: string): Promise<void> {
+  // As bytes, because Windows stores texts at twice their length and has little room.
+  await entryOf(name, shownName(name)).setSecret(Buffer.from(secret));
+}
+
+async function read(entry: AsyncEntry): Promise<string | null> {
+  const bytes = await entry.getSecret();
+  return bytes && Buffer.from(bytes).toString();
+}
+
+async function use<Answer>(name: string, act: (entry: AsyncEntry) => Promise<Answer>): Promise<Answer> {
+  const kept = entries.get(name);
   if (kept) {
     try {
-      return use(kept, request);
+      return await act(kept);
     } catch (error) {
-      // A keyring that has been started anew no longer knows the entry's session.
       if (codeOf(error) !== 'PlatformFailure') throw error;
     }
   }
-  // Without the store named, Linux falls back in silence to the kernel's keyring, which a restart empties.
-  const entry = new Entry(request.name, account, { linux: { store: 'secret-service' } });
-  entries.set(request.name, entry);
-  return use(entry, request);
+  const entry = entryOf(name, shownName(name));
+  entries.set(name, entry);
+  return act(entry);
 }
 
-function use(entry: Entry, request: KeyringRequest): Answer {
-  if (request.action === 'remove') return entry.deleteCredential();
-  if (request.action === 'save') {
-    // As bytes, because Windows stores texts at twice their length and has little room.
-    entry.setSecret(Buffer.from(request.secret));
-    return true;
-  }
-  const bytes = entry.getSecret();
-  return bytes && Buffer.from(bytes).toString();
+/** What tells the entries apart comes early: keyrings cut long names off where they ask for permission. */
+function shownName(name: string): string {
+  return `${KEYRING_APPLICATION} ${name} ${workspaceId}`;
+}
+
+/** Entries were once shown under the same name, but for the end. */
+function earlierEntry(name: string): AsyncEntry {
+  return entryOf(name, `${KEYRING_APPLICATION} ${workspaceId}`);
+}
+
+async function takeOverEarlier(name: string): Promise<string | null> {
+  if (renamed.has(name)) return null;
+  const secret = await read(earlierEntry(name));
+  if (secret !== null) await save(name, secret);
+  await removeEarlier(name);
+  return secret;
+}
+
+async function removeEarlier(name: string): Promise<boolean> {
+  if (renamed.has(name)) return false;
+  const removed = await earlierEntry(name).deleteCredential();
+  renamed.add(name);
+  return removed;
+}
+
+function entryOf(name: string, account: string): AsyncEntry {
+  // Without the store named, Linux falls back in silence to the kernel's keyring, which a restart empties.
+  return new AsyncEntry(name, account, { linux: { store: 'secret-service' } });
 }
 
 function linuxProblem(): KeyringProblem | null {
   if (performance.now() >= found.until) {
+    found.keyring = keyringOnBus();
     found.problem = secretServiceProblem();
     found.until = performance.now() + (found.problem === null ? OPEN_FOR_MS : CLOSED_FOR_MS);
   }
   return found.problem;
+}
+
+/** The library waits for ever for a keyring that ended while it asked its owner. */
+function endWithKeyring(): NodeJS.Timeout {
+  return setInterval(() => {
+    if (keyringOnBus() !== found.keyring) end();
+  }, LOOK_AFTER_KEYRING_MS);
+}
+
+/** An ordinary end would wait for the library. */
+function end(): void {
+  process.kill(process.pid, 'SIGKILL');
 }
 
 function problemOf(code: string | undefined): KeyringProblem {

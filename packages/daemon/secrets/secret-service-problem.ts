@@ -19,6 +19,12 @@ export function secretServiceProblem(): KeyringProblem | null {
   return locked.failed ?? (locked.answer.startsWith('b true') ? 'locked' : null);
 }
 
+/** The running keyring's own name on the session bus, which none after it has. Null without the tool that tells. */
+export function keyringOnBus(): string | null {
+  const bus = 'org.freedesktop.DBus';
+  return busctl('call', bus, '/org/freedesktop/DBus', bus, 'GetNameOwner', 's', SERVICE).answer || null;
+}
+
 function busctl(...args: string[]) {
   const { status, stdout, error } = spawnSync('busctl', ['--user', ...args], {
     encoding: 'utf8',

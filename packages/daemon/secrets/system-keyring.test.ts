@@ -1,4 +1,5 @@
-import { readdirSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { Entry } from '@napi-rs/keyring';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { HAS_SECRET_SERVICE, type SecretService, startSecretService } from '#test/support/secret-service.ts';
 import { SystemKeyring } from './system-keyring.ts';
@@ -31,12 +32,33 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
   test('reading uses up no connections, and survives a restart of the keyring', async () => {
     const secrets = new SystemKeyring('workspace');
     await secrets.save('dataforseo', 'secret');
-    const openFiles = () => readdirSync('/proc/self/fd').length;
-    const before = openFiles();
+    const connections = () => spawnSync('busctl', ['--user', 'list']).stdout.toString().split('\n').length;
+    const before = connections();
     for (let reads = 0; reads < 50; reads++) await secrets.read('dataforseo');
-    expect(openFiles()).toBeLessThan(before + 10);
+    expect(connections()).toBeLessThan(before + 10);
     await service.restart();
     expect(await secrets.read('dataforseo')).toBe('secret');
+  });
+
+  test('a secret under an earlier shown name is taken over', async () => {
+    const earlier = new Entry('bing', 'Drumel renamed', { linux: { store: 'secret-service' } });
+    earlier.setPassword('kept');
+    const secrets = new SystemKeyring('renamed');
+    expect(await secrets.read('bing')).toBe('kept');
+    expect(earlier.getPassword()).toBeNull();
+    expect(await secrets.read('bing')).toBe('kept');
+  });
+
+  test('a keyring that ends without an answer takes nothing with it', async () => {
+    const secrets = new SystemKeyring('hanging', 1_000);
+    await secrets.save('dataforseo', 'secret');
+    service.hang();
+    const noAnswer = expect.objectContaining({ details: { reason: 'keyring_no_answer' } });
+    const asked = [secrets.read('dataforseo'), secrets.save('dataforseo', 'too late')];
+    await Promise.all(asked.map((one) => expect(one).rejects.toEqual(noAnswer)));
+
+    await service.restart();
+    await expect.poll(() => secrets.read('dataforseo').catch(String), { timeout: 5_000 }).toBe('secret');
   });
 
   test('a locked keyring is told of, also for what was never saved', async () => {

@@ -1,24 +1,27 @@
-import { once } from 'node:events';
-import { Worker } from 'node:worker_threads';
-import { KEYRING_APPLICATION } from '#shared/brand.ts';
+import { type ChildProcess, fork } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
 import { keyringRefusal } from './keyring-refusal.ts';
-import type { KeyringReply, KeyringRequest, KeyringSetup } from './keyring-worker.ts';
+import type { KeyringReply, KeyringRequest } from './keyring-worker.ts';
 import type { SecretStore } from './secret-store.ts';
 
 /** Shorter than callers wait for a status, so that a keyring that hangs is told of and not taken for a dead service. */
 const ANSWER_WITHIN_MS = 8_000;
 
 /**
- * The operating system's keyring, asked in a thread of its own: it may take seconds to start, and may wait for a
- * person. Each workspace has its own entries, so that two under one login don't share keys or a backup passphrase.
+ * The operating system's keyring, asked in a process of its own: it may wait for a person, or for ever, and nothing
+ * interrupts its library. The process is kept, since some keyrings ask their owner anew for each. Each workspace has
+ * its own entries, so that two under one login don't share keys or a backup passphrase.
  */
 export class SystemKeyring implements SecretStore {
-  readonly #setup: KeyringSetup;
-  #worker: Worker | null = null;
+  readonly #workspaceId: string;
+  readonly #answerWithinMs: number;
+  #process: ChildProcess | null = null;
   #turn: Promise<unknown> = Promise.resolve();
+  #answer: (reply: KeyringReply) => void = () => {};
 
-  constructor(workspaceId: string) {
-    this.#setup = { account: `${KEYRING_APPLICATION} ${workspaceId}` };
+  constructor(workspaceId: string, answerWithinMs = ANSWER_WITHIN_MS) {
+    this.#workspaceId = workspaceId;
+    this.#answerWithinMs = answerWithinMs;
   }
 
   async read(name: string): Promise<string | null> {
@@ -35,42 +38,49 @@ export class SystemKeyring implements SecretStore {
 
   /** One request after another, so that what is asked for after a save sees it. */
   async #ask(request: KeyringRequest): Promise<string | boolean | null> {
-    const exchange = this.#turn.then(() => this.#exchange(request));
-    this.#turn = exchange.catch(() => {});
-    const reply = await inTime(exchange);
+    const late = Promise.withResolvers<KeyringReply>();
+    let isLate = false;
+    const timer = setTimeout(() => {
+      isLate = true;
+      late.resolve({ problem: 'no_answer' });
+    }, this.#answerWithinMs);
+    // What was answered as failed is not sent any more.
+    const exchange = this.#turn.then(() => (isLate ? late.promise : this.#exchange(request)));
+    this.#turn = exchange;
+    const reply = await Promise.race([exchange, late.promise]);
+    clearTimeout(timer);
     if ('problem' in reply) throw keyringRefusal(reply.problem);
     return reply.answer;
   }
 
-  async #exchange(request: KeyringRequest): Promise<KeyringReply> {
-    this.#worker ??= this.#start();
-    this.#worker.ref();
-    this.#worker.postMessage(request);
-    try {
-      const [reply] = await once(this.#worker, 'message');
-      // An idle thread must not keep the process alive.
-      this.#worker.unref();
-      return reply;
-    } catch {
-      // The thread ended, as it does where the keyring's module can't be loaded.
-      this.#worker = null;
-      return { problem: 'no_service' };
-    }
+  #exchange(request: KeyringRequest): Promise<KeyringReply> {
+    const { promise, resolve } = Promise.withResolvers<KeyringReply>();
+    this.#answer = resolve;
+    this.#process ??= this.#start();
+    // Why it could not be told is heard from the process itself.
+    this.#process.send(request, () => {});
+    return promise;
   }
 
-  #start(): Worker {
+  #start(): ChildProcess {
     // The same file runs from the sources and from a bundle.
     const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
-    return new Worker(new URL(`./keyring-worker.${extension}`, import.meta.url), { workerData: this.#setup });
-  }
-}
-
-async function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  const { promise, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(keyringRefusal('no_answer')), ANSWER_WITHIN_MS);
-  try {
-    return await Promise.race([answer, promise]);
-  } finally {
-    clearTimeout(timer);
+    const script = fileURLToPath(new URL(`./keyring-worker.${extension}`, import.meta.url));
+    const started = fork(script, [this.#workspaceId], {
+      execArgv: [],
+      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+    });
+    const ended = () => {
+      if (this.#process !== started) return;
+      this.#process = null;
+      this.#answer({ problem: 'no_service' });
+    };
+    started.on('message', (reply: KeyringReply) => this.#answer(reply));
+    started.on('disconnect', ended);
+    started.on('error', ended);
+    // It ends with the service, and never keeps it alive.
+    started.unref();
+    started.channel?.unref();
+    return started;
   }
 }

@@ -3,6 +3,7 @@ import { z } from 'zod';
 /** The read-back of a release: its search figures before and after, compared metric by metric. */
 
 export const readBackMetricSchema = z.enum(['clicks', 'impressions', 'ctr', 'position']);
+export type ReadBackMetric = z.infer<typeof readBackMetricSchema>;
 
 /** Why a read-back has no decisive answer yet. */
 export const readBackBlockerSchema = z.object({

@@ -164,3 +164,33 @@ test('a table of thousands draws its cells when they come into view, but has eve
   await far.getByText('Client 7').waitFor();
   expect((await table.locator('thead').boundingBox())?.y).toBe(0);
 });
+
+test('the arrow keys read a chart aloud, Enter pins a day, and Escape lets go of it', async () => {
+  const plot = page.getByRole('group', { name: /^Non-brand clicks timeline/ });
+  const spoken = plot.locator('xpath=following-sibling::*[@aria-live]');
+  const reads = async (key: string, text: string) => {
+    await press(key);
+    await expect.poll(() => spoken.textContent()).toBe(text);
+  };
+  await plot.focus();
+  await reads('ArrowRight', '8 Dec 2026: non-brand clicks unknown, GA4 organic sessions unknown.');
+  await press('ArrowLeft');
+  await reads('ArrowLeft', '6 Dec 2026: non-brand clicks 47, GA4 organic sessions 31.');
+  await reads(
+    'Enter',
+    'Pinned 6 Dec 2026: non-brand clicks 47, GA4 organic sessions 31. Move to another point to compare.',
+  );
+  await reads('ArrowLeft', '5 Dec 2026: non-brand clicks 55, change +8, GA4 organic sessions 36, change +5.');
+  await page.getByText('Change from 6 Dec 2026').waitFor();
+  await reads('Shift+Home', await spoken.textContent().then(String));
+  await reads('Escape', '');
+  expect(await page.getByText('Change from 6 Dec 2026').count()).toBe(0);
+
+  await page.locator('svg text', { hasText: '+17.8%' }).click();
+  const comparison = page.getByRole('region', { name: 'Release comparison' });
+  expect(await comparison.getByRole('combobox').locator('option:checked').textContent()).toContain(
+    'Emergency',
+  );
+  await button('Release replay').click();
+  await page.getByRole('region', { name: 'Release replay' }).getByText('Release day').last().waitFor();
+});

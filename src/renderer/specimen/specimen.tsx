@@ -7,6 +7,7 @@ import { Choice } from '#window/components/pieces/choice.tsx';
 import { Columns, Section } from '#window/components/pieces/section.tsx';
 import { Tooltips } from '#window/components/pieces/tooltips.tsx';
 import { ActionPieces } from './action-pieces.tsx';
+import { ChartPieces } from './chart-pieces.tsx';
 import { DoubleRule } from './double-rule.tsx';
 import { FieldPieces } from './field-pieces.tsx';
 import { FloatPieces } from './float-pieces.tsx';
@@ -40,6 +41,7 @@ function Specimen() {
         <SignPieces />
         <FloatPieces />
       </Columns>
+      <ChartPieces />
       <TablePieces />
       <StatePieces />
       <Section title="Colour and type">

@@ -1,12 +1,12 @@
 import { useRef } from 'react';
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import { useWidth } from '../../../components/charts/use-width.ts';
 import { Table } from '../../../components/pieces/table.tsx';
 import { nextSort, type PortfolioSort, type SortColumn } from '../model/portfolio-view.ts';
 import type { PortfolioHealth } from '../use-portfolio-health.ts';
 import { type Room, siteColumns } from './site-columns.tsx';
 import styles from './sites-table.module.css';
-import { useWidth } from './use-width.ts';
 
 interface SitesTableProps {
   rows: readonly PortfolioRow[];

@@ -21,6 +21,7 @@ const quick: Check[] = [
     command: ['biome', 'ci', '--error-on-warnings', `--colors=${process.stdout.isTTY ? 'force' : 'off'}`],
   },
   { name: 'allowed imports', command: ['node', 'scripts/check-imports.ts'] },
+  { name: 'writing SQL', command: ['node', 'scripts/check-sql.ts'] },
 ];
 const tests: Check = { name: 'tests', command: ['vitest', 'run', ...process.argv.slice(2)] };
 

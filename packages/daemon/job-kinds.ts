@@ -1,9 +1,10 @@
+import type { JobKind } from '#engine/storage/control/jobs.ts';
 import { checkForAlerts } from './alerts/alert-checks.ts';
 import { deliverWebhook } from './alerts/deliveries/deliver-webhook.ts';
 import { backfillSearches } from './collect/search-console/backfill.ts';
 import { takeSnapshots } from './collect/snapshots.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
-import type { JobFunction, JobKind, JobTable } from './jobs/job.ts';
+import type { JobFunction, JobTable } from './jobs/job.ts';
 
 const AGAIN = 'Start it again if it is still needed.';
 const BY_ITSELF = 'The next scheduled run makes up for it.';

@@ -1,5 +1,6 @@
 import { jobKinds } from '#daemon/job-kinds.ts';
-import type { JobFunction, JobKind, JobTable } from '#daemon/jobs/job.ts';
+import type { JobFunction, JobTable } from '#daemon/jobs/job.ts';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
 
 /** The service's kinds of jobs, some of them doing what a test wants. */
 export function jobTable(functions: Partial<Record<JobKind, JobFunction>>): JobTable {

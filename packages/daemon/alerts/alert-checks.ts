@@ -1,4 +1,5 @@
 import { setImmediate as turn } from 'node:timers/promises';
+import { openAlerts } from '#engine/storage/workspace/alerts.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
@@ -6,7 +7,6 @@ import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { openAlerts } from './alert-rows.ts';
 import { checkReachability } from './check-reachability.ts';
 import { showNotifications } from './deliveries/show-notifications.ts';
 import { startWebhooks } from './deliveries/start-webhooks.ts';

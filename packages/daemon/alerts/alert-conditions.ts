@@ -1,12 +1,13 @@
 import { all } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { type Condition, condition } from '../conditions/condition.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import { type AlertRow, alertInboxKey } from './alert-rows.ts';
+import { alertInboxKey } from './alert-key.ts';
 
 export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<string, SiteRow>): Condition[] {
   return all<AlertRow>(db, `SELECT * FROM alerts WHERE state = 'open'`).flatMap((alert) => {

@@ -1,4 +1,8 @@
 import { all } from '#engine/storage/query.ts';
+import { lastDigestAt } from '#engine/storage/workspace/alert-deliveries.ts';
+import type { AlertEventRow } from '#engine/storage/workspace/alert-events.ts';
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
+import { listInboxDecisions } from '#engine/storage/workspace/inbox-decisions.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -7,12 +11,11 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { decisionOn, listDecisions } from '../conditions/decisions.ts';
+import { decisionOn } from '../conditions/decisions.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alertConditions } from './alert-conditions.ts';
-import { type AlertEventRow, type AlertRow, alertInboxKey, alertTarget } from './alert-rows.ts';
+import { alertInboxKey, alertTarget } from './alert-key.ts';
 import { alertSettings } from './alert-settings.ts';
-import { lastDigestAt } from './deliveries/delivery-rows.ts';
 
 type Named<Row> = Row & { site_name: string };
 
@@ -90,7 +93,7 @@ function eventsBetween({ db }: WorkspaceStore, since: string, until: string): Na
 /** The alerts that stand open in the Inbox, worst first. */
 function undecided(workspace: WorkspaceStore, now: string): Named<AlertRow>[] {
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
-  const decisions = listDecisions(workspace);
+  const decisions = listInboxDecisions(workspace);
   const waiting = alertConditions(workspace, sites).filter(
     (condition) => decisionOn(condition, decisions.get(condition.id), new Date(now))?.lapsed !== null,
   );

@@ -1,21 +1,18 @@
-import { run } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { saveDetectorRun } from '#engine/storage/workspace/alert-detector-runs.ts';
+import { saveAlertEvent } from '#engine/storage/workspace/alert-events.ts';
+import { type AlertRow, getAlert, saveAlert } from '#engine/storage/workspace/alerts.ts';
+import { keepAsBaseline } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { joinWrites, writeTx } from '#engine/storage/write-tx.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { plainDuration } from '#shared/plain-age.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { type AlertRow, alertKey, getAlert, saveAlert, saveAlertEvent } from './alert-rows.ts';
+import { alertKey } from './alert-key.ts';
 import { queueAlert } from './deliveries/queue-deliveries.ts';
-import {
-  type Condition,
-  type Detector,
-  type Judgement,
-  type QuietReason,
-  storedQuiet,
-} from './detectors/judgement.ts';
+import { type Condition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
 
 const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
 
@@ -40,10 +37,17 @@ export function keepJudgement(
       keepCondition(service, getAlert(workspace, key), key, site, name, condition, now);
     }
     for (const alert of open) if (!held.has(alert.alert_key)) clear(workspace, alert, now);
-    for (const fetchId of judgement.baselines ?? []) setBaseline(workspace, site, fetchId);
+    for (const fetchId of judgement.baselines ?? []) keepAsBaseline(workspace, site.site_uid, fetchId);
     const { cannotRun: reason = null, evaluatedAt, quiet = [] } = judgement;
-    const status = reason === null ? 'ran' : 'cannot_run';
-    saveDetectorRun(workspace, site, { detector: name, status, reason, evaluatedAt, now, quiet });
+    saveDetectorRun(workspace, {
+      siteUid: site.site_uid,
+      detector: name,
+      status: reason === null ? 'ran' : 'cannot_run',
+      reason,
+      evaluatedAt,
+      ranAt: now,
+      quiet: quiet.map(storedQuiet),
+    });
   });
 }
 
@@ -54,15 +58,15 @@ export function keepFailure(
   { name: detector }: Detector,
   reason: string,
 ): void {
-  const run = {
+  saveDetectorRun(stores.workspace, {
+    siteUid: site.site_uid,
     detector,
     status: 'failed',
     reason,
     evaluatedAt: null,
-    now: isoUtcNow(clock.now()),
+    ranAt: isoUtcNow(clock.now()),
     quiet: [],
-  };
-  saveDetectorRun(stores.workspace, site, run);
+  });
 }
 
 function keepCondition(
@@ -113,44 +117,4 @@ function clear(workspace: WorkspaceStore, alert: AlertRow, now: string): void {
   } else {
     saveAlertEvent(workspace, alert, 'cleared', now, { summary: `It lasted ${lasted}.`, ...data });
   }
-}
-
-/** One version of a file is the one to compare with. */
-function setBaseline({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow, fetchId: number): void {
-  writeTx(db, () =>
-    run(
-      db,
-      `UPDATE site_fetches SET is_baseline = site_fetches.id = :fetchId
-       FROM (SELECT target, url FROM site_fetches WHERE id = :fetchId) AS latest
-       WHERE site_uid = :siteUid AND site_fetches.target = latest.target AND site_fetches.url = latest.url`,
-      { siteUid, fetchId },
-    ),
-  );
-}
-
-interface DetectorRun {
-  detector: string;
-  status: string;
-  reason: string | null;
-  evaluatedAt: string | null;
-  now: string;
-  quiet: QuietReason[];
-}
-
-function saveDetectorRun(
-  { db }: WorkspaceStore,
-  { site_uid: siteUid }: SiteRow,
-  { quiet, ...detectorRun }: DetectorRun,
-): void {
-  writeTx(db, () =>
-    run(
-      db,
-      `INSERT INTO alert_detector_runs (site_uid, detector, status, reason, evaluated_at, ran_at, quiet_json)
-       VALUES (:siteUid, :detector, :status, :reason, :evaluatedAt, :now, :quiet)
-       ON CONFLICT (site_uid, detector) DO UPDATE SET
-         status = excluded.status, reason = excluded.reason, evaluated_at = excluded.evaluated_at,
-         ran_at = excluded.ran_at, quiet_json = excluded.quiet_json`,
-      { siteUid, ...detectorRun, quiet: JSON.stringify(quiet.map(storedQuiet)) },
-    ),
-  );
 }

@@ -1,4 +1,7 @@
 import { all } from '#engine/storage/query.ts';
+import type { DetectorRunRow } from '#engine/storage/workspace/alert-detector-runs.ts';
+import type { AlertEventRow } from '#engine/storage/workspace/alert-events.ts';
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
 import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
@@ -14,18 +17,8 @@ import type {
 } from '#shared/daemon-registry/outputs/alerts.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { isWatched } from './alert-checks.ts';
-import { type AlertEventRow, type AlertRow, alertInboxKey, alertTarget } from './alert-rows.ts';
+import { alertInboxKey, alertTarget } from './alert-key.ts';
 import type { StoredQuiet } from './detectors/judgement.ts';
-
-interface DetectorRunRow {
-  site_uid: string;
-  detector: AlertDetector;
-  status: 'ran' | 'cannot_run' | 'failed';
-  reason: string | null;
-  evaluated_at: string | null;
-  ran_at: string;
-  quiet_json: string;
-}
 
 const USUAL_LIMIT = 100;
 /** As long as the window's card looks back. */

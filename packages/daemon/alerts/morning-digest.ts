@@ -1,3 +1,4 @@
+import { queueDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
@@ -5,7 +6,6 @@ import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { digestBefore } from './alert-digest.ts';
 import { alertSettings } from './alert-settings.ts';
-import { queueDelivery } from './deliveries/delivery-rows.ts';
 
 /** The digest at the time that the owner chose. The next round of checks sends it. */
 export const morningDigest: DueTask = {

@@ -1,10 +1,15 @@
+import {
+  deleteInboxDecision,
+  listInboxDecisions,
+  saveInboxDecision,
+} from '#engine/storage/workspace/inbox-decisions.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { dismissRefusal, snoozeLimit } from '#shared/inbox/decision-limits.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { decisionOn, forgetDecision, listDecisions, saveDecision } from '../conditions/decisions.ts';
+import { decisionOn } from '../conditions/decisions.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { inboxEntry, refOf } from './inbox-entry.ts';
 import { withPages } from './list-inbox.ts';
@@ -53,14 +58,14 @@ export async function restoreEntry(
   key: string,
 ): Promise<DaemonOutput<'inbox.restore'>> {
   const { workspace } = service.stores;
-  const rows = [...listDecisions(workspace).values()];
+  const rows = [...listInboxDecisions(workspace).values()];
   const row =
     rows.find(({ entry_key }) => entry_key === key) ?? only(rows, ({ entry_key }) => entry_key, key);
   if (!row) return { restored: false, key };
   const items = await readInbox(service);
   const item = items.find(({ condition }) => condition.id === row.entry_key);
   const wasPutAside = item === undefined || item.decision?.lapsed === null;
-  return { restored: forgetDecision(workspace, row) && wasPutAside, key: row.entry_key };
+  return { restored: deleteInboxDecision(workspace, row) && wasPutAside, key: row.entry_key };
 }
 
 async function findItem(service: ServiceContext, key: string): Promise<InboxItem> {
@@ -91,7 +96,7 @@ async function decide(
 ): Promise<InboxEntry> {
   const { clock, stores } = service;
   const now = clock.now();
-  const row = saveDecision(stores.workspace, item.condition, snoozedUntil, isoUtcNow(now));
+  const row = saveInboxDecision(stores.workspace, item.condition, snoozedUntil, isoUtcNow(now));
   const decision = decisionOn(item.condition, row, now);
   const [described] = await withPages(service, [{ ...item, decision }]);
   return inboxEntry(described!);

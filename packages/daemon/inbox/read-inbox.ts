@@ -1,10 +1,11 @@
+import { listInboxDecisions } from '#engine/storage/workspace/inbox-decisions.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { InboxCounts } from '#shared/daemon-registry/outputs/inbox.ts';
 import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
 import { authStatus } from '../auth/auth-status.ts';
 import type { Condition } from '../conditions/condition.ts';
-import { type Decision, decisionOn, listDecisions } from '../conditions/decisions.ts';
+import { type Decision, decisionOn } from '../conditions/decisions.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { jobConditions, runsOfJobs } from './conditions/job-conditions.ts';
@@ -29,7 +30,7 @@ export async function readInbox(
 ): Promise<InboxItem[]> {
   const now = service.clock.now();
   const [stored, auth] = await Promise.all([service.storeWork.read('storedConditions', now), signIns]);
-  const decisions = listDecisions(service.stores.workspace);
+  const decisions = listInboxDecisions(service.stores.workspace);
   const decided = (condition: Condition): InboxItem => {
     const decision = decisionOn(condition, decisions.get(condition.id), now);
     const view = decision?.lapsed === null ? decision.state : 'open';

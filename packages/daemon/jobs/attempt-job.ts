@@ -1,8 +1,8 @@
+import { type JobEnd, saveCursor } from '#engine/storage/control/jobs.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { type JobFunction, type JobHelpers, JobPause } from './job.ts';
-import { type JobEnd, saveCursor } from './job-rows.ts';
 import type { RunningJob } from './running-job.ts';
 import type { Turns } from './turns.ts';
 

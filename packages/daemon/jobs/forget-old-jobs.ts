@@ -1,6 +1,6 @@
+import { forgetJobs } from '#engine/storage/control/jobs.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from './due-task.ts';
-import { forgetJobs } from './job-rows.ts';
 import { dailyFrom } from './schedules.ts';
 
 const DAYS_KEPT = 60;

@@ -1,9 +1,8 @@
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import type { JobKind, JobRow, JobState } from '#engine/storage/control/jobs.ts';
 import { all } from '#engine/storage/query.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
-import type { JobKind, JobState } from './job.ts';
-import type { JobRow } from './job-rows.ts';
 
 export interface JobFilter
   extends Optional<{

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
 import { run } from '#engine/storage/query.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { startWorld, type World } from '#test/world/world.ts';
-import { type JobFunction, type JobHelpers, type JobKind, JobPause } from './job.ts';
+import { type JobFunction, type JobHelpers, JobPause } from './job.ts';
 import type { JobRequest, StartedJob } from './job-runner.ts';
 
 const MINUTE = 60_000;

@@ -1,16 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.ts';
-import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
-import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
-import { AppError } from '#shared/errors/app-error.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
-import { uuidv7 } from '#shared/uuidv7.ts';
-import type { JobPayload, JobResult } from '../job-kinds.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { attemptJob } from './attempt-job.ts';
-import type { JobKind, JobTable } from './job.ts';
-import { type JobFilter, jobPage, MOST_JOBS } from './job-page.ts';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
 import {
   claimJob,
   endJob,
@@ -26,7 +15,19 @@ import {
   requestCancel,
   requeueJob,
   saveSignOfLife,
-} from './job-rows.ts';
+} from '#engine/storage/control/jobs.ts';
+import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.ts';
+import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
+import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { notBuilt } from '#shared/errors/not-built.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import type { JobPayload, JobResult } from '../job-kinds.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { attemptJob } from './attempt-job.ts';
+import type { JobTable } from './job.ts';
+import { type JobFilter, jobPage, MOST_JOBS } from './job-page.ts';
 import { jobEvent, jobView } from './job-view.ts';
 import { JobWaits } from './job-waits.ts';
 import { RunningJob } from './running-job.ts';

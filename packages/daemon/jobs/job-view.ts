@@ -1,7 +1,7 @@
+import type { JobRow, StoredProgress } from '#engine/storage/control/jobs.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { JobRules } from './job.ts';
-import type { JobRow, StoredProgress } from './job-rows.ts';
 
 /** A stored job as callers see it. While it runs, its progress is ahead of what is stored. */
 export function jobView(row: JobRow, { paid, resumable }: JobRules, progress?: StoredProgress): JobView {

@@ -1,10 +1,6 @@
-import type { z } from 'zod';
-import type { jobKindSchema, jobStateSchema } from '#shared/daemon-registry/primitives.ts';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
-
-export type JobKind = z.infer<typeof jobKindSchema>;
-export type JobState = z.infer<typeof jobStateSchema>;
 
 /**
  * The work of one kind of job. What it answers is kept as the job's result and travels with lists of jobs,

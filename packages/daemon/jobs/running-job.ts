@@ -1,8 +1,8 @@
+import type { JobRow, StoredProgress } from '#engine/storage/control/jobs.ts';
 import { wholeAmount } from '#engine/storage/whole-amount.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Clock } from '../clock.ts';
 import type { JobProgress } from './job.ts';
-import type { JobRow, StoredProgress } from './job-rows.ts';
 
 /** Progress can come faster than anybody reads it. */
 const TELL_EVERY_MS = 250;

@@ -1,6 +1,6 @@
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import type { JobRow } from '#engine/storage/control/jobs.ts';
 import { all } from '#engine/storage/query.ts';
-import type { JobRow } from './job-rows.ts';
 
 export interface UnfinishedJob extends JobRow {
   /** When work of this kind last succeeded, on the same site. */

@@ -5,6 +5,7 @@ import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { markLedgerEstimate } from '#engine/storage/spend/spend-ledger.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { saveAlert } from '#engine/storage/workspace/alerts.ts';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
@@ -20,7 +21,6 @@ import { pretendEnv } from '#test/support/pretend.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
-import { saveAlert } from '../alerts/alert-rows.ts';
 import { type JobFunction, JobPause } from '../jobs/job.ts';
 
 const HOUR = 3_600_000;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import { claimWorkOrder } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder, type WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
@@ -6,7 +7,6 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import { saveWorkOrderEvent } from '../work-orders/work-order-events.ts';
 
 const HOUR = 3_600_000;
 

@@ -1,25 +1,22 @@
-import { run } from '#engine/storage/query.ts';
 import {
-  releaseWorkOrderClaim,
-  setWorkOrderLeaseRecord,
-} from '#engine/storage/workspace/work-order-claims.ts';
+  listOpenQuestions,
+  resolveQuestion,
+  saveWorkOrderEvent,
+  workOrderEvent,
+} from '#engine/storage/control/work-order-events.ts';
+import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import {
   getWorkOrder,
   type WorkOrderRow,
   type WorkOrderStatus,
 } from '#engine/storage/workspace/work-orders.ts';
-import { joinWrites, writeTx } from '#engine/storage/write-tx.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
-import {
-  listOpenQuestions,
-  resolveQuestion,
-  saveWorkOrderEvent,
-  workOrderEvent,
-} from './work-order-events.ts';
+import { endLease } from './lease.ts';
 
 /** Orders on which an agent works or may work. Any other has gone on without the answer. */
 const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'claimed', 'abandoned', 'ready'];
@@ -59,21 +56,16 @@ export function answerQuestion(
 
 /** To the agent whose lease still runs, or else to whoever takes it next. */
 function handBack(
-  { control, workspace }: ServiceContext['stores'],
+  stores: ServiceContext['stores'],
   { id, claimed_by_agent: holder, lease_expires_at: leaseEnd }: WorkOrderRow,
   now: string,
 ): WorkOrderRow {
   const isHeld = holder !== null && leaseEnd !== null && leaseEnd > now;
-  if (!isHeld) {
-    writeTx(control.db, () =>
-      run(control.db, 'DELETE FROM work_order_leases WHERE work_order_id = :id', { id }),
-    );
-  }
-  return joinWrites(workspace.db, () => {
-    const claimed = updateWorkOrderStatus(workspace, id, { status: 'claimed' })!;
-    if (isHeld) return claimed;
-    setWorkOrderLeaseRecord(workspace, id, null);
-    return releaseWorkOrderClaim(workspace, id);
+  const claimed = () => updateWorkOrderStatus(stores.workspace, id, { status: 'claimed' })!;
+  if (isHeld) return claimed();
+  return endLease(stores, id, () => {
+    claimed();
+    return releaseWorkOrderClaim(stores.workspace, id);
   });
 }
 

@@ -1,7 +1,7 @@
 import { saveEvidence } from '#daemon/evidence/save-evidence.ts';
-import type { JobKind } from '#daemon/jobs/job.ts';
-import { claimJob, endJob, insertJob, type JobEnd } from '#daemon/jobs/job-rows.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
+import { claimJob, endJob, insertJob, type JobEnd } from '#engine/storage/control/jobs.ts';
 import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
 import { upsertPlaybookAddendum } from '#engine/storage/workspace/playbook-addenda.ts';
 import { upsertPublishTarget } from '#engine/storage/workspace/publish-targets.ts';

@@ -1,7 +1,7 @@
-import { saveWorkOrderEvent } from '#daemon/work-orders/work-order-events.ts';
+import { takeLease } from '#daemon/work-orders/lease.ts';
+import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import { run } from '#engine/storage/query.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
-import { claimWorkOrder, setWorkOrderLeaseRecord } from '#engine/storage/workspace/work-order-claims.ts';
 import { submitWorkOrder, updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import {
   createWorkOrder,
@@ -145,18 +145,9 @@ export function tellWorkOrders(
 function lease(story: Story, { id, site_uid: siteUid }: WorkOrderRow, { actor, profileId }: Agents): void {
   const { control } = story.service.context.stores;
   const baseCommit = fingerprint(`base ${id}`).slice(0, 40);
-  claimWorkOrder(story.workspace, id, profileId(), 96);
-  setWorkOrderLeaseRecord(story.workspace, id, { tokenId: profileId(), baseCommit });
+  const holder = { agentId: profileId(), tokenId: profileId(), name: actor() };
+  takeLease(story.service.context.stores, id, holder, { ref: 'main', commit: baseCommit }, 96);
   const now = isoUtcNow();
-  writeTx(control.db, () =>
-    run(
-      control.db,
-      `INSERT INTO work_order_leases (work_order_id, site_uid, token_id, holder, base_ref, base_commit, leased_at,
-         updated_at)
-       VALUES (:id, :siteUid, :tokenId, :holder, 'main', :baseCommit, :now, :now)`,
-      { id, siteUid, tokenId: profileId(), holder: actor(), baseCommit, now },
-    ),
-  );
   saveWorkOrderEvent(control, { workOrderId: id, siteUid, kind: 'lease', actor: actor(), body: {}, now });
 }
 

@@ -1,3 +1,4 @@
+import { type DeliveryRow, getDelivery, settleDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Clock } from '../../clock.ts';
@@ -6,7 +7,6 @@ import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { HttpFailure } from '../../sources/http/http-failure.ts';
 import { alertSettings } from '../alert-settings.ts';
-import { type DeliveryRow, getDelivery, settleDelivery } from './delivery-rows.ts';
 import { messageOf, signedHeaders, type WebhookMessage } from './webhook-message.ts';
 
 /** How far the tries of one delivery have come. */

@@ -1,8 +1,8 @@
+import { queueDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import type { AlertRow } from '../alert-rows.ts';
 import { alertSettings } from '../alert-settings.ts';
-import { queueDelivery } from './delivery-rows.ts';
 
 /** Puts down whom to tell of a new alert. Only what is urgent interrupts the owner. */
 export function queueAlert({ stores, clock }: ServiceContext, alert: AlertRow): void {

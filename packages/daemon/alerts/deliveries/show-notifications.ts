@@ -1,3 +1,10 @@
+import {
+  countShown,
+  type DeliveryRow,
+  queuedDeliveries,
+  settleDelivery,
+} from '#engine/storage/workspace/alert-deliveries.ts';
+import { getAlert } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { AppLink } from '#shared/app-links/app-link.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
@@ -5,11 +12,9 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
-import { getAlert } from '../alert-rows.ts';
 import { alertSettings } from '../alert-settings.ts';
 import type { DesktopNotification } from '../desktop/notifier.ts';
 import { openPlace } from '../open-place.ts';
-import { countShown, type DeliveryRow, queuedDeliveries, settleDelivery } from './delivery-rows.ts';
 
 interface Waiting {
   delivery: DeliveryRow;

@@ -1,8 +1,12 @@
+import {
+  type DeliveryRow,
+  queuedDeliveries,
+  settleDelivery,
+} from '#engine/storage/workspace/alert-deliveries.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { StartedJob } from '../../jobs/job-runner.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { WebhookProgress } from './deliver-webhook.ts';
-import { type DeliveryRow, queuedDeliveries, settleDelivery } from './delivery-rows.ts';
 
 const DAY_MS = 86_400_000;
 

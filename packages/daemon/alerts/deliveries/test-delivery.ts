@@ -1,12 +1,12 @@
+import { getJob } from '#engine/storage/control/jobs.ts';
+import { getDelivery, queueDelivery, settleDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { DesktopTest, WebhookTest } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { getJob } from '../../jobs/job-rows.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { alertSettings } from '../alert-settings.ts';
 import { openPlace } from '../open-place.ts';
 import type { WebhookProgress } from './deliver-webhook.ts';
-import { getDelivery, queueDelivery, settleDelivery } from './delivery-rows.ts';
 import { startWebhook } from './start-webhooks.ts';
 
 const LONGEST_WAIT_MS = 60_000;

@@ -1,12 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { get } from '#engine/storage/query.ts';
+import type { DeliveryRow } from '#engine/storage/workspace/alert-deliveries.ts';
+import type { AlertEventRow } from '#engine/storage/workspace/alert-events.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
-import type { AlertEventRow } from '../alert-rows.ts';
-import type { DeliveryRow } from './delivery-rows.ts';
 
 /** What a webhook is sent. Every try of one delivery has the same id, by which a receiver can tell repeats. */
 export interface WebhookMessage {

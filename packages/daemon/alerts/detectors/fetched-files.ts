@@ -1,10 +1,11 @@
 import { all, get } from '#engine/storage/query.ts';
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow, SiteFetchTarget } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { TURNED_AWAY } from '../../site-checks/indexing.ts';
-import { type AlertRow, alertInboxKey, alertKey } from '../alert-rows.ts';
+import { alertInboxKey, alertKey } from '../alert-key.ts';
 import type { Condition, Judgement } from './judgement.ts';
 
 /** The recent fetches of one address, newest first. There is at least one. */

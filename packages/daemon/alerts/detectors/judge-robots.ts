@@ -1,8 +1,8 @@
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { plural } from '#shared/plain-number.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
 import { type RobotsTxt, robotsVerdict, rulesFor } from '../../site-checks/robots-txt.ts';
-import type { AlertRow } from '../alert-rows.ts';
 import type { TrafficPage } from '../traffic-pages.ts';
 import {
   type FetchedFile,

@@ -1,5 +1,5 @@
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
-import type { AlertRow } from '../alert-rows.ts';
 import {
   type FetchedFile,
   type FileTest,

@@ -1,8 +1,9 @@
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AlertDetector, AlertKind } from '#shared/alert-kinds.ts';
 import type { AlertSeverity, DetectorStatus } from '#shared/daemon-registry/outputs/alerts.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { type AlertRow, alertKey } from '../alert-rows.ts';
+import { alertKey } from '../alert-key.ts';
 
 /** Looks at what is stored of a site. It fetches nothing. */
 export interface Detector {

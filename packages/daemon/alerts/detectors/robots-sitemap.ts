@@ -1,9 +1,9 @@
+import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AlertKind } from '#shared/alert-kinds.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
-import type { AlertRow } from '../alert-rows.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { baselineOf, type FetchedFile, isAccepted, isTurnedAway, recentFetches } from './fetched-files.ts';
 import { judgeRobots } from './judge-robots.ts';

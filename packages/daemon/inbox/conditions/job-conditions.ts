@@ -1,3 +1,5 @@
+import type { JobKind } from '#engine/storage/control/jobs.ts';
+import { isPaused } from '#engine/storage/control/jobs.ts';
 import type { CollectionRunKind } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
@@ -6,8 +8,6 @@ import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
 import { jobKindLabel } from '#shared/job-kind-label.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
-import type { JobKind } from '../../jobs/job.ts';
-import { isPaused } from '../../jobs/job-rows.ts';
 import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
 import { runKey } from './run-conditions.ts';
 

@@ -1,3 +1,4 @@
+import { listOpenQuestions } from '#engine/storage/control/work-order-events.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
@@ -5,7 +6,6 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { questionKey } from '#shared/inbox/question-key.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { listOpenQuestions } from '../../work-orders/work-order-events.ts';
 
 /** What agents have stopped over. */
 export function questionConditions(

@@ -74,6 +74,19 @@ export function getLatestSiteFetch(
   );
 }
 
+/** Makes one version of a file the one that later ones are compared with, in place of any before. */
+export function keepAsBaseline({ db }: WorkspaceStore, siteUid: string, fetchId: number): void {
+  writeTx(db, () =>
+    run(
+      db,
+      `UPDATE site_fetches SET is_baseline = site_fetches.id = :fetchId
+       FROM (SELECT target, url FROM site_fetches WHERE id = :fetchId) AS latest
+       WHERE site_uid = :siteUid AND site_fetches.target = latest.target AND site_fetches.url = latest.url`,
+      { siteUid, fetchId },
+    ),
+  );
+}
+
 /** Forgets what was fetched before a time, except the latest of each and what later versions are compared with. */
 export function forgetSiteFetches({ db }: WorkspaceStore, before: string): number {
   return writeTx(db, () =>

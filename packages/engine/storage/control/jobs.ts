@@ -1,8 +1,12 @@
-import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import { all, get, run, statement } from '#engine/storage/query.ts';
-import { writeTx } from '#engine/storage/write-tx.ts';
+import type { z } from 'zod';
+import type { jobKindSchema, jobStateSchema } from '#shared/daemon-registry/primitives.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import type { JobKind, JobState } from './job.ts';
+import { all, get, run, statement } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { ControlStore } from './control-store.ts';
+
+export type JobKind = z.infer<typeof jobKindSchema>;
+export type JobState = z.infer<typeof jobStateSchema>;
 
 export interface JobRow {
   id: string;

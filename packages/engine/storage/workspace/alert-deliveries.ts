@@ -1,6 +1,6 @@
-import { all, get, run } from '#engine/storage/query.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { writeTx } from '#engine/storage/write-tx.ts';
+import { all, get, run } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Something to tell the owner outside the application. It is stored before it is sent. */
 export interface DeliveryRow {

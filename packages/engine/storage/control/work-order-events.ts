@@ -1,9 +1,9 @@
-import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import { all, get, run } from '#engine/storage/query.ts';
-import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import { writeTx } from '#engine/storage/write-tx.ts';
 import type { WorkOrderEvent } from '#shared/daemon-registry/work-order-submission.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
+import { all, get, run } from '../query.ts';
+import { safeJsonObject } from '../safe-json-object.ts';
+import { writeTx } from '../write-tx.ts';
+import type { ControlStore } from './control-store.ts';
 
 /** What the owner and agents said and did about a Work Order. */
 export interface WorkOrderEventRow {

@@ -1,0 +1,84 @@
+import {
+  deleteWorkOrderLease,
+  getWorkOrderLease,
+  saveWorkOrderLease,
+} from '#engine/storage/control/work-order-leases.ts';
+import {
+  claimWorkOrder,
+  renewWorkOrderLease,
+  setWorkOrderLeaseRecord,
+} from '#engine/storage/workspace/work-order-claims.ts';
+import { requireWorkOrder, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { ServiceContext } from '../service-context.ts';
+
+// A lease stands in two databases: in the workspace the order is claimed, and in the control database stands who may
+// submit work for it. Should the service end between the two writes, the order is claimed and nobody may submit. The
+// agent can then claim it again, and its hours run out as ever.
+
+type Stores = Pick<ServiceContext['stores'], 'control' | 'workspace'>;
+
+export interface LeaseHolder {
+  agentId: string;
+  /** Null for the owner. */
+  tokenId: string | null;
+  /** As people read it. */
+  name: string;
+}
+
+/** Where the work starts from, as far as the repository could be read. */
+export interface LeaseBase {
+  ref: string | null;
+  commit: string | null;
+}
+
+/** Gives an order to an agent for some hours, unless another has it. */
+export function takeLease(
+  stores: Stores,
+  orderId: string,
+  holder: LeaseHolder,
+  base: LeaseBase,
+  hours?: number,
+): WorkOrderRow {
+  const { workspace } = stores;
+  const order = joinWrites(workspace.db, () => {
+    claimWorkOrder(workspace, orderId, holder.agentId, hours);
+    setWorkOrderLeaseRecord(workspace, orderId, { tokenId: holder.tokenId, baseCommit: base.commit });
+    return requireWorkOrder(workspace, orderId);
+  });
+  allowToSubmit(stores, order, holder, base.ref);
+  return order;
+}
+
+/** Gives the agent that has an order the hours from now. */
+export function renewLease(
+  stores: Stores,
+  orderId: string,
+  holder: LeaseHolder,
+  hours?: number,
+): WorkOrderRow {
+  const order = renewWorkOrderLease(stores.workspace, orderId, holder.agentId, hours);
+  allowToSubmit(stores, order, holder, getWorkOrderLease(stores.control, orderId)?.base_ref ?? null);
+  return order;
+}
+
+/** Ends the lease on an order, if there is one, and moves the order on as the caller says, who may also refuse. */
+export function endLease(stores: Stores, orderId: string, moveOn: () => WorkOrderRow): WorkOrderRow {
+  const { control, workspace } = stores;
+  return joinWrites(workspace.db, () => {
+    const { site_uid: siteUid } = moveOn();
+    setWorkOrderLeaseRecord(workspace, orderId, null);
+    // The last step before the order's own change is kept: nobody may submit work for an order that has moved on.
+    deleteWorkOrderLease(control, orderId, siteUid);
+    return requireWorkOrder(workspace, orderId);
+  });
+}
+
+function allowToSubmit(
+  { control }: Stores,
+  { id, site_uid: siteUid, base_commit: baseCommit, updated_at: now }: WorkOrderRow,
+  { tokenId, name }: LeaseHolder,
+  baseRef: string | null,
+): void {
+  saveWorkOrderLease(control, { workOrderId: id, siteUid, tokenId, holder: name, baseRef, baseCommit, now });
+}

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { DaemonConnector } from '#main/connector/daemon-connector.ts';
 import { openPage } from './world/open-page.ts';
 import { startWorld, type World } from './world/world.ts';
 
@@ -162,4 +163,19 @@ test('the theme that is chosen is the one of the next window', async () => {
   await first.locator('html[data-theme="light"]').waitFor();
   await expect.poll(async () => (await world.call('settings.get')).theme).toBe('light');
   await (await world.window()).locator('html[data-theme="light"]').waitFor();
+});
+
+test('a change is read once for all who show it', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { site } = await addSite(world, 'acme');
+  const page = await openPortfolio(world);
+  await page.getByRole('button', { name: 'Open acme (acme.example)' }).waitFor();
+  const asked = vi.spyOn(DaemonConnector.prototype, 'call');
+  onTestFinished(() => asked.mockRestore());
+  await world.call('sites.update', { siteUid: site.site_uid, name: 'Acme Dental' });
+  await page.getByRole('button', { name: 'Open Acme Dental' }).waitFor();
+  // Nothing more follows.
+  await page.waitForTimeout(500);
+  const methods = ['daemon.status', 'portfolio.list', 'sites.health', 'sites.list', 'triage.list'];
+  expect(asked.mock.calls.map(([method]) => method).sort()).toEqual(methods);
 });

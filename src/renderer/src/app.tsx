@@ -80,10 +80,8 @@ export function App({ brandMarkSrc }: AppProps) {
   const main = useRef<HTMLElement>(null);
   const address = current && appTargetToHash(current);
   const setupStep = setupProgress?.currentStep;
-  // Another place begins at its top.
-  useLayoutEffect(() => {
-    main.current?.scrollTo(0, 0);
-  }, [address, setupStep]);
+  // Another place begins at its top. Done while the last one is left, so that the next screen can lead further down.
+  useLayoutEffect(() => () => main.current?.scrollTo(0, 0), [address, setupStep]);
 
   /** A narrow window's rail closes once it has led somewhere. */
   const fromRail =

@@ -1,15 +1,19 @@
+import { setTimeout } from 'node:timers/promises';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AppError } from '#shared/errors/app-error.ts';
 import { serviceAway, standInBridge } from '#test/support/stand-in-bridge.ts';
-import { CallQuery } from './call-query.ts';
+import type { CallQuery } from './call-query.ts';
 import { reportOnline, reportUnavailable } from './connection.ts';
 import { RESPONSE_CACHE_LIMIT, recall, remember } from './response-cache.ts';
+import { sharedQuery } from './shared-query.ts';
 
 beforeEach(reportOnline);
 
-/** A query with a listener, for a request that no other test makes. */
+const queryOf = (input: string) => sharedQuery('settings.get', JSON.stringify({ input }));
+
+/** The query of a request that no other test makes, with one more listener. */
 function openQuery(input: string) {
-  const query = new CallQuery('settings.get', JSON.stringify({ input }));
+  const query = queryOf(input);
   onTestFinished(query.subscribe(() => {}));
   return query;
 }
@@ -26,10 +30,26 @@ function throwing(error: Error) {
   };
 }
 
+// First, since the window hears the events of the bridge that it finds first.
+test('what several show is read once, and again for a newcomer only after a change', async () => {
+  const { asked, send } = standInBridge(() => 'there');
+  const query = openQuery('shared');
+  expect(openQuery('shared')).toBe(query);
+  await settled(query);
+  openQuery('shared');
+  expect(asked).toHaveLength(1);
+
+  send({ name: 'daemon.event', payload: { type: 'invalidate', domain: 'spend', ts: '' } });
+  expect(asked).toHaveLength(1);
+  openQuery('shared');
+  expect(asked).toHaveLength(2);
+});
+
 test('the last good answer stays while the service is away, and is read again once it is back', async () => {
   let answer: () => unknown = () => 'first';
   const { asked } = standInBridge(() => answer());
-  const query = openQuery('away');
+  const query = queryOf('away');
+  const close = query.subscribe(() => {});
   expect(await settled(query)).toMatchObject({ data: 'first', stale: false });
 
   reportUnavailable('offline');
@@ -42,15 +62,18 @@ test('the last good answer stays while the service is away, and is read again on
     loading: false,
     stale: true,
   });
+  close();
+  await Promise.resolve();
   const opened = openQuery('away');
+  expect(opened).not.toBe(query);
   expect(opened.getState()).toMatchObject({ data: 'first', loading: true, stale: true });
   await settled(opened);
 
   answer = () => 'second';
   asked.length = 0;
   reportOnline();
-  expect(await settled(query)).toMatchObject({ data: 'second', stale: false });
-  expect(asked).toHaveLength(2);
+  expect(await settled(opened)).toMatchObject({ data: 'second', stale: false });
+  expect(asked).toHaveLength(1);
 });
 
 test('with nothing to show, a query waits for the service', async () => {
@@ -85,7 +108,10 @@ test('refreshes during a read make one more, and a late answer does not replace 
   const answers: ((data: string) => void)[] = [];
   standInBridge(() => new Promise((resolve) => answers.push(resolve)));
   const query = openQuery('order');
-  for (let i = 0; i < 3; i++) query.refresh();
+  for (const _ of [1, 2, 3]) {
+    query.refresh();
+    await setTimeout(40);
+  }
   answers[0]!('first');
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   expect(query.getState()).toMatchObject({ data: 'first', loading: true });

@@ -1,5 +1,6 @@
 import type { BridgeCall, BridgeInput, BridgeResult } from '#bridge/bridge-types.ts';
 import { BridgeError } from './bridge-error.ts';
+import { on } from './bridge-events.ts';
 import { getConnection, subscribeConnection } from './connection.ts';
 import { invoke } from './invoke.ts';
 import { Listeners } from './listeners.ts';
@@ -16,22 +17,33 @@ export interface QueryState<Data> {
   stale: boolean;
 }
 
-/** One read of a bridge call, kept fresh for whoever shows it. */
+/** The service tells of one change in several events, some milliseconds apart. */
+const ONE_CHANGE_MS = 50;
+/** Some answers depend on the time. Whoever opens them later has them read again. */
+const FRESH_MS = 60_000;
+
+/** One read of a bridge call, kept fresh for all who show it. They find it by `sharedQuery`. */
 export class CallQuery<Name extends BridgeCall> {
   readonly #name: Name;
   readonly #inputText: string;
   readonly #requestKey: string;
+  readonly #onUnused: () => void;
   readonly #changes = new Listeners();
+  #stopFollowing: (() => void)[] = [];
   #state: QueryState<BridgeResult<Name>>;
   /** Counts the loads. Only the answer to the last one is shown. */
   #lastLoad = 0;
   #isRunning = false;
   #isRefreshQueued = false;
+  #refreshTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The service has told of a change since the last read began, of whatever kind. */
+  #hasNews = false;
 
   /** The input as JSON text: two queries are the same when their texts are. */
-  constructor(name: Name, inputText: string) {
+  constructor(name: Name, inputText: string, onUnused: () => void) {
     this.#name = name;
     this.#inputText = inputText;
+    this.#onUnused = onUnused;
     this.#requestKey = `${name}|${inputText}`;
     const isAway = getConnection().phase !== 'online';
     this.#state = { ...(isAway && this.#kept()), loading: true, stale: isAway };
@@ -39,29 +51,67 @@ export class CallQuery<Name extends BridgeCall> {
 
   readonly getState = () => this.#state;
 
-  /** Reads for as long as somebody listens. */
+  /** Reads for as long as somebody listens. Who comes later shares what has just been read. */
   readonly subscribe = (listener: () => void) => {
-    const leave = [this.#changes.add(listener), subscribeConnection(() => this.#followConnection())];
-    this.reload();
+    const isFirst = this.#changes.size === 0;
+    const leave = this.#changes.add(listener);
+    if (isFirst) this.#follow();
+    if (isFirst || !(this.#isRunning || this.#isFresh())) this.reload();
     return () => {
-      for (const stop of leave) stop();
-      this.#lastLoad++;
+      leave();
+      if (this.#changes.size === 0) this.#rest();
     };
   };
 
   /** Reads at once, whatever is under way. */
   readonly reload = () => void this.#load();
 
-  /** Reads again, after the read that is under way: however often it is asked for meanwhile, once. */
+  /** Reads again after a change, and after the read that is under way: once for all that is told of it. */
   readonly refresh = () => {
+    this.#refreshTimer ??= setTimeout(() => this.#readAgain(), ONE_CHANGE_MS);
+  };
+
+  #readAgain(): void {
+    this.#refreshTimer = undefined;
     if (this.#isRunning) this.#isRefreshQueued = true;
     else this.reload();
-  };
+  }
+
+  #follow(): void {
+    this.#stopFollowing = [
+      subscribeConnection(() => this.#followConnection()),
+      on('daemon.event', ({ type }) => {
+        if (type === 'invalidate') this.#hasNews = true;
+      }),
+    ];
+  }
+
+  #rest(): void {
+    for (const stop of this.#stopFollowing) stop();
+    this.#lastLoad++;
+    this.#isRunning = false;
+    this.#dropRefresh();
+    // A component that takes the place of another one listens in the same turn.
+    queueMicrotask(() => this.#changes.size === 0 && this.#onUnused());
+  }
+
+  #isFresh(): boolean {
+    const { readAt, error, stale } = this.#state;
+    const isRecent = readAt !== undefined && Date.now() - readAt.getTime() < FRESH_MS;
+    return isRecent && !error && !stale && !this.#hasNews;
+  }
+
+  #dropRefresh(): void {
+    clearTimeout(this.#refreshTimer);
+    this.#refreshTimer = undefined;
+    this.#isRefreshQueued = false;
+  }
 
   async #load(): Promise<void> {
     const load = ++this.#lastLoad;
     this.#isRunning = true;
-    this.#isRefreshQueued = false;
+    this.#hasNews = false;
+    this.#dropRefresh();
     if (!this.#state.loading) this.#change({ ...this.#state, loading: true });
     const state = await this.#read();
     if (load !== this.#lastLoad) return;
@@ -98,7 +148,7 @@ export class CallQuery<Name extends BridgeCall> {
   #followConnection(): void {
     const isAway = getConnection().phase !== 'online';
     if (isAway && !this.#state.stale) this.#change({ ...this.#state, stale: true });
-    if (!isAway && this.#state.stale) this.refresh();
+    if (!isAway && this.#state.stale) this.#readAgain();
   }
 
   #change(state: QueryState<BridgeResult<Name>>): void {

@@ -2,6 +2,10 @@
 export class Listeners<Args extends unknown[] = []> {
   readonly #listeners = new Set<(...args: Args) => void>();
 
+  get size(): number {
+    return this.#listeners.size;
+  }
+
   /** Answers how to stop listening. */
   add(listener: (...args: Args) => void): () => void {
     // A function of its own, so that one listener can be added twice.

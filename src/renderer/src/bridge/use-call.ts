@@ -1,7 +1,8 @@
-import { useMemo, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import type { BridgeCall, BridgeInput, BridgeResult } from '#bridge/bridge-types.ts';
 import type { DaemonEvent, InvalidationDomain } from '#shared/daemon-event.ts';
-import { CallQuery, type QueryState } from './call-query.ts';
+import type { QueryState } from './call-query.ts';
+import { sharedQuery } from './shared-query.ts';
 import { useEvent } from './use-event.ts';
 
 interface CallOptions {
@@ -25,17 +26,16 @@ const NO_QUERY = {
 };
 const DISABLED = { loading: false, stale: false };
 
-/** Shows what a bridge call answers, and keeps it fresh. The `Answer` piece draws its states. */
+/**
+ * Shows what a bridge call answers, and keeps it fresh. Any number of components can show the same: it is read once.
+ * The `Answer` piece draws its states.
+ */
 export function useCall<Name extends BridgeCall>(
   name: Name,
   input: BridgeInput<Name>,
   { enabled = true, ...changes }: CallOptions = {},
 ): CallAnswer<BridgeResult<Name>> {
-  const inputText = JSON.stringify(input);
-  const query = useMemo(
-    () => (enabled ? new CallQuery(name, inputText) : NO_QUERY),
-    [enabled, name, inputText],
-  );
+  const query = enabled ? sharedQuery(name, JSON.stringify(input)) : NO_QUERY;
   const state = useSyncExternalStore<QueryState<BridgeResult<Name>>>(query.subscribe, query.getState);
   useEvent('daemon.event', (event) => {
     if (mayChange(event, changes)) query.refresh();

@@ -12,7 +12,7 @@ const SEEDING = { timeout: 60_000 };
 async function openInbox(world: World): Promise<Page> {
   const page = await world.window();
   page.setDefaultTimeout(5000);
-  await page.clock.setFixedTime(world.clock.now());
+  await page.clock.setFixedTime(new Date());
   await page.getByRole('list', { name: 'Open entries' }).waitFor();
   return page;
 }
@@ -74,9 +74,7 @@ test('entries are put aside and fetched back by keyboard alone, and return early
   await page.getByRole('tab', { name: /^Open/ }).press('ArrowRight');
   await snoozed.waitFor();
   const [aside] = (await world.call('inbox.list', { view: 'snoozed' })).items;
-  expect(aside!.decision!.until).toBe(
-    new Date(world.clock.now().getTime() + 7 * DAY).toISOString().replace('.000', ''),
-  );
+  expect(aside!.decision!.until).toBe(new Date(Date.now() + 7 * DAY).toISOString().replace('.000', ''));
   await page.getByText('(in 7 days). It comes back sooner if it gets worse.').waitFor();
   crawl(world, siteUid, [
     { severity: 'high' },

@@ -1,12 +1,10 @@
-/** The time as the service knows it. Tests pass one that they set. */
+/** Does things later. What time it is tells `new Date()`, here and everywhere; tests set both. */
 export interface Clock {
-  now(): Date;
   /** Runs the function once after a while. Calling the answer takes it back. */
   after(milliseconds: number, fn: () => void): () => void;
 }
 
 export const systemClock: Clock = {
-  now: () => new Date(),
   after(milliseconds, fn) {
     const timer = setTimeout(fn, milliseconds);
     return () => clearTimeout(timer);

@@ -74,7 +74,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   await using started = new AsyncDisposableStack();
   started.defer(() => stores.close());
 
-  const events = new EventHub(clock);
+  const events = new EventHub();
   for (const { db } of [stores.control, stores.dfs, stores.gsc, stores.workspace]) events.watch(db);
   const storeWork = started.adopt(new StoreWork(stores, events), (work) => work.stop());
   const notifier = started.adopt(options.notifier ?? systemNotifier(), (own) => own.stop());
@@ -95,7 +95,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     runtime: {
       version: packageJson.version,
       pid: process.pid,
-      startedAt: isoUtcNow(clock.now()),
+      startedAt: isoUtcNow(),
       launchedBy: options.launchedBy ?? null,
       socketPath,
       mcpPort: options.mcpPort ?? DEFAULT_MCP_PORT,

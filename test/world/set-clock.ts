@@ -1,4 +1,5 @@
 import type { Clock } from '#daemon/clock.ts';
+import { setTime } from './set-time.ts';
 
 interface Timer {
   at: number;
@@ -8,20 +9,13 @@ interface Timer {
 /** When tests begin: Tuesday, 8 December 2026, 9 am in Sydney. */
 export const START = '2026-12-07T22:00:00Z';
 
-const SystemDate = Date;
-
 /** A clock that stands still until somebody moves it. Every `new Date()` of the process goes by it. */
 export class SetClock implements Clock {
   readonly #timers = new Set<Timer>();
-  #now: number;
+  readonly #time: Float64Array;
 
   constructor(start: string | Date) {
-    this.#now = new SystemDate(start).getTime();
-    globalThis.Date = dateFrom(() => this.#now);
-  }
-
-  now(): Date {
-    return new Date();
+    this.#time = setTime(start);
   }
 
   after(milliseconds: number, fn: () => void): () => void {
@@ -51,26 +45,19 @@ export class SetClock implements Clock {
   /** Shows another time, earlier or later. Timers know nothing of it, so that nothing comes due by it. */
   set(time: string | Date): void {
     const before = this.#now;
-    this.#now = new SystemDate(time).getTime();
+    this.#now = new Date(time).getTime();
     for (const timer of this.#timers) timer.at += this.#now - before;
+  }
+
+  get #now(): number {
+    return this.#time[0]!;
+  }
+
+  set #now(milliseconds: number) {
+    this.#time[0] = milliseconds;
   }
 
   #next(end: number): Timer | undefined {
     return [...this.#timers].filter(({ at }) => at <= end).sort((a, b) => a.at - b.at)[0];
   }
-}
-
-/** The system's own dates, but for the present. */
-function dateFrom(now: () => number): DateConstructor {
-  return class extends SystemDate {
-    constructor(...given: []) {
-      super(...(given.length > 0 ? given : ([now()] as unknown as [])));
-    }
-
-    static override now = now;
-
-    static override [Symbol.hasInstance](value: unknown): boolean {
-      return value instanceof SystemDate;
-    }
-  } as DateConstructor;
 }

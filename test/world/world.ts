@@ -51,7 +51,7 @@ export async function startWorld({ seeded = false, ...options }: WorldOptions = 
   const clock = new SetClock(START);
   const internet = new Internet();
   const google = new StandInGoogle(internet);
-  const secrets = seeded ? await openSeeded({ dataDir, internet, google }, clock.now()) : memorySecrets();
+  const secrets = seeded ? await openSeeded({ dataDir, internet, google }, new Date()) : memorySecrets();
   const notifier = new StandInNotifier();
   const http = { findRoute: internet.findRoute, firstPauseMs: 1 };
   const logged: string[] = [];

@@ -25,7 +25,7 @@ const FIRST_DIGEST_DAYS = 7;
 
 /** What happened to alerts since a time, and which ones still wait for the owner. */
 export function alertDigest(service: ServiceContext, since?: string): DigestSummary {
-  const now = isoUtcNow(service.clock.now());
+  const now = isoUtcNow();
   return digestOf(service, since === undefined ? sinceLastDigest(service, now) : instant(since), now);
 }
 

@@ -29,7 +29,7 @@ export async function checkReachability(
   const { service, signal } = helpers;
   const { workspace } = service.stores;
   // The checks of a round have one time, so that the length of an outage doesn't hang on whose turn came when.
-  const checkedAt = isoUtcNow(service.clock.now());
+  const checkedAt = isoUtcNow();
   const afterWake = hasSlept(service);
   const slots = new Slots(AT_ONCE);
   const pages = await Promise.all(
@@ -57,23 +57,23 @@ export async function checkReachability(
 }
 
 /** Whose certificate may have just expired, or have just been renewed after that. */
-function hostToLookAt({ stores, clock }: ServiceContext, { answer, check }: HomePage): string | null {
+function hostToLookAt({ stores }: ServiceContext, { answer, check }: HomePage): string | null {
   if (answer instanceof HttpFailure) {
     return answer.reason === 'tls_failure' ? String(answer.details.host) : null;
   }
   const { host } = new URL(answer.url);
   const stored = listSiteCertificates(stores.workspace, check.siteUid).find((seen) => seen.host === host);
-  return stored && stored.not_after <= isoUtcNow(clock.now()) ? host : null;
+  return stored && stored.not_after <= isoUtcNow() ? host : null;
 }
 
 /** Whether this run of the service paused between its rounds. */
-function hasSlept({ stores, clock, runtime }: ServiceContext): boolean {
+function hasSlept({ stores, runtime }: ServiceContext): boolean {
   const { last } = get<{ last: string | null }>(
     stores.workspace.db,
     'SELECT max(checked_at) AS last FROM site_checks WHERE checked_at >= :startedAt',
     { startedAt: runtime.startedAt },
   )!;
-  return last !== null && clock.now().getTime() - Date.parse(last) > SLEPT_AFTER_MS;
+  return last !== null && Date.now() - Date.parse(last) > SLEPT_AFTER_MS;
 }
 
 function isStillThere({ db }: WorkspaceStore, siteUid: string): boolean {

@@ -28,7 +28,7 @@ export function keepJudgement(
   open: readonly AlertRow[],
 ): void {
   const { workspace } = service.stores;
-  const now = isoUtcNow(service.clock.now());
+  const now = isoUtcNow();
   joinWrites(workspace.db, () => {
     const held = new Set(judgement.undecided);
     for (const condition of judgement.conditions) {
@@ -53,7 +53,7 @@ export function keepJudgement(
 
 /** Its alerts stay as they are until it can judge again. */
 export function keepFailure(
-  { stores, clock }: ServiceContext,
+  { stores }: ServiceContext,
   site: SiteRow,
   { name: detector }: Detector,
   reason: string,
@@ -64,7 +64,7 @@ export function keepFailure(
     status: 'failed',
     reason,
     evaluatedAt: null,
-    ranAt: isoUtcNow(clock.now()),
+    ranAt: isoUtcNow(),
     quiet: [],
   });
 }

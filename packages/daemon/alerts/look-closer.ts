@@ -34,11 +34,11 @@ export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): P
   return due;
 }
 
-function isDue({ stores, clock }: ServiceContext, { site_uid: siteUid }: SiteRow): boolean {
+function isDue({ stores }: ServiceContext, { site_uid: siteUid }: SiteRow): boolean {
   const latest = getLatestSiteFetch(stores.workspace, siteUid, 'robots');
   // A new site's first look is part of its first snapshot. One that is out of order has nothing to show.
   if (!latest || !lastAnswer(stores.workspace, siteUid)) return false;
-  const age = clock.now().getTime() - Date.parse(latest.fetched_at);
+  const age = Date.now() - Date.parse(latest.fetched_at);
   if (age < 0 || age >= LOOK_EVERY_MS) return true;
   return age >= LOOK_AGAIN_MS && sawSomethingOnce(stores.workspace, siteUid);
 }
@@ -81,7 +81,7 @@ function sawSomethingOnce({ db }: ServiceContext['stores']['workspace'], siteUid
  * clear answer, since they may take all the time there is.
  */
 function pagesDue(service: ServiceContext, site: SiteRow): string[] {
-  const now = service.clock.now();
+  const now = new Date();
   const latest = new Map<string, SiteFetchRow>();
   for (const fetch of recentFetches(service.stores.workspace, site, 'url', now)) {
     latest.getOrInsert(fetch.url, fetch);

@@ -10,9 +10,9 @@ import { alertSettings } from './alert-settings.ts';
 /** The digest at the time that the owner chose. The next round of checks sends it. */
 export const morningDigest: DueTask = {
   name: 'alert_digest',
-  isDue(lastDone, { stores, clock }) {
+  isDue(lastDone, { stores }) {
     const { digest, timeZone } = alertSettings(stores.control);
-    const now = clock.now();
+    const now = new Date();
     return !lastDone || lastDone < latestMoment(digest.time, timeZone, now) || lastDone > now;
   },
   start: queueDigest,
@@ -21,7 +21,7 @@ export const morningDigest: DueTask = {
 function queueDigest(service: ServiceContext): void {
   const { control, workspace } = service.stores;
   const { digest, desktop, webhook } = alertSettings(control);
-  const at = isoUtcNow(service.clock.now());
+  const at = isoUtcNow();
   // One that says nothing would only teach the owner not to look.
   if (!digest.enabled || digestBefore(service, at).empty) return;
   joinWrites(workspace.db, () => {

@@ -32,8 +32,7 @@ export class GoogleAccess {
 
   async token(): Promise<string> {
     const service = this.#context();
-    if (this.#token && this.#token.endsAt - MARGIN_MS > service.clock.now().getTime())
-      return this.#token.value;
+    if (this.#token && this.#token.endsAt - MARGIN_MS > Date.now()) return this.#token.value;
     this.#renewal ??= newToken(service);
     const renewal = this.#renewal;
     try {
@@ -61,7 +60,7 @@ export class GoogleAccess {
 
 async function newToken(service: ServiceContext): Promise<Token> {
   const { access_token, expires_in } = await requestTokens(service);
-  return { value: access_token, endsAt: service.clock.now().getTime() + expires_in * 1000 };
+  return { value: access_token, endsAt: Date.now() + expires_in * 1000 };
 }
 
 async function requestTokens(service: ServiceContext): Promise<GoogleTokens> {

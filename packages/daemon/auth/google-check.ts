@@ -60,7 +60,7 @@ export async function checkGoogle(service: ServiceContext): Promise<GoogleCheckR
     checks.push(needed && isInTheWay(needed) ? skipped(step) : await take(step, service));
   }
   return {
-    checkedAt: isoUtcNow(service.clock.now()),
+    checkedAt: isoUtcNow(),
     clientSource: readSetting(service.stores.control, 'google.client_id') === null ? 'none' : 'own',
     checks,
   };

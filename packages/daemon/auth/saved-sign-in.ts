@@ -30,8 +30,8 @@ export async function clientOf(service: ServiceContext, { id, clientId }: SavedS
 }
 
 /** Remembers that Google was given an account to know us by. What it refused before that is over. */
-export function markConnected({ stores, clock }: ServiceContext): void {
-  saveSetting(stores.control, 'google.connected_at', isoUtcNow(clock.now()));
+export function markConnected({ stores }: ServiceContext): void {
+  saveSetting(stores.control, 'google.connected_at', isoUtcNow());
 }
 
 /** Remembers that Google has ended a sign-in. By its id, since another may have taken its place meanwhile. */

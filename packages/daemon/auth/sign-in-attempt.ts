@@ -107,7 +107,7 @@ export class SignInAttempt {
         state: this.#state,
         verifier: this.#verifier,
       }),
-      expiresAt: isoUtcNow(new Date(clock.now().getTime() + timeoutMs)),
+      expiresAt: isoUtcNow(new Date(Date.now() + timeoutMs)),
     };
     this.#takeBackExpiry = clock.after(timeoutMs, () => this.#fail({ reason: 'expired', message: null }));
   }
@@ -207,7 +207,7 @@ export class SignInAttempt {
   }
 
   #now(): string {
-    return isoUtcNow(this.#service.clock.now());
+    return isoUtcNow();
   }
 }
 

@@ -76,5 +76,5 @@ function wasJustAsked(service: ServiceContext, site: SiteRow, collector: Collect
   // Nobody outside was asked, and after a login the keyring is soon open.
   if (isKeyringClosed(last.problem)) return false;
   // A time in the future is that of a clock that has been set right since.
-  return Math.abs(service.clock.now().getTime() - Date.parse(last.at)) < ASK_AGAIN_MS;
+  return Math.abs(Date.now() - Date.parse(last.at)) < ASK_AGAIN_MS;
 }

@@ -34,12 +34,12 @@ function sitesDue(service: ServiceContext): SiteRow[] {
   );
 }
 
-function isDue({ stores, clock }: ServiceContext, site: SiteRow): boolean {
+function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
   // These are looked at once, to win them as clients.
   if (site.cadence_mode === 'prospect_only') return false;
   const latest = getLatestFinishedRun(stores.workspace, site.site_uid, SNAPSHOT_RUN);
   if (!latest) return true;
-  const now = clock.now();
+  const now = new Date();
   const startedAt = new Date(latest.started_at);
   const morning = latestMoment(FROM, site.time_zone ?? workspaceTimeZone(), now);
   // A start in the future is that of a clock that has been set right since.

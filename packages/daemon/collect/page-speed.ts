@@ -44,7 +44,7 @@ function keep(
 ): void {
   const observation = {
     siteUid: site.site_uid,
-    observedDate: dayOfSite(site, service.clock.now()),
+    observedDate: dayOfSite(site, new Date()),
     source: 'psi',
     provenance: { source },
     runId,

@@ -29,13 +29,13 @@ const KEPT_AS = 'collection';
 
 /** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
 export function keepSourceResult(
-  { stores: { workspace }, clock }: ServiceContext,
+  { stores: { workspace } }: ServiceContext,
   site: SiteRow,
   source: Source,
   { got, missing, stoppedBy }: Collected,
   runId: number | null,
 ): void {
-  const now = clock.now();
+  const now = new Date();
   const at = isoUtcNow(now);
   const before = latestResult(workspace, site, source);
   const result: SourceResult = {

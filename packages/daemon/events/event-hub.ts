@@ -3,21 +3,15 @@ import type { DatabaseSync } from 'node:sqlite';
 import { type Change, watchChanges } from '#engine/storage/changes.ts';
 import type { DaemonEvent, InvalidationDomain } from '#shared/daemon-event.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { Clock } from '../clock.ts';
 import { DOMAINS_BY_TABLE, WORKSPACE_WIDE } from './changed-domains.ts';
 
 type Listener = (event: DaemonEvent) => void;
 
 /** Tells whoever listens what happened. Every committed write to a watched store tells of itself. */
 export class EventHub {
-  readonly #clock: Clock;
   readonly #listeners = new Set<Listener>();
   readonly #site = new AsyncLocalStorage<string | null>();
   #invalidations = new Map<string, Omit<DaemonEvent, 'ts'>>();
-
-  constructor(clock: Clock) {
-    this.#clock = clock;
-  }
 
   /** Calling the answer ends the listening. */
   listen(listener: Listener): () => void {
@@ -54,7 +48,7 @@ export class EventHub {
   }
 
   raise(event: Omit<DaemonEvent, 'ts'>): void {
-    const stamped: DaemonEvent = { ...event, ts: isoUtcNow(this.#clock.now()) };
+    const stamped: DaemonEvent = { ...event, ts: isoUtcNow() };
     for (const listener of this.#listeners) listener(stamped);
   }
 

@@ -75,7 +75,7 @@ function saveFactRecord(service: ServiceContext, siteUid: string, input: Input, 
     return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync() };
   }
   const fact = save();
-  return { mode: 'fact', fact, isExpired: isExpired(service, fact), syncedFile: sync() };
+  return { mode: 'fact', fact, isExpired: isExpired(fact), syncedFile: sync() };
 }
 
 /** Saves the fact only when its value can be a business number. */
@@ -97,6 +97,6 @@ function checkedNumber(value: unknown, save: () => VerifiedFactRow): AuAbnLookup
   };
 }
 
-function isExpired({ clock }: ServiceContext, { expires_at }: VerifiedFactRow): boolean {
-  return expires_at !== null && Date.parse(expires_at) <= clock.now().getTime();
+function isExpired({ expires_at }: VerifiedFactRow): boolean {
+  return expires_at !== null && Date.parse(expires_at) <= Date.now();
 }

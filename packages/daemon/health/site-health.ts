@@ -25,7 +25,7 @@ export async function siteHealth(
   const probe = getLatestNetworkProbe(workspace);
   const runs = listLatestFinishedRuns(workspace);
   return {
-    checkedAt: isoUtcNow(service.clock.now()),
+    checkedAt: isoUtcNow(),
     sites: sites.map((site) => {
       const home = answering(site, latestChecks.get(site.site_uid), probe);
       const found: Pick<SiteHealth, 'checks' | 'problems'> = {

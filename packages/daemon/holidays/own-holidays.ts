@@ -14,7 +14,7 @@ const MAX_NOTE_LENGTH = 300;
 
 /** Saves the owner's dates for a state's or territory's year in place of earlier ones, or says what that would save. */
 export function addOwnHolidays(
-  { stores: { workspace }, clock }: ServiceContext,
+  { stores: { workspace } }: ServiceContext,
   { region, year, csv, sourceNote, dryRun = false }: DaemonInput<'holidays.add'>,
 ): AddHolidaysResult {
   assertMissing(region, year);
@@ -25,7 +25,7 @@ export function addOwnHolidays(
   }
   const { ownYears } = new HolidayCalendar(workspace);
   const earlier = ownYears.find((own) => own.region === region && own.year === year);
-  const addedAt = dryRun ? null : isoUtcNow(clock.now());
+  const addedAt = dryRun ? null : isoUtcNow();
   if (addedAt !== null) {
     replaceOwnerHolidays(workspace, { region, year, holidays, addedAt, sourceNote: note });
   }

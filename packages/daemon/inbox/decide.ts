@@ -41,7 +41,7 @@ export async function snoozeEntry(
   key: string,
   until: string,
 ): Promise<DaemonOutput<'inbox.snooze'>> {
-  const now = service.clock.now().getTime();
+  const now = Date.now();
   const end = Date.parse(until);
   if (!(end > now)) {
     throw new AppError('invalid_input', 'A snooze has to end in the future.', { field: 'until' });
@@ -94,8 +94,8 @@ async function decide(
   item: InboxItem,
   snoozedUntil: string | null,
 ): Promise<InboxEntry> {
-  const { clock, stores } = service;
-  const now = clock.now();
+  const { stores } = service;
+  const now = new Date();
   const row = saveInboxDecision(stores.workspace, item.condition, snoozedUntil, isoUtcNow(now));
   const decision = decisionOn(item.condition, row, now);
   const [described] = await withPages(service, [{ ...item, decision }]);

@@ -28,7 +28,7 @@ export async function readInbox(
   service: ServiceContext,
   signIns: Promise<AuthStatus> = authStatus(service),
 ): Promise<InboxItem[]> {
-  const now = service.clock.now();
+  const now = new Date();
   const [stored, auth] = await Promise.all([service.storeWork.read('storedConditions', now), signIns]);
   const decisions = listInboxDecisions(service.stores.workspace);
   const decided = (condition: Condition): InboxItem => {

@@ -7,8 +7,7 @@ import type { JobHelpers } from './job.ts';
 /** One pass over what the service does of its own accord: the work that is due, one piece after another. */
 export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<DueRunResult> {
   const { service, signal, safePoint } = helpers;
-  const now = () => isoUtcNow(service.clock.now());
-  const startedAt = now();
+  const startedAt = isoUtcNow();
   const done = { collectedPendingTasks: 0, sitesSnapshotted: [], errors: [] };
   for (const task of service.scheduler.tasks) {
     safePoint();
@@ -22,7 +21,7 @@ export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<
       add(done, { errors: [{ siteUid: null, message: plainErrorMessage(error) }] });
     }
   }
-  return { startedAt, finishedAt: now(), ...done };
+  return { startedAt, finishedAt: isoUtcNow(), ...done };
 }
 
 /** Counts add up, lists grow. */

@@ -33,8 +33,8 @@ export function isDue(task: DueTask, service: ServiceContext): boolean {
   return task.isDue(lastDone === null ? null : new Date(lastDone), service);
 }
 
-export function keepAsDone(task: DueTask, { stores, clock }: ServiceContext): void {
-  setOwnConfig(stores.control, keyOf(task), isoUtcNow(clock.now()));
+export function keepAsDone(task: DueTask, { stores }: ServiceContext): void {
+  setOwnConfig(stores.control, keyOf(task), isoUtcNow());
 }
 
 function keyOf({ name }: DueTask): string {

@@ -8,8 +8,8 @@ const DAYS_KEPT = 60;
 export const forgetOldJobs: DueTask = {
   name: 'forget_old_jobs',
   isDue: dailyFrom(3),
-  async run({ service: { stores, clock } }) {
-    const before = new Date(clock.now().getTime() - DAYS_KEPT * 86_400_000);
+  async run({ service: { stores } }) {
+    const before = new Date(Date.now() - DAYS_KEPT * 86_400_000);
     forgetJobs(stores.control, isoUtcNow(before));
     return {};
   },

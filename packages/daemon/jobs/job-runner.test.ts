@@ -273,10 +273,10 @@ test('a job may start jobs of sites and wait for them', async () => {
 test('a job that waits for a quota goes on by itself, or as soon as somebody asks for it again', async () => {
   let quota = 0;
   const { world, start } = await worldWith({
-    gsc_backfill: async (_payload: object, { cursor, saveCursor, service }) => {
+    gsc_backfill: async (_payload: object, { cursor, saveCursor }) => {
       if (quota === 0) {
         saveCursor(((cursor as number | null) ?? 0) + 1);
-        const tomorrow = new Date(service.clock.now().getTime() + 24 * 60 * MINUTE);
+        const tomorrow = new Date(Date.now() + 24 * 60 * MINUTE);
         throw new JobPause('daily_quota', tomorrow, 'The quota is used up.');
       }
       return { pauses: cursor };

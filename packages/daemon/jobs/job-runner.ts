@@ -303,7 +303,7 @@ export class JobRunner {
   }
 
   #now(): string {
-    return isoUtcNow(this.#context().clock.now());
+    return isoUtcNow();
   }
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { jobTable } from '#test/support/job-table.ts';
+import { SetClock } from '#test/world/set-clock.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { DueTask } from './due-task.ts';
 import { dailyFrom, everyMinutes } from './schedules.ts';
 
 const MINUTE = 60_000;
@@ -122,6 +122,6 @@ test.each([
   ['days ago', '2026-12-01T06:16', '2026-12-08T05:00', true],
   ['in the future, by a clock that was wrong', '2027-12-01T06:16', '2026-12-08T05:00', true],
 ])('daily work from 6.15 am: %s', (_case, lastDone, now, due) => {
-  const service = { clock: { now: () => new Date(now) } } as unknown as Parameters<DueTask['isDue']>[1];
-  expect(dailyFrom(6, 15)(new Date(lastDone), service)).toBe(due);
+  new SetClock(now);
+  expect(dailyFrom(6, 15)(new Date(lastDone))).toBe(due);
 });

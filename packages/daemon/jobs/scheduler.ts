@@ -44,7 +44,7 @@ export class Scheduler {
 
   #look(): void {
     const service = this.#context();
-    const now = service.clock.now().getTime();
+    const now = Date.now();
     // The clock may also have been set back.
     if (Math.abs(now - this.#lastPass) < PASS_INTERVAL_MS) return;
     this.#lastPass = now;

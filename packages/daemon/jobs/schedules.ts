@@ -1,23 +1,21 @@
-import type { Schedule } from './due-task.ts';
-
 /** How often the service looks for what is due. */
 export const PASS_INTERVAL_MS = 5 * 60_000;
 
-export function everyMinutes(minutes: number): Schedule {
-  return (lastDone, { clock }) => {
+export function everyMinutes(minutes: number) {
+  return (lastDone: Date | null): boolean => {
     if (!lastDone) return true;
     // Passes don't come to the second: one that comes a little early must not leave the work to the next.
     const enough = minutes * 60_000 - PASS_INTERVAL_MS / 2;
     // A last time in the future is that of a clock that has been set right since.
-    return Math.abs(clock.now().getTime() - lastDone.getTime()) >= enough;
+    return Math.abs(Date.now() - lastDone.getTime()) >= enough;
   };
 }
 
 /** Once a day, from the given time on this computer's clock. */
-export function dailyFrom(hour: number, minute = 0): Schedule {
-  return (lastDone, { clock }) => {
+export function dailyFrom(hour: number, minute = 0) {
+  return (lastDone: Date | null): boolean => {
     if (!lastDone) return true;
-    const now = clock.now();
+    const now = new Date();
     const latest = new Date(now);
     latest.setHours(hour, minute, 0, 0);
     if (latest > now) latest.setDate(latest.getDate() - 1);

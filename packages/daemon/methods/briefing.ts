@@ -1,8 +1,7 @@
 import type { Handlers } from '../server/handler.ts';
 
 export const briefingHandlers = {
-  'briefing.daily': (input, { storeWork, clock }) =>
-    storeWork.read('dailyBriefing', { ...input, now: clock.now() }),
-  'briefing.weekly': (input, { storeWork, clock }) =>
-    storeWork.read('weeklyIntelligence', { ...input, now: clock.now() }),
+  'briefing.daily': (input, { storeWork }) => storeWork.read('dailyBriefing', { ...input, now: new Date() }),
+  'briefing.weekly': (input, { storeWork }) =>
+    storeWork.read('weeklyIntelligence', { ...input, now: new Date() }),
 } satisfies Partial<Handlers>;

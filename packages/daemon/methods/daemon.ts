@@ -13,7 +13,7 @@ export const daemonHandlers = {
     return { ok: true, pid, version, startedAt, mcpAddress, socketPath };
   },
   'daemon.status': async (_input, service) => {
-    const { stores, clock, jobs, runtime } = service;
+    const { stores, jobs, runtime } = service;
     const signIns = authStatus(service);
     const [auth, inbox] = await Promise.all([signIns, readInbox(service, signIns)]);
     const { pid, version, startedAt, launchedBy } = runtime;
@@ -22,7 +22,7 @@ export const daemonHandlers = {
       pid,
       version,
       startedAt,
-      uptimeMs: Math.max(0, clock.now().getTime() - Date.parse(startedAt)),
+      uptimeMs: Math.max(0, Date.now() - Date.parse(startedAt)),
       dataDir: stores.layout.root,
       ...addresses(service),
       activeJobs: jobs.active(),

@@ -51,7 +51,7 @@ test('what is put aside comes back when its time is up or it gets worse, also af
   });
   const { key, ref } = entry!;
 
-  const until = new Date(clock.now().getTime() + 7 * DAY).toISOString();
+  const until = new Date(Date.now() + 7 * DAY).toISOString();
   const snoozed = await call('inbox.snooze', { key: ref, until });
   expect(snoozed.entry).toMatchObject({ key, decision: { state: 'snoozed', until: '2026-12-14T22:00:00Z' } });
   expect(await view(world, 'open')).toEqual([]);
@@ -69,7 +69,7 @@ test('what is put aside comes back when its time is up or it gets worse, also af
   crawl(world, siteUid, 1, 'high');
   expect(await view(world, 'open')).toMatchObject([{ key, decision: { severityAtDecision: 'medium' } }]);
 
-  await call('inbox.snooze', { key, until: new Date(clock.now().getTime() + DAY).toISOString() });
+  await call('inbox.snooze', { key, until: new Date(Date.now() + DAY).toISOString() });
   await clock.sleep(DAY);
   expect(await view(world, 'open')).toMatchObject([{ key, decision: { lapsed: 'snooze_ended' } }]);
 });

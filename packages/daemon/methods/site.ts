@@ -4,13 +4,12 @@ import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 export const siteReportHandlers = {
-  'site.history': (input, { storeWork, clock }) =>
-    storeWork.read('siteHistory', { ...input, now: clock.now() }),
-  'site.opportunityReview': (input, { storeWork, clock }) =>
-    storeWork.read('opportunityReview', { ...input, now: clock.now() }),
-  'site.watches': ({ siteUid, includeEvidence }, { stores, storeWork, clock }) =>
+  'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
+  'site.opportunityReview': (input, { storeWork }) =>
+    storeWork.read('opportunityReview', { ...input, now: new Date() }),
+  'site.watches': ({ siteUid, includeEvidence }, { stores, storeWork }) =>
     includeEvidence
-      ? storeWork.read('siteWatches', { siteUid, now: clock.now() })
+      ? storeWork.read('siteWatches', { siteUid, now: new Date() })
       : savedSiteWatches(stores, requireSite(stores.workspace, { siteUid })),
   'site.watchSave': (input, service) => saveWatch(service, input),
   'site.watchRemove': (input, service) => removeWatch(service, input),

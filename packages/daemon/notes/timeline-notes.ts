@@ -63,9 +63,9 @@ export function saveTimelineNote(
   return noteOf(changed);
 }
 
-function today({ stores, clock }: ServiceContext, siteUid: string | null): string {
+function today({ stores }: ServiceContext, siteUid: string | null): string {
   const site = siteUid === null ? null : requireSite(stores.workspace, { siteUid });
-  return dayIn(site?.time_zone ?? workspaceTimeZone(), clock.now());
+  return dayIn(site?.time_zone ?? workspaceTimeZone(), new Date());
 }
 
 function checked(

@@ -18,7 +18,7 @@ const MOST_DAYS_OLD = 7;
 
 /** Every site with its latest 28 days. What isn't known of a site is null. */
 export async function listPortfolio(
-  { stores, storeWork, jobs, clock }: ServiceContext,
+  { stores, storeWork, jobs }: ServiceContext,
   filter: Filter = {},
 ): Promise<DaemonOutput<'portfolio.list'>> {
   const collecting = jobs.active().filter(({ kind }) => kind === 'gsc_backfill');
@@ -26,7 +26,7 @@ export async function listPortfolio(
     'searchFigures',
     new Set(collecting.flatMap(({ siteUid }) => siteUid ?? [])),
   );
-  const now = clock.now();
+  const now = new Date();
   const { workspace, dfs } = stores;
   const traffic = bySite(listGa4Periods(workspace, addDays(utcDay(now), -MOST_DAYS_OLD)));
   const figures = bySite(listPortfolioFigures(workspace, isoUtcNow(new Date(now.getTime() - PERIOD_MS))));

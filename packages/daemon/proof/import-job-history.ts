@@ -18,7 +18,7 @@ import { describeJobs, formatOf, headingsOf, PROOF_SOURCES } from './job-history
 
 /** Adds the finished jobs of an export as proof. Nothing that tells whose a job was is kept. */
 export function importJobHistory(
-  { stores: { workspace }, clock }: ServiceContext,
+  { stores: { workspace } }: ServiceContext,
   { siteUid, csvText, format = 'auto' }: DaemonInput<'proof.importCsv'>,
 ): ProofImportResult {
   const site = requireSite(workspace, { siteUid });
@@ -32,7 +32,7 @@ export function importJobHistory(
     );
   }
   const detectedFormat = format === 'auto' ? formatOf(headings) : format;
-  const today = dayIn(site.time_zone ?? workspaceTimeZone(), clock.now());
+  const today = dayIn(site.time_zone ?? workspaceTimeZone(), new Date());
   const jobs: LocalProofItemInput[] = [];
   const leftOut = new Map<string, number>();
   const leaveOut = (reason: string) => leftOut.set(reason, (leftOut.get(reason) ?? 0) + 1);

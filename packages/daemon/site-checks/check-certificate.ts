@@ -8,14 +8,14 @@ import type { ServedCertificate } from '../sources/http/served-certificate.ts';
 
 /** Looks at the certificate that a host shows, also at a bad one. Null when it shows none. */
 export async function checkCertificate(
-  { http, stores, clock }: ServiceContext,
+  { http, stores }: ServiceContext,
   { site_uid: siteUid }: SiteRow,
   host: string,
   signal: AbortSignal,
 ): Promise<ServedCertificate | null> {
   try {
     const certificate = await http.certificate(`https://${host}/`, signal);
-    const seenAt = isoUtcNow(clock.now());
+    const seenAt = isoUtcNow();
     recordSiteCertificate(stores.workspace, { siteUid, host, ...certificate, seenAt });
     return certificate;
   } catch (error) {

@@ -43,9 +43,9 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
   const { service, signal, runId } = helpers;
   const { workspace } = service.stores;
   const { status, url, redirects, headers } = answer;
-  clearSiteUnreachable(workspace, site.site_uid, isoUtcNow(service.clock.now()));
+  clearSiteUnreachable(workspace, site.site_uid, isoUtcNow());
   const page = readPage(answerText(answer), url);
-  const noIndex = findNoIndex(page, headers, service.clock.now());
+  const noIndex = findNoIndex(page, headers, new Date());
   keepFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));
@@ -89,7 +89,7 @@ async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: Helpers): 
   const { reason, message, details } = failure;
   const certificate =
     reason === 'tls_failure' ? await checkCertificate(service, site, String(details.host), signal) : null;
-  const words = [message, certificate && certificateProblem(certificate, service.clock.now())];
+  const words = [message, certificate && certificateProblem(certificate, new Date())];
   return unreachable(site, { reason, httpStatus: null, message: words.filter(Boolean).join(' ') }, helpers);
 }
 
@@ -109,7 +109,7 @@ function unreachable(
     runId,
     pageUrl: site.url,
     source: 'snapshot',
-    checkedAt: isoUtcNow(service.clock.now()),
+    checkedAt: isoUtcNow(),
   });
   const { httpStatus, message } = problem;
   return {

@@ -15,7 +15,7 @@ test('what a clock that was ahead has left behind is not the latest for long', a
       await idle();
     }
   };
-  const now = clock.now();
+  const now = new Date();
   clock.set('2027-06-01T09:00:00Z');
   await rounds(3);
   expect(await alertKinds(world)).toEqual(['site_down']);

@@ -12,12 +12,12 @@ const SOON_MS = 5 * 60_000;
  */
 export const clockSetBack: DueTask = {
   name: 'clock_set_back',
-  isDue: (_lastDone, { stores, clock }) =>
+  isDue: (_lastDone, { stores }) =>
     get(stores.workspace.db, 'SELECT 1 FROM site_checks WHERE checked_at > :soon LIMIT 1', {
-      soon: isoUtcNow(new Date(clock.now().getTime() + SOON_MS)),
+      soon: isoUtcNow(new Date(Date.now() + SOON_MS)),
     }) !== null,
-  async run({ service: { stores, clock } }) {
-    correctTimesAhead(stores.workspace, isoUtcNow(clock.now()));
+  async run({ service: { stores } }) {
+    correctTimesAhead(stores.workspace, isoUtcNow());
     return {};
   },
 };

@@ -30,7 +30,7 @@ export async function fetchHomePage(
 }
 
 export async function askForHomePage(
-  { http, clock }: Pick<ServiceContext, 'http' | 'clock'>,
+  { http }: Pick<ServiceContext, 'http'>,
   { site_uid: siteUid, url }: SiteRow,
   signal: AbortSignal,
   maxBytes: number,
@@ -53,7 +53,7 @@ export async function askForHomePage(
     });
   const check = {
     siteUid,
-    checkedAt: isoUtcNow(clock.now()),
+    checkedAt: isoUtcNow(),
     vantage: VANTAGE,
     elapsedMs: Math.round(performance.now() - began),
   };

@@ -17,14 +17,14 @@ export type Content = Pick<SiteFetchInput, 'body' | 'urlCount' | 'error'>;
 
 /** Fetches one of the files that a site keeps for crawlers, and stores what came of it. */
 export async function fetchSiteFile(
-  { http, stores, clock }: ServiceContext,
+  { http, stores }: ServiceContext,
   { site_uid: siteUid }: SiteRow,
   target: SiteFetchTarget,
   request: HttpRequest & { url: string },
   read: (answer: HttpAnswer) => Content | Promise<Content>,
 ): Promise<SiteFetchRow> {
   const keep = (found: Partial<SiteFetchInput>) => {
-    const fetchedAt = isoUtcNow(clock.now());
+    const fetchedAt = isoUtcNow();
     return recordSiteFetch(stores.workspace, { siteUid, target, url: request.url, fetchedAt, ...found });
   };
   try {

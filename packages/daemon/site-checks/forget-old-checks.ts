@@ -11,8 +11,8 @@ const DAYS_KEPT = 8;
 export const forgetOldChecks: DueTask = {
   name: 'forget_old_checks',
   isDue: dailyFrom(3),
-  async run({ service: { stores, clock } }) {
-    const before = isoUtcNow(new Date(clock.now().getTime() - DAYS_KEPT * 86_400_000));
+  async run({ service: { stores } }) {
+    const before = isoUtcNow(new Date(Date.now() - DAYS_KEPT * 86_400_000));
     forgetSiteChecks(stores.workspace, before);
     forgetNetworkProbes(stores.workspace, before);
     forgetSiteFetches(stores.workspace, before);

@@ -66,9 +66,9 @@ export function indexingOf(
 export function keepIndexing(
   site: SiteRow,
   { isAllowed, detail }: Indexing,
-  { service: { stores, clock }, runId }: Pick<CollectHelpers, 'service' | 'runId'>,
+  { service: { stores }, runId }: Pick<CollectHelpers, 'service' | 'runId'>,
 ): void {
-  const now = clock.now();
+  const now = new Date();
   upsertMetricObservation(stores.workspace, {
     siteUid: site.site_uid,
     observedDate: dayOfSite(site, now),

@@ -32,18 +32,15 @@ const ANSWERED_LATELY_MS = 10 * 60_000;
 
 /** Whether there is any use in asking the internet for something: just after waking, a computer may still be offline. */
 export async function isConnected(service: ServiceContext, signal: AbortSignal): Promise<boolean> {
-  const { stores, clock } = service;
-  const since = isoUtcNow(new Date(clock.now().getTime() - ANSWERED_LATELY_MS));
+  const { stores } = service;
+  const since = isoUtcNow(new Date(Date.now() - ANSWERED_LATELY_MS));
   const answered = `SELECT 1 FROM site_checks WHERE checked_at > :since AND outcome IN ('ok', 'http_status') LIMIT 1`;
   return get(stores.workspace.db, answered, { since }) !== null || isOnline(service, signal);
 }
 
 /** Whether this computer itself reaches the internet. To be asked when a site doesn't answer. */
-export async function isOnline(
-  { stores, clock, http }: ServiceContext,
-  signal: AbortSignal,
-): Promise<boolean> {
-  const now = clock.now();
+export async function isOnline({ stores, http }: ServiceContext, signal: AbortSignal): Promise<boolean> {
+  const now = new Date();
   const latest = getLatestNetworkProbe(stores.workspace);
   const age = latest ? Math.abs(now.getTime() - Date.parse(latest.checked_at)) : Number.POSITIVE_INFINITY;
   if (latest && age < STILL_TRUE_MS) return latest.ok === 1;

@@ -42,7 +42,7 @@ export async function keepSiteIcon(
   if (getMetricObservation(workspace, siteUid, METRIC)?.value_text === sha256) return;
   upsertMetricObservation(workspace, {
     siteUid,
-    observedDate: dayOfSite(site, service.clock.now()),
+    observedDate: dayOfSite(site, new Date()),
     source: 'site',
     metricKey: METRIC,
     valueText: sha256,

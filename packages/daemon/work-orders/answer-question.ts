@@ -23,7 +23,7 @@ const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'claimed', 'abandone
 
 /** Gives an agent the answer it waits for, and the work back to it, or to everybody once its lease has ended. */
 export function answerQuestion(
-  { stores, clock }: ServiceContext,
+  { stores }: ServiceContext,
   { id, eventId, answer }: DaemonInput<'workOrders.answer'>,
   actor: string,
 ): DaemonOutput<'workOrders.answer'> {
@@ -36,7 +36,7 @@ export function answerQuestion(
   const question = eventId === undefined ? questions[0] : questions.find((each) => each.id === eventId);
   if (!question) throw notWaiting(order, eventId);
 
-  const now = isoUtcNow(clock.now());
+  const now = isoUtcNow();
   // First the order: should the service end in between, the question is still open and can be answered again.
   const workOrder = WAITING.includes(order.status) ? handBack(stores, order, now) : order;
   const event = joinWrites(control.db, () => {

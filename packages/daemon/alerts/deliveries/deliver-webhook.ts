@@ -38,7 +38,7 @@ export async function deliverWebhook(
   const delivery = getDelivery(stores.workspace, deliveryId);
   if (delivery?.outcome !== 'queued') return progress;
   const settle = (outcome: DeliveryRow['outcome'], reason: string | null) =>
-    settleDelivery(stores.workspace, deliveryId, outcome, reason, isoUtcNow(clock.now()));
+    settleDelivery(stores.workspace, deliveryId, outcome, reason, isoUtcNow());
 
   const message = messageOf(service, delivery);
   if (!message || !alertSettings(stores.control).webhook.enabled) {
@@ -72,7 +72,7 @@ export async function deliverWebhook(
   }
   const longPauseMs = LONG_PAUSES_MS[Math.floor(progress.attempts / (SHORT_PAUSES_MS.length + 1)) - 1];
   if (!isRefused && longPauseMs !== undefined) {
-    const again = new Date(clock.now().getTime() + longPauseMs);
+    const again = new Date(Date.now() + longPauseMs);
     throw new JobPause('rate', again, `The webhook was not delivered yet: ${progress.problem}.`);
   }
   settle('failed', progress.problem);
@@ -90,7 +90,7 @@ interface Answer extends Omit<WebhookProgress, 'attempts'> {
 }
 
 async function send(
-  { http, clock }: ServiceContext,
+  { http }: ServiceContext,
   url: string,
   message: WebhookMessage,
   secret: string,
@@ -100,7 +100,7 @@ async function send(
     const { status } = await http.request({
       url,
       method: 'POST',
-      headers: signedHeaders(message, secret, clock.now()),
+      headers: signedHeaders(message, secret, new Date()),
       body: message.body,
       timeoutMs: TIMEOUT_MS,
       maxBytes: 10_000,

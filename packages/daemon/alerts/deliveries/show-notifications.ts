@@ -31,9 +31,9 @@ const MOST_NAMED = 4;
  * together, in the last notification that the hour has left.
  */
 export async function showNotifications(service: ServiceContext): Promise<void> {
-  const { stores, clock } = service;
+  const { stores } = service;
   const { quietHours, rateLimitPerHour, timeZone } = alertSettings(stores.control);
-  const now = clock.now();
+  const now = new Date();
   const isQuiet = quietHours.enabled && isWithin(timeOfDay(now, timeZone), quietHours.start, quietHours.end);
   const waiting = queuedDeliveries(stores.workspace, 'desktop')
     .map((delivery) => worthShowing(service, delivery, now))
@@ -94,11 +94,11 @@ async function show(
   notification: DesktopNotification,
   place: AppLink,
 ): Promise<void> {
-  const { stores, clock, notifier } = service;
+  const { stores, notifier } = service;
   const settle = (outcome: DeliveryRow['outcome'], reason: string | null) => {
     for (const [index, { id }] of deliveries.entries()) {
       const own = outcome === 'sent' && index > 0 ? 'grouped' : outcome;
-      settleDelivery(stores.workspace, id, own, reason, isoUtcNow(clock.now()));
+      settleDelivery(stores.workspace, id, own, reason, isoUtcNow());
     }
   };
   // Put down beforehand, so that a service that ends just now doesn't show it a second time.

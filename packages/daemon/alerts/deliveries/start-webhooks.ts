@@ -12,7 +12,7 @@ const DAY_MS = 86_400_000;
 
 /** Starts a job for everything that waits for the webhook and has none, also when a crash came in between. */
 export function startWebhooks(service: ServiceContext): void {
-  const { stores, clock, jobs } = service;
+  const { stores, jobs } = service;
   const queued = queuedDeliveries(stores.workspace, 'webhook');
   if (queued.length === 0) return;
   const live = jobs.list({
@@ -25,7 +25,7 @@ export function startWebhooks(service: ServiceContext): void {
       .filter(({ state, result }) => state !== 'interrupted' || result?.paused === true)
       .map(({ idempotencyKey }) => idempotencyKey),
   );
-  const now = clock.now();
+  const now = new Date();
   for (const delivery of queued) {
     if (underWay.has(jobKey(delivery))) continue;
     // A restored backup may hold some that were sent long ago.

@@ -17,7 +17,7 @@ export async function testWebhook(service: ServiceContext): Promise<WebhookTest>
   if (!alertSettings(control).webhook.enabled) {
     return { delivered: false, status: null, attempts: 0, reason: 'the webhook is off', jobId: null };
   }
-  const at = isoUtcNow(service.clock.now());
+  const at = isoUtcNow();
   const delivery = queueDelivery(workspace, { channel: 'webhook', purpose: 'test', at })!;
   const { job } = startWebhook(service, delivery, 'owner');
   await service.jobs.wait(job.id, LONGEST_WAIT_MS);
@@ -39,13 +39,13 @@ export async function testWebhook(service: ServiceContext): Promise<WebhookTest>
 
 /** Shows a test notification now, whatever the settings say, and tells what the system said of it. */
 export async function testDesktop(service: ServiceContext): Promise<DesktopTest> {
-  const { stores, clock, notifier } = service;
+  const { stores, notifier } = service;
   const notification = {
     title: `Test from ${PRODUCT_NAME}`,
     body: 'New high-severity alerts will show like this.',
   };
   const shown = await notifier.show(notification, () => openPlace(service, { kind: 'inbox' }));
-  const at = isoUtcNow(clock.now());
+  const at = isoUtcNow();
   const { id } = queueDelivery(stores.workspace, { channel: 'desktop', purpose: 'test', at })!;
   const outcome = shown.outcome === 'turned_off' ? 'failed' : shown.outcome;
   settleDelivery(stores.workspace, id, outcome, shown.reason, at);

@@ -15,8 +15,8 @@ const FRESH_DAYS = 3;
 
 export const certificateExpiry: Detector = {
   name: 'certificate_expiry',
-  judge({ stores: { workspace }, clock }, site, open): Judgement {
-    const now = clock.now().getTime();
+  judge({ stores: { workspace } }, site, open): Judgement {
+    const now = Date.now();
     const certificates = listSiteCertificates(workspace, site.site_uid);
     const latest = certificates
       .map(({ last_seen_at: seenAt }) => seenAt)

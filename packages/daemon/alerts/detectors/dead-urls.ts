@@ -14,7 +14,7 @@ export const deadUrls: Detector = {
   name: 'dead_urls',
   judge(service, site, open): Judgement {
     const { workspace } = service.stores;
-    const fetches = recentFetches(workspace, site, 'url', service.clock.now());
+    const fetches = recentFetches(workspace, site, 'url', new Date());
     const evaluatedAt = fetches[0]?.fetched_at;
     if (evaluatedAt === undefined) {
       return cannotRun('It looks at pages that earn clicks in searches, and none are known yet.', open);

@@ -20,7 +20,7 @@ export const robotsAndSitemap: Detector = {
   name: 'robots_sitemap',
   judge(service, site, open): Judgement {
     const { workspace } = service.stores;
-    const now = service.clock.now();
+    const now = new Date();
     const [latest, ...earlier] = recentFetches(workspace, site, 'robots', now);
     if (!latest) return cannotRun('robots.txt has not been fetched in the last days.', open);
     const evaluatedAt = latest.fetched_at;

@@ -19,8 +19,8 @@ const PROBE_WITHIN_MS = 5 * 60_000;
 
 export const siteDown: Detector = {
   name: 'site_down',
-  judge({ stores: { workspace }, clock }, site, open): Judgement {
-    const checks = checksBefore(workspace, site, clock.now());
+  judge({ stores: { workspace } }, site, open): Judgement {
+    const checks = checksBefore(workspace, site, new Date());
     const latest = checks[0];
     if (!latest) return cannotRun('The site has not been checked in the last hour.', open);
     const evaluatedAt = latest.checked_at;
@@ -43,7 +43,7 @@ export const siteDown: Detector = {
       const text = `The site turns these checks away (HTTP ${latest.http_status}), so it can't be told.`;
       return { evaluatedAt, conditions: [], quiet: [{ code: 'turned_away', text }] };
     }
-    if (open.length === 0 && latest.outcome === 'tls_failure' && hasExpired(workspace, site, clock.now())) {
+    if (open.length === 0 && latest.outcome === 'tls_failure' && hasExpired(workspace, site, new Date())) {
       const text = "The site's certificate has expired, which has an alert of its own.";
       return { evaluatedAt, conditions: [], quiet: [{ code: 'certificate_expired', text }] };
     }

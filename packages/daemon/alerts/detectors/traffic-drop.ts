@@ -33,12 +33,12 @@ interface Drop {
 
 export const trafficDrop: Detector = {
   name: 'traffic_drop',
-  judge({ stores: { gsc, workspace }, clock }, site, open): Judgement {
+  judge({ stores: { gsc, workspace } }, site, open): Judgement {
     const property = searchPropertyOf(gsc, site);
     if (!property) return cannotRun('The site has no Search Console property.');
     const last = property.dataThrough;
     if (last === null) return cannotRun('No Search Console days have been collected yet.', open);
-    if (last < addDays(isoUtcNow(clock.now()).slice(0, 10), -MOST_DAYS_BEHIND)) {
+    if (last < addDays(isoUtcNow().slice(0, 10), -MOST_DAYS_BEHIND)) {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
     }
     const first = addDays(last, 1 - DAYS);

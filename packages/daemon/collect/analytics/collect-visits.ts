@@ -37,7 +37,7 @@ export async function collectVisits(
 ): Promise<string | null> {
   const { workspace } = service.stores;
   const siteUid = site.site_uid;
-  const now = service.clock.now();
+  const now = new Date();
   const latest = latestGa4Date(workspace, siteUid, property);
   const startDate = latest ? addDays(latest, -CHANGING_DAYS) : addDays(utcDay(now), -FIRST_DAYS);
   const read = (metrics: string[], filter?: AnalyticsFilter) =>

@@ -8,12 +8,11 @@ import { analyticsProperty } from './analytics-property.ts';
 const HOUR = 5;
 
 /** Whether today's round of reading visits is still to be done. */
-export function visitsAreDue(service: ServiceContext, site: SiteRow): boolean {
-  const { workspace } = service.stores;
+export function visitsAreDue({ stores: { workspace } }: ServiceContext, site: SiteRow): boolean {
   const property = analyticsProperty(site);
   if (property === null) return false;
   const latest = latestGa4Date(workspace, site.site_uid, property);
   if (latest === null) return true;
   const [day] = listGa4Daily(workspace, site.site_uid, { propertyId: property, startDate: latest });
-  return dailyFrom(HOUR)(new Date(day!.collected_at), service);
+  return dailyFrom(HOUR)(new Date(day!.collected_at));
 }

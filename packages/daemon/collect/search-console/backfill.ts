@@ -37,7 +37,7 @@ export async function backfillSearches(
     finishCollectionRun(workspace, runId, { status: history.outcome, summary: history });
     return { runId, ...history };
   } catch (thrown) {
-    const error = isPassing(thrown) ? pauseFor(thrown, helpers.service.clock.now()) : thrown;
+    const error = isPassing(thrown) ? pauseFor(thrown, new Date()) : thrown;
     const goesOn = error instanceof JobPause || helpers.signal.aborted;
     const summary = { missing: [plainErrorMessage(error)] };
     finishCollectionRun(workspace, runId, { status: goesOn ? 'partial' : 'failed', summary });

@@ -68,7 +68,7 @@ async function storeDays(
   failures: Failures,
 ): Promise<void> {
   if (days.length === 0) return;
-  const fetchedAt = isoUtcNow(service.clock.now());
+  const fetchedAt = isoUtcNow();
   const fetched = { siteUid, sourceId, filterScope, fetchedAt, days };
   const answers = days.flatMap(({ queries, pages, queryPages }) =>
     [queries, pages, queryPages].flatMap((rows) => rows.answers),

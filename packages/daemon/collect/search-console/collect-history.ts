@@ -32,7 +32,7 @@ export async function collectHistory(
   const target = await searchTarget(service, requireSite(workspace, { siteUid }));
   if (!target) throw noProperty();
   const { sourceId, filterScope } = target;
-  const startDate = startOfMonths(months, service.clock.now());
+  const startDate = startOfMonths(months, new Date());
   const endDate = await latestFinalDay(service, target.property, signal);
   if (before?.sourceId !== sourceId || before.filterScope !== filterScope) {
     before = { sourceId, filterScope, days: [...completeDays(gsc, target, startDate, endDate)] };
@@ -48,7 +48,7 @@ export async function collectHistory(
   await sortQueries(service, siteUid);
   const history = historyOf(gsc, target, startDate, endDate, new Set(before.days));
   if (history.outcome === 'ok' && months >= MONTHS_KEPT) {
-    const at = isoUtcNow(service.clock.now());
+    const at = isoUtcNow();
     await service.storeWork.write('markHistoryComplete', { sourceId, at });
   }
   return history;

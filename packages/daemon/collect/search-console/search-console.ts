@@ -20,7 +20,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     return { got: null, missing: [] };
   }
   const latest = await latestFinalDay(service, target.property, signal);
-  const due = () => daysDue(service.stores.gsc, target, latest, service.clock.now());
+  const due = () => daysDue(service.stores.gsc, target, latest, new Date());
 
   const wanted = due();
   const reasons = new Set<string>();

@@ -29,7 +29,7 @@ export async function searchTarget(service: ServiceContext, site: SiteRow): Prom
   const property = site.gsc_property?.trim();
   if (!property) return null;
   const source = getCurrentSource(service.stores.gsc, siteUid);
-  const at = isoUtcNow(service.clock.now());
+  const at = isoUtcNow();
   const sourceId =
     source?.property === property
       ? source.source_id

@@ -10,10 +10,10 @@ import { searchScope } from '../../sites/search-scope.ts';
 const SOONEST_DAYS = 2;
 
 /** Whether Google may have finished a day that isn't collected yet. */
-export function searchesAreDue({ stores: { gsc }, clock }: ServiceContext, site: SiteRow): boolean {
+export function searchesAreDue({ stores: { gsc } }: ServiceContext, site: SiteRow): boolean {
   const property = site.gsc_property?.trim();
   if (!property) return false;
   if (getCurrentSource(gsc, site.site_uid)?.property !== property) return true;
   const latest = getLatestFinalDate(gsc, site.site_uid, searchScope(site));
-  return latest === null || latest < addDays(pacificDateOf(clock.now()), -SOONEST_DAYS);
+  return latest === null || latest < addDays(pacificDateOf(new Date()), -SOONEST_DAYS);
 }

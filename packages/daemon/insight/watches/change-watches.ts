@@ -25,7 +25,7 @@ export function saveWatch(service: ServiceContext, input: SiteWatchInput): SiteW
     if (isNew && items.length >= MAX_SITE_WATCHES) {
       throw refused(`This site has ${MAX_SITE_WATCHES} watches already. Remove one first.`, 'value');
     }
-    const added = { ...watched, addedAt: isoUtcNow(service.clock.now()) };
+    const added = { ...watched, addedAt: isoUtcNow() };
     return {
       items: isNew ? [...items, added] : items,
       pinnedPath: pin ? watched.value : pinnedPath,

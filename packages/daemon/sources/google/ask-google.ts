@@ -52,7 +52,7 @@ export async function askGoogleUnread(
   const send = (access: Record<string, string>) => sendRequest(service, google, request, access);
   const answer =
     google.access === 'account' ? await withToken(service, send) : await withKey(service, google, send);
-  const now = service.clock.now();
+  const now = new Date();
   if (answer.status !== 200) throw sortRefusal(answer, google, now);
   const timeThere = Date.parse(answer.headers.get('date') ?? '');
   if (Math.abs(timeThere - now.getTime()) > CLOCK_MAY_BE_OFF_MS) throw googleError('wrong_clock');
@@ -77,7 +77,7 @@ async function withKey({ secrets }: ServiceContext, google: GoogleService, send:
 }
 
 function sendRequest(
-  { http, clock }: ServiceContext,
+  { http }: ServiceContext,
   google: GoogleService,
   { path, query = {}, body, timeoutMs, tries = 3, signal }: Omit<GoogleRequest<z.ZodType>, 'form'>,
   access: Record<string, string>,
@@ -96,7 +96,7 @@ function sendRequest(
     tries,
     // A page that Google couldn't load is reported as a fault of the server too.
     isTrouble: (answer) =>
-      answer.status >= 500 && googleProblem(sortRefusal(answer, google, clock.now())) === 'trouble',
+      answer.status >= 500 && googleProblem(sortRefusal(answer, google, new Date())) === 'trouble',
     signal,
   });
 }

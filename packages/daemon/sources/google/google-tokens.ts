@@ -6,7 +6,7 @@ import type { ServiceContext } from '../../service-context.ts';
 import { googleError, googleProblem } from './google-problems.ts';
 import { sortRefusal } from './sort-refusal.ts';
 
-type Connection = Pick<ServiceContext, 'http' | 'clock'>;
+type Connection = Pick<ServiceContext, 'http'>;
 
 export interface GoogleClient {
   clientId: string;
@@ -92,7 +92,7 @@ export function tokensForServiceAccount(
   account: GoogleServiceAccount,
   scopes: readonly string[],
 ): Promise<GoogleTokens> {
-  const now = Math.floor(connection.clock.now().getTime() / 1000);
+  const now = Math.floor(Date.now() / 1000);
   const header = { alg: 'RS256', typ: 'JWT', kid: account.private_key_id };
   const claims = {
     iss: account.client_email,
@@ -121,12 +121,12 @@ export async function revokeToken({ http }: Connection, token: string): Promise<
 }
 
 async function requestTokens(
-  { http, clock }: Connection,
+  { http }: Connection,
   form: Record<string, string>,
   { tries = 3, signal }: { tries?: number; signal?: AbortSignal } = {},
 ): Promise<GoogleTokens> {
   const answer = await http.request({ ...formOf(form), url: `${TOKEN_SERVICE}/token`, tries, signal });
-  if (answer.status !== 200) throw sortRefusal(answer, undefined, clock.now());
+  if (answer.status !== 200) throw sortRefusal(answer, undefined, new Date());
   const tokens = readForm(tokenForm, answer.body.toString());
   if (tokens === null) throw googleError('trouble', { said: 'An answer of another form.' });
   return tokens;

@@ -68,7 +68,7 @@ export async function latestFinalDay(
   property: string,
   signal: AbortSignal,
 ): Promise<string> {
-  const today = pacificDateOf(service.clock.now());
+  const today = pacificDateOf(new Date());
   const { metadata } = await askGoogle(service, 'searchConsole', {
     path: pathOf(property),
     body: { startDate: addDays(today, -10), endDate: today, dimensions: ['date'], dataState: 'all' },

@@ -3,6 +3,7 @@ import { clearSiteUnreachable, recordSiteUnreachable } from '#engine/storage/wor
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { CollectHelpers } from '../collect/collector.ts';
+import type { Missing } from '../collect/missing.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { certificateProblem, checkCertificate } from './check-certificate.ts';
@@ -21,8 +22,8 @@ import { keepSiteIcon } from './site-icon.ts';
 /** What a look at a site itself found, for which nobody has to sign in anywhere. */
 export interface CheckedSite {
   httpStatus: number | null;
-  /** Why there was no home page to look at, in a sentence. */
-  failure: string | null;
+  /** Why there was no home page to look at. */
+  failure: Missing | null;
   /** What the site said, as far as it matters. The same from day to day while the site is. */
   evidence: object;
 }
@@ -111,10 +112,10 @@ function unreachable(
     source: 'snapshot',
     checkedAt: isoUtcNow(),
   });
-  const { httpStatus, message } = problem;
+  const { httpStatus, reason, message } = problem;
   return {
     httpStatus,
-    failure: message,
+    failure: { reason, text: message },
     evidence: { homePage: { url: site.url, ...problem } },
   };
 }

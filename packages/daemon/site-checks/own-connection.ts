@@ -33,7 +33,10 @@ const ANSWERED_LATELY_MS = 10 * 60_000;
 /** Whether there is any use in asking the internet for something: just after waking, a computer may still be offline. */
 export async function isConnected(service: ServiceContext, signal: AbortSignal): Promise<boolean> {
   const { stores } = service;
-  const since = isoUtcNow(new Date(Date.now() - ANSWERED_LATELY_MS));
+  const lately = isoUtcNow(new Date(Date.now() - ANSWERED_LATELY_MS));
+  const probe = getLatestNetworkProbe(stores.workspace);
+  // It may have gone offline after that answer.
+  const since = probe?.ok === 0 && probe.checked_at > lately ? probe.checked_at : lately;
   const answered = `SELECT 1 FROM site_checks WHERE checked_at > :since AND outcome IN ('ok', 'http_status') LIMIT 1`;
   return get(stores.workspace.db, answered, { since }) !== null || isOnline(service, signal);
 }

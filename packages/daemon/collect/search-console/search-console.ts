@@ -3,9 +3,10 @@ import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
-import { collector, reasonOf, type Source, stopOf } from '../collector.ts';
+import { collector, type Source, stopOf } from '../collector.ts';
+import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
-import { keepGaps } from './keep-gaps.ts';
+import { keepGaps, UNREAD_DAYS } from './keep-gaps.ts';
 import { daysDue } from './missing-days.ts';
 import { searchTarget } from './search-target.ts';
 
@@ -27,11 +28,11 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   let stoppedBy: AppError | undefined;
   try {
     const failures = await collectDays(target, wanted, helpers);
-    for (const error of failures.values()) reasons.add(reasonOf(error));
+    for (const error of failures.values()) reasons.add(missingFor(error).text);
   } catch (error) {
     signal.throwIfAborted();
     // What came before it is stored.
-    reasons.add(reasonOf(error));
+    reasons.add(missingFor(error).text);
     stoppedBy = stopOf(error);
   }
   const missing = due().length;
@@ -48,7 +49,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   }
   return {
     got: collected > 0 ? `${plural(collected, 'day')} of search figures.` : null,
-    missing: [`${unread} ${why}`],
+    missing: [{ reason: stoppedBy ? missingFor(stoppedBy).reason : UNREAD_DAYS, text: `${unread} ${why}` }],
     stoppedBy,
   };
 });

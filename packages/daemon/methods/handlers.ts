@@ -64,7 +64,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
   'sites.matchRepos': 'finding repositories',
-  'site.timeline': "a site's timeline",
   'site.organicTraffic': "a site's organic traffic",
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',

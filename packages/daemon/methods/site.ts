@@ -4,6 +4,12 @@ import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 export const siteReportHandlers = {
+  'site.timeline': (input, { storeWork, jobs }) => {
+    const isCollecting = jobs
+      .active()
+      .some(({ kind, siteUid }) => kind === 'gsc_backfill' && siteUid === input.siteUid);
+    return storeWork.read('siteTimeline', { ...input, isCollecting, now: new Date() });
+  },
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
   'site.opportunityReview': (input, { storeWork }) =>
     storeWork.read('opportunityReview', { ...input, now: new Date() }),

@@ -2,6 +2,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
+import type { SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
@@ -23,6 +24,7 @@ import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
 import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
+import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
@@ -61,6 +63,7 @@ export const storeTasks = {
     SiteHistoryInput & { now: Date },
     SiteHistory
   >,
+  siteTimeline: { writes: false, run: siteTimeline } satisfies StoreTask<TimelineRequest, SiteTimeline>,
   siteWatches: { writes: false, run: siteWatches } satisfies StoreTask<
     { siteUid: string; now: Date },
     SiteWatches

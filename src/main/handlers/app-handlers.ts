@@ -17,6 +17,7 @@ import { recoveryHandlers } from './recovery.ts';
 import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
+import { siteLensHandlers } from './site-lenses.ts';
 import { siteHandlers } from './sites.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
@@ -43,6 +44,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...jobHandlers(daemon),
     ...portfolioHandlers(daemon),
     ...siteHandlers(daemon),
+    ...siteLensHandlers(daemon),
     ...factHandlers(daemon),
     ...locationHandlers(daemon),
     ...leadHandlers(daemon),
@@ -60,10 +62,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'site.timeline': "a site's timeline",
-  'site.opportunities': 'opportunities',
-  'site.aiVisibility': 'AI visibility',
-  'site.localMaps': 'local and map results',
   'site.revealWeeklyDigest': 'showing the weekly report',
   'releases.list': 'releases',
   'releases.create': 'logging releases',

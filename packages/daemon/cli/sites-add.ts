@@ -24,6 +24,7 @@ export default command({
         slug: slugify(values.slug?.trim() || domain),
         domain: address,
         url: address,
+        clientGroup: 'local_client',
         countryCode: COUNTRY,
         monthlyBudgetMicros: MONTHLY_BUDGET_MICROS,
       }),

@@ -113,13 +113,28 @@ test('a value that would break the reports of a site is refused', async () => {
     [{ url: 'https://ftp://acme.example' }, /is not a web address/],
     [{ serviceAreaTerms: ['x'.repeat(121)] }, /at most 120 characters/],
     [{ repoPath: 'code/acme' }, /is not the whole path of a folder/],
+    [{ sitemapUrl: '/sitemap.xml' }, /is not a web address/],
+    [{ sitemapUrl: 'javascript:alert(1)' }, /is not a web address/],
+    [{ countryCode: 'Perth' }, /^"Perth" is not a country/],
+    [{ slug: '../../x' }, /is made of letters, digits and hyphens/],
   ];
   for (const [change, message] of refused) {
     const refusal = { code: 'invalid_input', message: expect.stringMatching(message) };
     await expect(call('sites.update', { siteUid, ...change })).rejects.toMatchObject(refusal);
   }
-  const staging = await call('sites.update', { siteUid, url: 'https://me:secret@acme.example/new' });
-  expect(staging.site.url).toBe('https://acme.example/new');
+  const staging = await call('sites.update', {
+    siteUid,
+    url: 'https://me:secret@acme.example/new',
+    sitemapUrl: 'https://me:secret@acme.example/sitemap.xml',
+    bingSiteUrl: 'https://me:secret@acme.example/',
+    countryCode: 'AU',
+  });
+  expect(staging.site).toMatchObject({
+    url: 'https://acme.example/new',
+    sitemap_url: 'https://acme.example/sitemap.xml',
+    bing_site_url: 'https://acme.example/',
+    country_code: 'aus',
+  });
   // A blank pattern would match every search.
   expect(
     (await call('sites.update', { siteUid, brandExcludeRegex: ' ' })).site.brand_exclude_regex,

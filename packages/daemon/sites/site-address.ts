@@ -9,14 +9,20 @@ export function hostIn(address: string): string {
 }
 
 /** A web address as it was typed, with a scheme and without a login: it is shown everywhere, and no request sends one. */
-export function webAddress(typed: string): string {
+export function webAddress(typed: string, field = 'url'): string {
   const address = typed.trim();
   const complete = address.includes('://') ? address : `https://${address}`;
-  // A second scheme would be read as the host.
-  const hasTwoSchemes = /^\w+:\/\/[^/]*:\/\//.test(complete);
+  // A second scheme would be read as the host, and so would the first folder of a path.
+  const hasNoHost = /^\w+:\/\/(?:[^/]*:\/\/|\/)/.test(complete);
   const url = URL.parse(complete);
-  if (!url || !/^https?:$/.test(url.protocol) || hasTwoSchemes) throw notAnAddress(typed, 'url');
-  if (url.username === '' && url.password === '') return complete;
+  if (!url || !/^https?:$/.test(url.protocol) || hasNoHost) throw notAnAddress(typed, field);
+  return withoutLogin(complete);
+}
+
+/** The same text, unless it is an address that holds a login. */
+export function withoutLogin(address: string): string {
+  const url = URL.parse(address);
+  if (!url || (url.username === '' && url.password === '')) return address;
   url.username = '';
   url.password = '';
   return url.href;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
-import { recordSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -88,7 +88,7 @@ test('a computer that goes offline has nothing to say of a source, and makes up 
   expect(before).toMatchObject({ state: 'ok' });
 
   await clock.sleep(DAY);
-  recordSiteCheck(world.service.context.stores.workspace, {
+  addSiteCheck(world.service.context.stores.workspace, {
     siteUid,
     checkedAt: new Date().toISOString(),
     vantage: 'this_computer',

@@ -3,10 +3,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
-import { keepFault } from '../sites/faulty-settings.ts';
+import { saveFault } from '../sites/faulty-settings.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { type Missing, missingFor } from './missing.ts';
-import { keepSourceResult } from './source-result.ts';
+import { saveSourceResult } from './source-result.ts';
 
 /** An outside service that has figures of a site. */
 export interface Source {
@@ -54,8 +54,8 @@ export function collector(source: Source, collect: Collector['collect']): Collec
       });
       const isLost = collected.stoppedBy instanceof HttpFailure;
       if (isLost && !(await isOnline(helpers.service, helpers.signal))) throw offline();
-      keepSourceResult(helpers.service, site, source, collected, helpers.runId);
-      keepFault(helpers.service.stores.workspace, site, source.setting, collected.stoppedBy ?? null);
+      saveSourceResult(helpers.service, site, source, collected, helpers.runId);
+      saveFault(helpers.service.stores.workspace, site, source.setting, collected.stoppedBy ?? null);
       return collected;
     },
   };

@@ -29,7 +29,7 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
 const KEPT_AS = 'collection';
 
 /** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
-export function keepSourceResult(
+export function saveSourceResult(
   { stores: { workspace } }: ServiceContext,
   site: SiteRow,
   source: Source,

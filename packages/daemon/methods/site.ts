@@ -1,4 +1,4 @@
-import { removeWatch, saveWatch } from '../insight/watches/change-watches.ts';
+import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -18,5 +18,5 @@ export const siteReportHandlers = {
       ? storeWork.read('siteWatches', { siteUid, now: new Date() })
       : savedSiteWatches(stores, requireSite(stores.workspace, { siteUid })),
   'site.watchSave': (input, service) => saveWatch(service, input),
-  'site.watchRemove': (input, service) => removeWatch(service, input),
+  'site.watchRemove': (input, service) => deleteWatch(service, input),
 } satisfies Partial<Handlers>;

@@ -3,7 +3,7 @@ import { getDailySegments } from '#engine/storage/warehouse/daily-figures.ts';
 import { replaceQueryPartition } from '#engine/storage/warehouse/partitions.ts';
 import { deleteStaleClassifications } from '#engine/storage/warehouse/query-classifications.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
-import { setRulesetInForce } from '#engine/storage/workspace/sites.ts';
+import { saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -180,7 +180,7 @@ test("a site's queries follow its rules, also those of its locations and after a
   await world.call('sites.update', { siteUid, serviceAreaTerms: null });
   await sorted(world, siteUid);
   deleteStaleClassifications(world.service.context.stores.gsc, siteUid, 'before');
-  setRulesetInForce(world.service.context.stores.workspace, siteUid, 'before');
+  saveRulesetInForce(world.service.context.stores.workspace, siteUid, 'before');
   await world.restart();
   await world.call('runs.runDue');
   expect(await segments()).toEqual({ brand: 1, core_local: 2, general_service_guide: 1 });

@@ -1,5 +1,5 @@
 import { get } from '#engine/storage/query.ts';
-import { getLatestNetworkProbe, recordNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
+import { addNetworkProbe, getLatestNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -54,7 +54,7 @@ export async function isOnline({ stores, http }: ServiceContext, signal: AbortSi
       if (error instanceof HttpFailure) return error;
       throw error;
     });
-  recordNetworkProbe(stores.workspace, {
+  addNetworkProbe(stores.workspace, {
     checkedAt: isoUtcNow(now),
     vantage: VANTAGE,
     ok: failure === null,

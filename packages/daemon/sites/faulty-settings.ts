@@ -12,7 +12,7 @@ import type { Source } from '../collect/collector.ts';
 const KIND = 'site_settings';
 
 /** A setting that keeps a source from being read stands in the Inbox until it is put right. */
-export function keepFault(
+export function saveFault(
   workspace: WorkspaceStore,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
   setting: Source['setting'],
@@ -37,7 +37,7 @@ export function keepFault(
 }
 
 /** What was wrong with a setting says nothing of what it was changed to. */
-export function forgetFaults(workspace: WorkspaceStore, before: SiteRow, site: SiteRow): void {
+export function deleteFaults(workspace: WorkspaceStore, before: SiteRow, site: SiteRow): void {
   for (const { id, evidence_json } of listCrawlFindings(workspace, site.site_uid, { findingKind: KIND })) {
     const setting = safeJsonObject(evidence_json).setting as Source['setting'];
     if (site[setting] !== before[setting]) resolveCrawlFinding(workspace, id);

@@ -5,7 +5,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { forgetFaults } from './faulty-settings.ts';
+import { deleteFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
 import { requireSite } from './require-site.ts';
@@ -47,7 +47,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
-  forgetFaults(workspace, site, updated);
+  deleteFaults(workspace, site, updated);
   followSettings(service, updated);
   return updated;
 }

@@ -7,16 +7,16 @@ import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
 import {
+  type DayFailure,
+  type FetchedDays,
+  saveSearchDays,
+} from '../collect/search-console/save-search-days.ts';
+import {
   type CompleteHistory,
   markHistoryComplete,
   type SearchProperty,
   useSearchProperty,
 } from '../collect/search-console/search-source.ts';
-import {
-  type DayFailure,
-  type FetchedDays,
-  storeSearchDays,
-} from '../collect/search-console/store-search-days.ts';
 import type { Condition } from '../conditions/condition.ts';
 import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
 import { storedConditions } from '../inbox/stored-conditions.ts';
@@ -48,7 +48,7 @@ export interface StoreTask<Input, Output> {
 export const storeTasks = {
   classifyQueries: { writes: true, run: classifyQueries } satisfies StoreTask<string, string | null>,
   useSearchProperty: { writes: true, run: useSearchProperty } satisfies StoreTask<SearchProperty, number>,
-  storeSearchDays: { writes: true, run: storeSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
+  saveSearchDays: { writes: true, run: saveSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
   markHistoryComplete: { writes: true, run: markHistoryComplete } satisfies StoreTask<CompleteHistory, void>,
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
     ReadonlySet<string>,

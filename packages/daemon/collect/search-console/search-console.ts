@@ -6,8 +6,8 @@ import { latestFinalDay } from '../../sources/google/search-analytics.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
 import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
-import { keepGaps, UNREAD_DAYS } from './keep-gaps.ts';
 import { daysDue } from './missing-days.ts';
+import { saveGaps, UNREAD_DAYS } from './save-gaps.ts';
 import { searchTarget } from './search-target.ts';
 
 const SOURCE: Source = { name: 'Search Console', setting: 'gsc_property' };
@@ -17,7 +17,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const { service, signal } = helpers;
   const target = await searchTarget(service, site);
   if (!target) {
-    keepGaps(service, site, null, null);
+    saveGaps(service, site, null, null);
     return { got: null, missing: [] };
   }
   const latest = await latestFinalDay(service, target.property, signal);
@@ -42,7 +42,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;
   const why = [...reasons].join(' ');
   // What keeps every day from being read is no gap, and is told where it can be put right.
-  keepGaps(service, site, target, missing > 0 && !stoppedBy ? { title: unread, detail: why } : null);
+  saveGaps(service, site, target, missing > 0 && !stoppedBy ? { title: unread, detail: why } : null);
   if (missing === 0) {
     const news = collected > 0 ? `, ${plural(collected, 'day')} of them new` : '';
     return { got: `All search figures ${upTo}${news}.`, missing: [] };

@@ -146,7 +146,7 @@ export function updateSiteRepo(
 }
 
 /** Notes by which rules the site's stored queries are sorted now. */
-export function setRulesetInForce(workspace: WorkspaceStore, siteUid: string, rulesetHash: string): void {
+export function saveRulesetInForce(workspace: WorkspaceStore, siteUid: string, rulesetHash: string): void {
   writeTx(workspace.db, () =>
     run(
       workspace.db,

@@ -13,7 +13,7 @@ export const UNREAD_DAYS = 'gsc_coverage:missing_days';
 type Words = Pick<FindingInput, 'title' | 'detail'>;
 
 /** Tells the Inbox of the days that could not be read, and of those that Google cut short, until there are none. */
-export function keepGaps(
+export function saveGaps(
   { stores: { gsc, workspace } }: ServiceContext,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
   target: SearchTarget | null,

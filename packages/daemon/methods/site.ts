@@ -1,3 +1,4 @@
+import { organicTraffic } from '../insight/timeline/organic-traffic.ts';
 import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
 import type { Handlers } from '../server/handler.ts';
@@ -10,6 +11,9 @@ export const siteReportHandlers = {
       .some(({ kind, siteUid }) => kind === 'gsc_backfill' && siteUid === input.siteUid);
     return storeWork.read('siteTimeline', { ...input, isCollecting, now: new Date() });
   },
+  'site.organicTraffic': ({ siteUid, ...period }, { stores: { workspace } }) =>
+    organicTraffic(workspace, requireSite(workspace, { siteUid }), period),
+  'site.pageChanges': (input, { storeWork }) => storeWork.read('pageChanges', { ...input, now: new Date() }),
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
   'site.opportunityReview': (input, { storeWork }) =>
     storeWork.read('opportunityReview', { ...input, now: new Date() }),

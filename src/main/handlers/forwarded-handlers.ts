@@ -108,7 +108,7 @@ const TIMEOUTS_MS: { [Name in SharedName]?: number } = {
   'alerts.testDesktop': 60_000,
   // The service itself waits up to a minute for the other end.
   'alerts.testWebhook': 90_000,
-  'releases.scanGit': 60_000,
+  'releases.scanGit': 600_000,
 };
 
 type Forwarded = (typeof WITH_INPUT)[number] | (typeof WITHOUT_INPUT)[number];

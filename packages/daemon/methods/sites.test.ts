@@ -49,6 +49,15 @@ test('a site is kept with its bare host, found by either key and listed by group
   await expect(world.call('sites.get', { siteUid: 'none' })).rejects.toMatchObject({ code: 'not_found' });
 });
 
+test.each([
+  ['https://me:secret@www.acme.example/contact', 'https://www.acme.example'],
+  ['acme.example/contact?from=card', 'https://acme.example'],
+])('without an address of its own, a site added as %s begins at %s', async (domain, url) => {
+  const { call } = await startWorld();
+  const { site } = await call('sites.create', { ...acme, domain, url: '' });
+  expect(site).toMatchObject({ domain: 'acme.example', url });
+});
+
 test('a taken slug or domain is refused, and its site stays as it was', async () => {
   const { call } = await startWorld();
   await call('sites.create', acme);
@@ -105,10 +114,17 @@ test('a value that would break the reports of a site is refused', async () => {
   const { site_uid: siteUid } = site;
   const refused: [Partial<DaemonInput<'sites.update'>>, RegExp][] = [
     [{ name: ' ' }, /needs a name/],
+    [{ name: 'x'.repeat(121) }, /^The name is too long/],
+    [{ name: 'Acme\u202Egnibmulp' }, /cannot be seen/],
+    [{ name: 'Acme\nPlumbing' }, /cannot be seen/],
     [{ timeZone: 'Australia/Nowhere' }, /^"Australia\/Nowhere" is not a time zone this computer knows/],
     [{ brandExcludeRegex: '(acme' }, /can't be read/],
     [{ brandExcludeRegex: '^(a+)+$' }, /takes too long/],
     [{ domain: 'acme plumbing' }, /^"acme plumbing" is not a web address/],
+    ...['localhost', 'http://192.168.1.20/', '127.1', '[::1]', 'printer.local'].map(
+      (domain) => [{ domain }, /is on this computer or a private network/] as [object, RegExp],
+    ),
+    [{ url: 'http://localhost:3000' }, /is on this computer or a private network/],
     [{ url: 'ftp://acme.example' }, /is not a web address/],
     [{ url: 'https://ftp://acme.example' }, /is not a web address/],
     [{ serviceAreaTerms: ['x'.repeat(121)] }, /at most 120 characters/],
@@ -122,6 +138,9 @@ test('a value that would break the reports of a site is refused', async () => {
     const refusal = { code: 'invalid_input', message: expect.stringMatching(message) };
     await expect(call('sites.update', { siteUid, ...change })).rejects.toMatchObject(refusal);
   }
+  // Marks that only join or separate letters are part of some names.
+  const joined = 'نان\u200Cوایی';
+  expect((await call('sites.update', { siteUid, name: joined })).site.name).toBe(joined);
   const staging = await call('sites.update', {
     siteUid,
     url: 'https://me:secret@acme.example/new',

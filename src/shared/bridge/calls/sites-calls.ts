@@ -29,7 +29,8 @@ export const sitePurgePlanSchema = serviceSitePurgePlanSchema.extend({
 });
 export type SitePurgePlan = z.infer<typeof sitePurgePlanSchema>;
 
-const siteName = z.string().min(1).max(120);
+/** The service tells in a sentence what is wrong with one. */
+const siteName = z.string();
 const searchTerms = z.array(z.string().max(120)).max(200);
 const falseUnlessGiven = z.boolean().default(false);
 

@@ -23,9 +23,7 @@ export default command({
         name: values.name?.trim() || domain,
         slug: slugify(values.slug?.trim() || domain),
         domain: address,
-        // The service finds the home page, whichever page's address this is.
-        url: '',
-        clientGroup: 'local_client',
+        url: address,
         countryCode: COUNTRY,
         monthlyBudgetMicros: MONTHLY_BUDGET_MICROS,
       }),

@@ -12,7 +12,6 @@ import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { Collected, Source } from './collector.ts';
-import { readMissing } from './missing.ts';
 
 /** What came of asking a source for a site's figures, the last time that anybody did. */
 export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
@@ -29,7 +28,7 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
 const KEPT_AS = 'collection';
 
 /** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
-export function saveSourceResult(
+export function keepSourceResult(
   { stores: { workspace } }: ServiceContext,
   site: SiteRow,
   source: Source,
@@ -73,7 +72,7 @@ export function sourceResult(
 
 function latestResult(workspace: WorkspaceStore, site: SiteRow, source: Source): SourceResult | null {
   const kept = getMetricObservation(workspace, site.site_uid, metricOf(source));
-  const result = kept && readResult(kept.provenance_json);
+  const result = kept && (safeJsonObject(kept.provenance_json) as unknown as SourceResult);
   return result?.about === site[source.setting] ? result : null;
 }
 
@@ -86,12 +85,7 @@ export function sourceResultsSince({ db }: WorkspaceStore, siteUid: string, day:
     { siteUid, day },
   );
   const latest = new Map(rows.map((row) => [row.metric_key, row.provenance_json]));
-  return [...latest.values()].map(readResult);
-}
-
-function readResult(json: string): SourceResult {
-  const stored = safeJsonObject(json) as unknown as SourceResult;
-  return { ...stored, missing: readMissing(stored.missing) };
+  return [...latest.values()].map((result) => safeJsonObject(result) as unknown as SourceResult);
 }
 
 function metricOf({ name }: Source): string {

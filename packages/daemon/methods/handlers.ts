@@ -19,6 +19,7 @@ import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
+import { releaseHandlers } from './releases.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
 import { siteReportHandlers } from './site.ts';
@@ -56,6 +57,7 @@ const built = {
   ...triageHandlers,
   ...inboxHandlers,
   ...workOrderHandlers,
+  ...releaseHandlers,
 } satisfies Partial<Handlers>;
 
 /** What doesn't yet, in the words of its refusal. */
@@ -64,6 +66,8 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
   'sites.matchRepos': 'finding repositories',
+  'site.timeline': "a site's timeline",
+  'site.organicTraffic': "a site's organic traffic",
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
   'site.rivalMonitor': 'watching rivals',
@@ -72,13 +76,12 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.experimentSave': 'release experiments',
   'site.investigation': 'investigating a decline',
   'site.verificationTrail': 'the verification trail',
+  'site.pageChanges': 'page changes',
   'site.competitorHistory': 'competitor history',
   'site.searchChanges': 'search changes',
   'site.opportunities': 'opportunities',
   'site.aiVisibility': 'AI visibility',
   'site.localMaps': 'local and map results',
-  'releases.list': 'releases',
-  'releases.manage': 'logging releases',
   'runs.dfs': 'paid checks',
   'reports.export': 'exporting reports',
   'reports.list': 'reports',

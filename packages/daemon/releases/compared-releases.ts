@@ -17,10 +17,10 @@ export type ComparedRelease = Pick<
 export const CHECKPOINTS: readonly number[] = [7, 14, 28];
 
 /** The releases without a verdict. Nobody knows when a merged change went live until the owner has said so. */
-export function unjudgedReleases({ db }: WorkspaceStore): ComparedRelease[] {
+export function unjudgedReleases({ db }: WorkspaceStore): ReleaseRow[] {
   return all(
     db,
-    `SELECT id, site_uid, release_date, label, affected_prefixes_json FROM site_releases
+    `SELECT * FROM site_releases
      WHERE verdict_signed_at IS NULL AND (detection_source <> 'pr_merge' OR EXISTS (
        SELECT 1 FROM work_order_verification WHERE kind = 'deployment' AND release_id = site_releases.id
      ))`,

@@ -5,16 +5,12 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { deleteFaults } from './faulty-settings.ts';
+import { forgetFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
 import { requireSite } from './require-site.ts';
-import { homePage, hostIn, webAddress } from './site-address.ts';
+import { hostIn, webAddress } from './site-address.ts';
 import { storedSettings } from './site-settings.ts';
-
-const LONGEST_NAME = 120;
-/** Control characters, and those that turn the direction of the text after them, wherever the name is shown. */
-const UNSEEN = /[\p{Cc}\u202A-\u202E\u2066-\u2069]/u;
 
 export function createSite(service: ServiceContext, input: DaemonInput<'sites.create'>): SiteRow {
   const { workspace } = service.stores;
@@ -27,7 +23,7 @@ export function createSite(service: ServiceContext, input: DaemonInput<'sites.cr
     slug,
     name: givenName(name),
     domain,
-    url: url ? webAddress(url) : homePage(typedDomain),
+    url: webAddress(url || domain),
   });
   followSettings(service, site);
   return site;
@@ -51,19 +47,13 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
-  deleteFaults(workspace, site, updated);
+  forgetFaults(workspace, site, updated);
   followSettings(service, updated);
   return updated;
 }
 
 function givenName(typed: string): string {
   const name = typed.trim();
-  const problem =
-    name === ''
-      ? 'A site needs a name.'
-      : name.length > LONGEST_NAME
-        ? `The name is too long: a site's name has ${LONGEST_NAME} characters at most.`
-        : UNSEEN.test(name) && 'The name holds line breaks or other characters that cannot be seen.';
-  if (problem) throw new AppError('invalid_input', problem, { field: 'name' });
+  if (name === '') throw new AppError('invalid_input', 'A site needs a name.', { field: 'name' });
   return name;
 }

@@ -1,6 +1,5 @@
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { countryCode } from './country-code.ts';
 
 /** The scope that a site's totals and queries are collected at: "country:aus", or "unfiltered" without a country. */
 export function searchScope(site: Pick<SiteRow, 'country_code'>): string {
@@ -8,7 +7,8 @@ export function searchScope(site: Pick<SiteRow, 'country_code'>): string {
   return country ? `country:${country}` : UNFILTERED;
 }
 
-/** As Google names it, also where it was stored under another name. */
+/** Three letters, as Google names countries. It would find no searches at all under any other name. */
 export function countryOf({ country_code }: Pick<SiteRow, 'country_code'>): string | undefined {
-  return (country_code && countryCode(country_code)) || undefined;
+  const country = country_code?.trim().toLowerCase();
+  return country && /^[a-z]{3}$/.test(country) ? country : undefined;
 }

@@ -14,10 +14,10 @@ import { locationHandlers } from './locations.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { recoveryHandlers } from './recovery.ts';
+import { releaseHandlers } from './releases.ts';
 import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
-import { siteLensHandlers } from './site-lenses.ts';
 import { siteHandlers } from './sites.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
@@ -44,11 +44,11 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...jobHandlers(daemon),
     ...portfolioHandlers(daemon),
     ...siteHandlers(daemon),
-    ...siteLensHandlers(daemon),
     ...factHandlers(daemon),
     ...locationHandlers(daemon),
     ...leadHandlers(daemon),
     ...freeRunHandlers(daemon),
+    ...releaseHandlers(daemon),
     ...workOrderHandlers(daemon),
     ...evidenceHandlers(daemon),
     ...settingsHandlers(daemon),
@@ -62,14 +62,11 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
+  'site.timeline': "a site's timeline",
+  'site.opportunities': 'opportunities',
+  'site.aiVisibility': 'AI visibility',
+  'site.localMaps': 'local and map results',
   'site.revealWeeklyDigest': 'showing the weekly report',
-  'releases.list': 'releases',
-  'releases.create': 'logging releases',
-  'releases.acceptProposal': 'logging releases',
-  'releases.toggleFreeze': 'route freezes',
-  'releases.signOff': 'signing off releases',
-  'crawl.run': 'crawling a site',
-  'appStore.check': 'App Store checks',
   'workOrders.list': 'Work Orders',
   'workOrders.create': 'Work Orders',
   'workOrders.submission': 'Work Orders',

@@ -1,5 +1,4 @@
 import type { BridgeRequest } from '#bridge/bridge-types.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
 import { slugify } from '#shared/slugify.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
@@ -15,12 +14,10 @@ export function siteHandlers(daemon: Daemon) {
       const { name, domain, url, country_code, repo_path } = input;
       const { site } = await daemon.call('sites.create', {
         ...siteSettings(input),
-        // A login that was pasted with the address has no place in a name.
-        slug: input.slug ?? slugify(normalizeDomain(domain)),
+        slug: input.slug ?? slugify(domain),
         name,
         domain,
-        // An address that was only made from the domain may be that of any page. The service finds the home page.
-        url: url === `https://${domain.replace(/^https?:\/\//i, '')}` ? '' : url,
+        url,
         countryCode: country_code,
         hasRepo: Boolean(repo_path),
       });

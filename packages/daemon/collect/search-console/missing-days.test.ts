@@ -53,10 +53,7 @@ test.each([
   ['aus', 'country:aus'],
   [' AUS ', 'country:aus'],
   // Google finds no searches at all under a name that it doesn't know.
-  ['AU', 'country:aus'],
-  ['uk', 'country:gbr'],
-  ['New Zealand', 'country:nzl'],
-  ['xx', 'unfiltered'],
+  ['au', 'unfiltered'],
   [null, 'unfiltered'],
 ])('a site of the country %o is collected as "%s"', (country_code, scope) => {
   expect(searchScope({ country_code })).toBe(scope);

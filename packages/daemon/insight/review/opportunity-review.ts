@@ -1,10 +1,10 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
-import { pageAddresses, pathOnSite, typedPath } from '../search/page-address.ts';
 import { judgeClicks } from './judge-clicks.ts';
 import { type PageHold, pageHold } from './page-hold.ts';
 import { reviewInWords } from './review-in-words.ts';

@@ -7,10 +7,10 @@ import { normalizeDomain } from '#shared/canonical-text.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { comparePages, losingPages } from '../search/compare-pages.ts';
-import { pageAddresses, typedPath } from '../search/page-address.ts';
 import { coversAll } from '../search/row-coverage.ts';
 
 /** A page with its clicks in a week and in 28 days, each against as many days before. */

@@ -10,8 +10,8 @@ import {
 } from '#shared/history/site-watches.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { typedPath } from '../search/page-address.ts';
 import { savedSiteWatches } from './saved-site-watches.ts';
 
 type Watched = Pick<SavedWatch, 'kind' | 'value'>;
@@ -33,7 +33,7 @@ export function saveWatch(service: ServiceContext, input: SiteWatchInput): SiteW
   });
 }
 
-export function deleteWatch(service: ServiceContext, input: SiteWatchInput): SiteWatches {
+export function removeWatch(service: ServiceContext, input: SiteWatchInput): SiteWatches {
   return change(service, input, ({ items, pinnedPath }, watched) => ({
     items: items.filter((item) => !isSame(watched)(item)),
     pinnedPath: watched.kind === 'page' && watched.value === pinnedPath ? null : pinnedPath,

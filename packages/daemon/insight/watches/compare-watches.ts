@@ -5,8 +5,8 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 import type { SavedWatch, SiteWatch, WatchSample } from '#shared/history/site-watches.ts';
 import { sum } from '#shared/timeline/known-values.ts';
+import { pageAddresses } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
-import { pageAddresses } from '../search/page-address.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 
 const DAYS = 7;

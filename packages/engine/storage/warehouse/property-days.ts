@@ -1,6 +1,6 @@
 import { all } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
-import type { MetricRow } from './partition-rules.ts';
+import { type MetricRow, UNFILTERED } from './partition-rules.ts';
 
 /** Whose figures to read: of which property, and under which country filter. */
 export interface PropertyScope {
@@ -33,6 +33,47 @@ export function getPropertyDays(
      ORDER BY log.date`,
     { siteUid, sourceId, filterScope, startDate, endDate },
   );
+}
+
+/** The same days for some pages together, worldwide: those at the given addresses, and all below them. */
+export function getPagesDays(
+  store: GscStore,
+  { siteUid, sourceId }: PropertyScope,
+  addresses: readonly string[],
+  startDate: string,
+  endDate: string,
+): PropertyDay[] {
+  return all(
+    store.db,
+    `WITH touched AS MATERIALIZED (
+       SELECT DISTINCT page_id FROM json_each(:ranges) CROSS JOIN gsc_pages
+       WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'
+     )
+     SELECT log.date, coalesce(sum(clicks), 0) AS clicks, coalesce(sum(impressions), 0) AS impressions,
+       coalesce(sum(position * impressions) / nullif(sum(impressions), 0), 0) AS position
+     FROM gsc_partition_log AS log LEFT JOIN gsc_daily_page AS page
+       ON page.site_uid = :siteUid AND page.source_id = log.source_id AND page.date = log.date
+       AND page.filter_scope = log.filter_scope AND page.page_id IN (SELECT page_id FROM touched)
+     WHERE ${FINAL_DAYS} AND log.grain = 'page'
+     GROUP BY log.date`,
+    {
+      siteUid,
+      sourceId,
+      filterScope: UNFILTERED,
+      startDate,
+      endDate,
+      ranges: JSON.stringify(addresses.flatMap(rangesBelow)),
+    },
+  );
+}
+
+/** Where an address and what is below it stand among all addresses in their order. */
+function rangesBelow(address: string): { first: string; last: string }[] {
+  const below = address.endsWith('/') ? ['?', '#'] : ['/', '?', '#'];
+  return [
+    { first: address, last: address },
+    ...below.map((next) => ({ first: address + next, last: `${address}${next}\u{10ffff}` })),
+  ];
 }
 
 /** By date, the clicks of the listed queries that the ruleset doesn't take for searches for the brand. */

@@ -48,7 +48,7 @@ export function addTimelineAnnotation(
   );
 }
 
-export function saveTimelineAnnotation(
+export function changeTimelineAnnotation(
   { db }: WorkspaceStore,
   id: number,
   { siteUid, date, text, clientVisible }: TimelineNote,

@@ -29,8 +29,7 @@ export const sitePurgePlanSchema = serviceSitePurgePlanSchema.extend({
 });
 export type SitePurgePlan = z.infer<typeof sitePurgePlanSchema>;
 
-/** The service tells in a sentence what is wrong with one. */
-const siteName = z.string();
+const siteName = z.string().min(1).max(120);
 const searchTerms = z.array(z.string().max(120)).max(200);
 const falseUnlessGiven = z.boolean().default(false);
 

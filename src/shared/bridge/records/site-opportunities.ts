@@ -18,8 +18,6 @@ export const nextActionSchema = z.object({
   title: z.string(),
   targetUrl: nullableString,
   estimatedMonthlyClicks: clickEstimateRangeSchema.nullable(),
-  /** True also for a freeze that has no end date. */
-  frozen: z.boolean().exactOptional(),
   frozenUntil: nullableString,
   rationale: z.string(),
   provenance: provenanceSchema.exactOptional(),

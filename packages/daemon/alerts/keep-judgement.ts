@@ -1,0 +1,120 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { saveDetectorRun } from '#engine/storage/workspace/alert-detector-runs.ts';
+import { saveAlertEvent } from '#engine/storage/workspace/alert-events.ts';
+import { type AlertRow, getAlert, saveAlert } from '#engine/storage/workspace/alerts.ts';
+import { keepAsBaseline } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
+import { plainDuration } from '#shared/plain-age.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { alertKey } from './alert-key.ts';
+import { queueAlert } from './deliveries/queue-deliveries.ts';
+import { type Condition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
+
+const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
+
+/**
+ * Stores what a detector said of a site: alerts that open, come back, get worse and end, each with its event, and whom
+ * to tell of them. All of it is kept together, so that a crash loses no notice and sends none twice.
+ */
+export function keepJudgement(
+  service: ServiceContext,
+  site: SiteRow,
+  { name }: Detector,
+  judgement: Judgement,
+  open: readonly AlertRow[],
+): void {
+  const { workspace } = service.stores;
+  const now = isoUtcNow();
+  joinWrites(workspace.db, () => {
+    const held = new Set(judgement.undecided);
+    for (const condition of judgement.conditions) {
+      const key = alertKey(condition.kind, site.site_uid, condition.subject);
+      held.add(key);
+      keepCondition(service, getAlert(workspace, key), key, site, name, condition, now);
+    }
+    for (const alert of open) if (!held.has(alert.alert_key)) clear(workspace, alert, now);
+    for (const fetchId of judgement.baselines ?? []) keepAsBaseline(workspace, site.site_uid, fetchId);
+    const { cannotRun: reason = null, evaluatedAt, quiet = [] } = judgement;
+    saveDetectorRun(workspace, {
+      siteUid: site.site_uid,
+      detector: name,
+      status: reason === null ? 'ran' : 'cannot_run',
+      reason,
+      evaluatedAt,
+      ranAt: now,
+      quiet: quiet.map(storedQuiet),
+    });
+  });
+}
+
+/** Its alerts stay as they are until it can judge again. */
+export function keepFailure(
+  { stores }: ServiceContext,
+  site: SiteRow,
+  { name: detector }: Detector,
+  reason: string,
+): void {
+  saveDetectorRun(stores.workspace, {
+    siteUid: site.site_uid,
+    detector,
+    status: 'failed',
+    reason,
+    evaluatedAt: null,
+    ranAt: isoUtcNow(),
+    quiet: [],
+  });
+}
+
+function keepCondition(
+  service: ServiceContext,
+  before: AlertRow | null,
+  key: string,
+  { site_uid }: SiteRow,
+  detector: Detector['name'],
+  { kind, severity, summary, evidence }: Condition,
+  now: string,
+): void {
+  const { workspace } = service.stores;
+  const data = { summary, ...evidence };
+  const alert: AlertRow = {
+    alert_key: key,
+    site_uid,
+    kind,
+    detector,
+    severity,
+    state: 'open',
+    first_seen_at: before?.first_seen_at ?? now,
+    last_seen_at: now,
+    opened_at: before?.state === 'open' ? before.opened_at : now,
+    cleared_at: null,
+    occurrence: before ? before.occurrence + (before.state === 'open' ? 0 : 1) : 1,
+    evidence_json: JSON.stringify(data),
+    updated_at: now,
+  };
+  saveAlert(workspace, alert);
+  if (before?.state !== 'open') {
+    saveAlertEvent(workspace, alert, before ? 'returned' : 'opened', now, data);
+  } else if (WORST_FIRST.indexOf(severity) < WORST_FIRST.indexOf(before.severity)) {
+    saveAlertEvent(workspace, alert, 'worsened', now, data);
+  } else return;
+  queueAlert(service, alert);
+}
+
+function clear(workspace: WorkspaceStore, alert: AlertRow, now: string): void {
+  saveAlert(workspace, { ...alert, state: 'cleared', cleared_at: now, updated_at: now });
+  const { since } = safeJsonObject(alert.evidence_json);
+  const began = typeof since === 'string' ? since : alert.opened_at;
+  const lastedMs = Date.parse(now) - Date.parse(began);
+  const lasted = plainDuration(lastedMs) ?? 'less than a minute';
+  const data = { since: began, until: now, durationMs: lastedMs };
+  if (alert.kind === 'site_down') {
+    const summary = `The site answers again. It was down for ${lasted}.`;
+    saveAlertEvent(workspace, alert, 'recovered', now, { summary, ...data });
+  } else {
+    saveAlertEvent(workspace, alert, 'cleared', now, { summary: `It lasted ${lasted}.`, ...data });
+  }
+}

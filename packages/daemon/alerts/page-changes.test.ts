@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { pageChanges } from './page-changes.ts';
+
+test('a change lies between two successful checks of a page, and belongs to a release of those days', () => {
+  const store = workspaceStore();
+  const siteUid = siteIn(store, { time_zone: 'Australia/Sydney' });
+  const check = (path: string, observedAt: string, found: object) =>
+    recordPageContentHash(store, {
+      siteUid,
+      pageUrl: `https://a.example${path}`,
+      observedAt,
+      httpStatus: 200,
+      rawHtmlSha256: observedAt,
+      title: 'Baker',
+      rawVisibleTextSha256: 'a',
+      ...found,
+    });
+  for (const path of ['/menu', '/shop/bread', '/shopping', '/same', '/away']) {
+    check(path, '2026-12-01T20:00:00Z', {});
+  }
+  check('/menu', '2026-12-05T20:00:00Z', { title: null, rawVisibleTextSha256: null });
+  check('/shop/bread', '2026-12-04T20:00:00Z', { rawVisibleTextSha256: 'b' });
+  check('/shopping', '2026-12-03T20:00:00Z', { title: 'Lists' });
+  check('/same', '2026-12-04T20:00:00Z', {});
+  check('/away', '2026-12-04T20:00:00Z', { httpStatus: 500, title: 'Error' });
+  check('/away', '2026-12-05T20:00:00Z', {});
+  createRelease(store, { siteUid, releaseDate: '2026-12-03', label: 'Bread', affectedPrefixes: ['/shop'] });
+
+  const changes = pageChanges(store, getSite(store, siteUid)!, new Date('2026-12-08T00:00:00Z'));
+  expect(changes.map(({ url, day, fields, release }) => [url, day, fields, release?.label])).toEqual([
+    ['https://a.example/menu', '2026-12-06', ['title'], undefined],
+    ['https://a.example/shop/bread', '2026-12-05', ['text'], 'Bread'],
+    ['https://a.example/shopping', '2026-12-04', ['title'], undefined],
+  ]);
+  expect(pageChanges(store, getSite(store, siteUid)!, new Date('2027-02-01T00:00:00Z'))).toEqual([]);
+});

@@ -1,0 +1,91 @@
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import type { GscGrain } from '#engine/storage/warehouse/partition-log.ts';
+import {
+  FORBIDDEN_SENTINEL_RE,
+  type MetricRow,
+  UNFILTERED,
+} from '#engine/storage/warehouse/partition-rules.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
+import { MOST_ROWS, readRows, type UnreadRows } from '../../sources/google/search-rows.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+
+/** Everything that a day needs to count as collected. A total is null on a day without searches. */
+export interface FetchedDay {
+  date: string;
+  propertyTotal: MetricRow | null;
+  pageTotal: MetricRow | null;
+  queries: UnreadRows;
+  pages: UnreadRows;
+  queryPages: UnreadRows;
+}
+
+export interface FetchedDays {
+  siteUid: string;
+  sourceId: number;
+  /** Of the property's total and its queries. Pages are never filtered. */
+  filterScope: string;
+  fetchedAt: string;
+  days: FetchedDay[];
+}
+
+export interface DayFailure {
+  date: string;
+  error: ErrorBody;
+}
+
+/** Stores final days, each whole or not at all. Answers those that couldn't be read. */
+export function storeSearchDays({ gsc }: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
+  return joinWrites(gsc.db, () =>
+    days.flatMap((day) => {
+      try {
+        storeDay(gsc, source, day);
+        return [];
+      } catch (error) {
+        if (!(error instanceof AppError) || error.code === 'internal') throw error;
+        return [{ date: day.date, error: error.toEnvelope().error }];
+      }
+    }),
+  );
+}
+
+function storeDay(
+  gsc: GscStore,
+  { filterScope, ...source }: Omit<FetchedDays, 'days'>,
+  { date, propertyTotal, pageTotal, queries, pages, queryPages }: FetchedDay,
+): void {
+  const facts = (kind: GscGrain, { rowCount, answers }: UnreadRows, scope = UNFILTERED) => ({
+    kind,
+    filterScope: scope,
+    truncated: rowCount >= MOST_ROWS,
+    pages: answers.length,
+  });
+  replaceDayBundle(gsc, {
+    ...source,
+    date,
+    dataState: 'final',
+    finalAtFetch: true,
+    partitions: [facts('query', queries, filterScope), facts('page', pages), facts('query_page', queryPages)],
+    propertyAnchor: { filterScope, row: propertyTotal ?? undefined },
+    pageAnchor: { row: pageTotal ?? undefined },
+    queries: {
+      filterScope,
+      rows: readRows(queries)
+        .map(({ keys: [query = ''], ...figures }) => ({ query, ...figures }))
+        .filter(isStorable),
+    },
+    pages: { rows: readRows(pages).map(({ keys: [page = ''], ...figures }) => ({ page, ...figures })) },
+    queryPages: {
+      rows: readRows(queryPages)
+        .map(({ keys: [query = '', page = ''], ...figures }) => ({ query, page, ...figures }))
+        .filter(isStorable),
+    },
+  });
+}
+
+/** People search for anything, and one text that the warehouse refuses would cost the whole day. */
+function isStorable({ query }: { query: string }): boolean {
+  const text = query.trim();
+  return text !== '' && !FORBIDDEN_SENTINEL_RE.test(text);
+}

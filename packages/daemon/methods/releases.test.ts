@@ -1,0 +1,169 @@
+import { expect, test } from 'vitest';
+import { createRelease, getRelease } from '#engine/storage/workspace/releases.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+import type { AgentCaller } from '../server/caller.ts';
+
+type Request = DaemonInput<'releases.manage'>;
+
+const sydney = { time_zone: 'Australia/Sydney' };
+const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
+
+test('a release that names pages freezes them until it is read back, and one of the whole site nothing', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace, { slug: 'north' });
+  const log = async (more: Partial<Request>) =>
+    (
+      await call('releases.manage', {
+        action: 'log',
+        siteUid,
+        releaseDate: '2026-12-01',
+        label: 'x',
+        ...more,
+      })
+    ).release;
+  const typed = [
+    'services/',
+    'https://www.north.example/pricing?utm_source=x',
+    'north.example/about',
+    ' ',
+    '/services',
+  ];
+  expect(await log({ affectedPrefixes: typed, commitSha: ' ABC1234 ', label: ' New prices ' })).toMatchObject(
+    {
+      affected_prefixes_json: '["/services","/pricing","/about"]',
+      label: 'New prices',
+      commit_sha: 'abc1234',
+      freeze_active: 1,
+      post_crawl_read_date: '2026-12-18',
+      verdict_is_final: 0,
+      verdict_ready_date: '2026-12-18',
+    },
+  );
+  expect(await log({ affectedPrefixes: ['/'] })).toMatchObject({ freeze_active: 0 });
+  expect(await log({ freezeActive: true, postCrawlReadDate: null })).toMatchObject({
+    freeze_active: 1,
+    post_crawl_read_date: null,
+  });
+  expect((await call('releases.list', { siteUid })).activeFreeze).toEqual({ active: true, until: null });
+
+  const refusals: Partial<Request>[] = [
+    { label: ' ' },
+    { label: 'x'.repeat(161) },
+    { releaseDate: '2026-02-30' },
+    { releaseDate: 'next week' },
+    { commitSha: 'main; rm' },
+    { affectedPrefixes: ['https://south.example/services'] },
+    { postCrawlReadDate: 'soon' },
+  ];
+  for (const refused of refusals) {
+    await expect(log(refused), JSON.stringify(refused)).rejects.toMatchObject({ code: 'invalid_input' });
+  }
+  expect((await call('releases.list', { siteUid })).releases).toHaveLength(3);
+});
+
+test('a lifted freeze comes back as it was, and one that is over gets a new end', async () => {
+  const { call, service, clock } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace, sydney);
+  const { release } = await call('releases.manage', {
+    action: 'log',
+    siteUid,
+    releaseDate: '2026-12-01',
+    label: 'x',
+    affectedPrefixes: ['/a'],
+  });
+  const act = async (action: Request['action']) =>
+    (await call('releases.manage', { action, releaseId: release.id })).release;
+  expect(await act('lift_freeze')).toMatchObject({ freeze_active: 0, post_crawl_read_date: '2026-12-18' });
+  expect(await act('set_freeze')).toMatchObject({ freeze_active: 1, post_crawl_read_date: '2026-12-18' });
+  clock.set('2026-12-18T22:00:00Z');
+  expect((await call('releases.list', { siteUid })).activeFreeze).toEqual({ active: false, until: null });
+  expect(await act('set_freeze')).toMatchObject({ freeze_active: 1, post_crawl_read_date: '2027-01-05' });
+});
+
+test('agents log and evaluate releases; freezes and verdicts are for the owner', async () => {
+  const { service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const asAgent = (request: Request) => service.dispatcher.dispatch('releases.manage', request, agent);
+  await asAgent({ action: 'log', siteUid, label: 'x', affectedPrefixes: ['/a'] });
+  await asAgent({ action: 'evaluate_verdict', releaseId: 1 });
+  const acts: Request[] = [
+    { action: 'set_freeze', releaseId: 1 },
+    { action: 'lift_freeze', releaseId: 1 },
+    { action: 'sign_off_verdict', releaseId: 1, verdict: 'worked' },
+    { action: 'log', siteUid, label: 'y', freezeActive: false },
+  ];
+  for (const act of acts) await expect(asAgent(act)).rejects.toMatchObject({ code: 'forbidden' });
+  await expect(asAgent({ action: 'evaluate_verdict', releaseId: 1, slug: 'gone' })).rejects.toMatchObject({
+    code: 'not_found',
+  });
+});
+
+test('a sign-off keeps the evidence of its day, until the whole window has come in', async () => {
+  const { call, service, clock } = await startWorld();
+  const { stores } = service.context;
+  const day = (date: string) => {
+    const clicks = date > '2026-11-24' ? 40 : 20;
+    // The releases touched only what is below /services, whose clicks stay the same.
+    return { clicks, pages: { '/services': 5, '/services/taps': 5, '/services-old': clicks, '/': clicks } };
+  };
+  const siteUid = searchedSite(stores, 'north', { last: '2026-12-04', count: 40, day }, sydney);
+  const log = async (affectedPrefixes: string[]) =>
+    (
+      await call('releases.manage', {
+        action: 'log',
+        siteUid,
+        releaseDate: '2026-11-24',
+        label: 'x',
+        affectedPrefixes,
+      })
+    ).release.id;
+  const [whole, pages] = [await log([]), await log(['/services/'])];
+  const merged = createRelease(stores.workspace, {
+    siteUid,
+    releaseDate: '2026-11-24',
+    label: 'Merged',
+    detectionSource: 'pr_merge',
+  });
+  const cards = async () =>
+    new Map((await call('releases.list', { siteUid })).verdictCards.map((card) => [card.releaseId, card]));
+  const before = await cards();
+  expect(before.get(whole)).toMatchObject({
+    verdict: 'worked',
+    preClicks: 200,
+    postClicks: 400,
+    isFinal: false,
+  });
+  expect(before.get(pages)).toMatchObject({ verdict: 'inconclusive', preClicks: 100, postClicks: 100 });
+  expect(before.has(merged.id)).toBe(false);
+
+  const signed = await call('releases.manage', {
+    action: 'sign_off_verdict',
+    releaseId: pages,
+    verdict: 'regressed',
+  });
+  expect(signed.release).toMatchObject({
+    verdict: 'regressed',
+    freeze_active: 0,
+    verdict_is_final: 0,
+    verdict_ready_date: '2026-12-11',
+  });
+  expect(JSON.parse(signed.release.verdict_metrics_json!)).toMatchObject({
+    readback: { is_final: false, ready_date: '2026-12-11', as_of_date: '2026-12-08' },
+  });
+  const card = { verdict: 'regressed', evidenceSource: 'signed', postClicks: 100, windowDays: 10 };
+  expect((await cards()).get(pages)).toMatchObject(card);
+
+  clock.set('2026-12-11T22:00:00Z');
+  addSearchDays(stores, siteUid, 'https://north.example', { last: '2026-12-08', count: 4, day });
+  expect((await cards()).get(pages)).toMatchObject({
+    verdict: 'inconclusive',
+    evidenceSource: 'reevaluated',
+    provisionalSignedVerdict: 'regressed',
+    isFinal: true,
+    windowDays: 14,
+  });
+  expect(getRelease(stores.workspace, pages)).toMatchObject({ verdict: 'regressed' });
+});

@@ -1,0 +1,77 @@
+import { createRelease, type NewRelease, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays, isCalendarDay } from '#shared/calendar-day.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
+import { typedPath } from '../sites/page-address.ts';
+
+/** Two weeks of figures, and the days that Google needs to finish them. */
+export const READ_BACK_AFTER_DAYS = 17;
+
+const MOST_PAGES = 200;
+const LONGEST = { label: 160, page: 1_000, notes: 2_000, issue: 200 } as const;
+
+/** As somebody wrote it down. */
+export type WrittenRelease = Partial<Omit<NewRelease, 'siteUid'>>;
+
+/** Without a date it went live today. One that names pages freezes them, unless it says otherwise. */
+export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: WrittenRelease): ReleaseRow {
+  const releaseDate = written.releaseDate ?? dayOfSite(site, new Date());
+  checkDay(releaseDate, 'releaseDate');
+  const pages = [...new Set((written.affectedPrefixes ?? []).flatMap((page) => pathOf(site, page) ?? []))];
+  if (pages.length > MOST_PAGES) {
+    throw refused('affectedPrefixes', `A release can name at most ${MOST_PAGES} pages.`);
+  }
+  const { postCrawlReadDate = addDays(releaseDate, READ_BACK_AFTER_DAYS) } = written;
+  if (postCrawlReadDate !== null) checkDay(postCrawlReadDate, 'postCrawlReadDate');
+  const label = textOf('label', written.label);
+  if (label === '') throw refused('label', 'A release needs a title.');
+  return createRelease(workspace, {
+    siteUid: site.site_uid,
+    releaseDate,
+    label,
+    commitSha: commitOf(written.commitSha),
+    detectionSource: written.detectionSource,
+    issues: (written.issues ?? []).slice(0, MOST_PAGES).map((issue) => textOf('issue', String(issue))),
+    affectedPrefixes: pages,
+    postCrawlReadDate,
+    freezeActive: written.freezeActive ?? releaseNamesPages(pages),
+    notes: textOf('notes', written.notes) || null,
+  });
+}
+
+export function checkDay(day: string, field: string): void {
+  if (!isCalendarDay(day)) throw refused(field, 'The date is a day such as 2026-12-08.');
+}
+
+function textOf(field: keyof typeof LONGEST, text: string | null | undefined): string {
+  const trimmed = text?.trim() ?? '';
+  if (trimmed.length <= LONGEST[field]) return trimmed;
+  throw refused(field, `This is longer than ${LONGEST[field]} characters.`);
+}
+
+function commitOf(commit: string | null | undefined): string | null {
+  const trimmed = commit?.trim().toLowerCase() ?? '';
+  if (trimmed === '') return null;
+  if (/^[\da-f]{4,64}$/.test(trimmed)) return trimmed;
+  throw refused('commitSha', 'A commit is named by the digits 0 to 9 and the letters a to f.');
+}
+
+/** A page as a path of the site, however it was typed: with or without its host, or the first slash. */
+function pathOf(site: SiteRow, page: string): string | null {
+  const text = textOf('page', page);
+  if (text === '') return null;
+  const isAddress = /^[a-z][a-z\d+.-]*:/i.test(text);
+  const own = text.startsWith('/') ? text : typedPath(site, isAddress ? text : `https://${text}`);
+  if (own === null && isAddress) {
+    throw refused('affectedPrefixes', `"${text}" is no page of ${site.domain}.`);
+  }
+  return parsePageUrl(own ?? text)!.path;
+}
+
+function refused(field: string, message: string): AppError {
+  return new AppError('invalid_input', message, { field });
+}

@@ -1,0 +1,182 @@
+import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import type { ReadBackMethod, ReadBackMetric, ReadBackMetricTest } from '#shared/releases/read-back.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { dispersion } from './statistics/dispersion.ts';
+import { fisherExactTest, poissonRateTest } from './statistics/exact-tests.ts';
+import { welchTest } from './statistics/welch-test.ts';
+
+/** What counts as a change: the same for every release, and told with each verdict. */
+export const METHOD: ReadBackMethod = {
+  summary:
+    'Equal periods before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway; a clear move of the average position counts too.',
+  alpha_primary: 0.05,
+  alpha_secondary: 0.01,
+  min_relative_change: 0.2,
+  min_position_change: 1,
+  min_impressions: 100,
+  min_clicks: 20,
+  min_position_impressions: 10,
+  min_position_days: 7,
+  min_window_days: 7,
+  target_window_days: 14,
+  max_window_days: 28,
+  primary_metric: 'clicks',
+  // The others follow from how much is searched for, or say the same as the clicks.
+  secondary_metrics: ['position'],
+};
+
+/** The days of a release's two periods whose figures are known. */
+export interface Periods {
+  before: readonly PropertyDay[];
+  after: readonly PropertyDay[];
+}
+
+type Floor = NonNullable<ReadBackMetricTest['floor']>;
+type Measured = Pick<ReadBackMetricTest, 'metric' | 'test' | 'pre_value' | 'post_value' | 'floor'> &
+  Partial<Pick<ReadBackMetricTest, 'dispersion' | 'effective_counts'>> & {
+    /** Null where there is nothing to compare. */
+    p: () => number | null;
+  };
+
+export function testMetrics(periods: Periods): ReadBackMetricTest[] {
+  return [
+    testRate('clicks', periods),
+    testRate('impressions', periods),
+    testClickRate(periods),
+    testPosition(periods),
+  ];
+}
+
+export function total(days: readonly PropertyDay[], figure: 'clicks' | 'impressions'): number {
+  return sum(days.map((day) => day[figure]));
+}
+
+/** Each appearance counts once. Null without any. */
+export function averagePosition(days: readonly PropertyDay[]): number | null {
+  const impressions = total(days, 'impressions');
+  return impressions > 0 ? sum(days.map((day) => day.position * day.impressions)) / impressions : null;
+}
+
+/** The first floor that isn't reached, or the last of them. */
+export function countFloor({ before, after }: Periods): Floor {
+  const floor = (metric: Floor['metric'], have: number, need: number) => ({
+    met: have >= need,
+    metric,
+    have,
+    need,
+  });
+  const impressions = Math.max(total(before, 'impressions'), total(after, 'impressions'));
+  const busier = floor('impressions', impressions, METHOD.min_impressions);
+  return busier.met
+    ? floor('clicks', total(before, 'clicks') + total(after, 'clicks'), METHOD.min_clicks)
+    : busier;
+}
+
+function testRate(metric: 'clicks' | 'impressions', periods: Periods): ReadBackMetricTest {
+  const { before, after } = periods;
+  const counts = (days: readonly PropertyDay[]) =>
+    days.map((day) => ({ date: day.date, count: day[metric] }));
+  const factor = dispersion(counts(before), counts(after));
+  const effective = (days: readonly PropertyDay[]) => Math.round(total(days, metric) / factor);
+  const [pre, post] = [effective(before), effective(after)];
+  return judge({
+    metric,
+    test: 'exact_conditional_poisson_rate',
+    pre_value: total(before, metric) / before.length,
+    post_value: total(after, metric) / after.length,
+    dispersion: factor,
+    effective_counts: { pre, post },
+    floor: countFloor(periods),
+    p: () => poissonRateTest({ count: pre, of: before.length }, { count: post, of: after.length }),
+  });
+}
+
+function testClickRate(periods: Periods): ReadBackMetricTest {
+  const [pre, post] = [periods.before, periods.after].map((days) => ({
+    count: total(days, 'clicks'),
+    of: total(days, 'impressions'),
+  })) as [Share, Share];
+  const isShare = ({ count, of }: Share) => of > 0 && count <= of;
+  return judge({
+    metric: 'ctr',
+    test: 'fisher_exact',
+    pre_value: pre.of > 0 ? pre.count / pre.of : null,
+    post_value: post.of > 0 ? post.count / post.of : null,
+    floor: countFloor(periods),
+    p: () => (isShare(pre) && isShare(post) ? fisherExactTest(pre, post) : null),
+  });
+}
+
+type Share = Parameters<typeof fisherExactTest>[0];
+
+function testPosition({ before, after }: Periods): ReadBackMetricTest {
+  // A handful of appearances may be anywhere.
+  const telling = (days: readonly PropertyDay[]) =>
+    days.filter((day) => day.impressions >= METHOD.min_position_impressions).map((day) => day.position);
+  const [pre, post] = [telling(before), telling(after)];
+  const have = Math.min(pre.length, post.length);
+  const need = METHOD.min_position_days;
+  return judge({
+    metric: 'position',
+    test: 'welch_t_weighted_daily_position',
+    pre_value: averagePosition(before),
+    post_value: averagePosition(after),
+    floor: { met: have >= need, metric: 'days', have, need },
+    p: () => welchTest(pre, post),
+  });
+}
+
+function judge({ p, dispersion = null, effective_counts = null, ...measured }: Measured): ReadBackMetricTest {
+  const { metric, pre_value: pre, post_value: post, floor } = measured;
+  const role = roleOf(metric);
+  const alpha = role === 'primary' ? METHOD.alpha_primary : METHOD.alpha_secondary;
+  const effect = effectOf(metric, pre, post);
+  const p_value = floor?.met ? p() : null;
+  const isMeaningful =
+    effect.value === null ? effect.baseline_zero && post !== 0 : Math.abs(effect.value) >= effect.threshold;
+  const outcome = (): ReadBackMetricTest['outcome'] => {
+    if (!floor?.met) return 'insufficient_evidence';
+    if (p_value === null) return 'not_applicable';
+    if (p_value > alpha) return 'not_significant';
+    return isMeaningful ? 'decisive' : 'effect_too_small';
+  };
+  const answer = {
+    ...measured,
+    role,
+    effect,
+    p_value,
+    alpha,
+    dispersion,
+    effective_counts,
+    outcome: outcome(),
+  };
+  const isBetter = metric === 'position' ? post! < pre! : post! > pre!;
+  return { ...answer, direction: answer.outcome !== 'decisive' ? null : isBetter ? 'improved' : 'regressed' };
+}
+
+function roleOf(metric: ReadBackMetric): ReadBackMetricTest['role'] {
+  if (metric === METHOD.primary_metric) return 'primary';
+  return METHOD.secondary_metrics.includes(metric) ? 'secondary' : 'informational';
+}
+
+function effectOf(
+  metric: ReadBackMetric,
+  pre: number | null,
+  post: number | null,
+): ReadBackMetricTest['effect'] {
+  const change = pre === null || post === null ? null : post - pre;
+  if (metric === 'position') {
+    return {
+      kind: 'absolute_change',
+      value: change,
+      threshold: METHOD.min_position_change,
+      baseline_zero: false,
+    };
+  }
+  return {
+    kind: 'relative_change',
+    value: change === null || pre === 0 ? null : change / pre!,
+    threshold: METHOD.min_relative_change,
+    baseline_zero: pre === 0,
+  };
+}

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { Random } from '#test/world/seeded/random.ts';
+import { type ReadBackInput, readBack } from './read-back.ts';
+
+const RELEASE = '2026-11-10';
+/** The read-back day: two whole weeks are final. */
+const TODAY = '2026-11-27';
+
+/** A month on either side, with so many clicks a day before and after, and none on days that are missing. */
+function input(
+  clicks: (date: string, isAfter: boolean) => number | null,
+  { final = 14, ...more }: Partial<ReadBackInput> & { final?: number } = {},
+): ReadBackInput {
+  const dataThrough = addDays(RELEASE, final);
+  const days = datesBetween(addDays(RELEASE, -28), dataThrough).flatMap((date) => {
+    const count = clicks(date, date > RELEASE);
+    return count === null ? [] : { date, clicks: count, impressions: 30 * count + 20, position: 5 };
+  });
+  return { releaseDate: RELEASE, days, dataThrough, today: TODAY, ...more };
+}
+
+const steady = (before: number, after: number) => (date: string, isAfter: boolean) =>
+  (isAfter ? after : before) + (Number(date.slice(-2)) % 3) - 1;
+
+test.each([
+  [20, 30, 'worked', []],
+  [30, 20, 'regressed', []],
+  [20, 21, 'inconclusive', ['not_significant']],
+  [200, 225, 'inconclusive', ['effect_too_small']],
+  [0, 3, 'worked', []],
+])('from %i to %i clicks a day is %s', (before, after, verdict, reasons) => {
+  const answer = readBack(input((_, isAfter) => (isAfter ? after : before)));
+  expect(answer).toMatchObject({
+    verdict,
+    windowDays: 14,
+    isFinal: true,
+    preStart: '2026-10-27',
+    postEnd: '2026-11-24',
+  });
+  expect(answer.blockers.filter(({ metric }) => metric === 'clicks').map(({ reason }) => reason)).toEqual(
+    reasons,
+  );
+});
+
+test('what is missing is told with the day that it should be there', () => {
+  const waiting = readBack(input(steady(20, 20), { final: 5, today: '2026-11-18' }));
+  expect(waiting).toMatchObject({
+    verdict: 'waiting_gsc_lag',
+    preClicks: expect.any(Number),
+    postClicks: null,
+    postStart: null,
+    readyDate: TODAY,
+    daysUntilReady: 9,
+    blockers: [
+      {
+        reason: 'awaiting_final_post_days',
+        have: 5,
+        need: 14,
+        estimated_additional_days: 9,
+        resolvable_by_waiting: true,
+      },
+    ],
+  });
+  const early = readBack(input(steady(20, 40), { final: 8, today: '2026-11-21' }));
+  expect(early).toMatchObject({ verdict: 'worked', windowDays: 8, isFinal: false, readyDate: TODAY });
+  // Google is late: the day has come without the figures.
+  expect(readBack(input(steady(20, 40), { final: 8 }))).toMatchObject({ isFinal: false, readyDate: null });
+});
+
+test('where little is clicked, the periods grow until there is enough to count', () => {
+  const rare = (date: string) => (Number(date.slice(-2)) % 4 === 0 ? 2 : 0);
+  const answer = readBack(input(rare));
+  expect(answer).toMatchObject({ verdict: 'inconclusive', isFinal: false, readyDate: '2026-12-03' });
+  expect(answer.blockers).toMatchObject([
+    { reason: 'awaiting_final_post_days', have: 14, need: 20 },
+    { reason: 'insufficient_clicks', have: 14, need: 20, needed_window_days: 20 },
+  ]);
+  expect(readBack(input(rare, { final: 28 }))).toMatchObject({ windowDays: 21, isFinal: true });
+  const never = readBack(input(() => 0, { final: 28 }));
+  expect(never).toMatchObject({ windowDays: 28, isFinal: true, preClicks: 0, postClicks: 0 });
+  expect(never.blockers[0]).toMatchObject({ reason: 'insufficient_clicks', resolvable_by_waiting: false });
+});
+
+test('a day that was never collected is no day without clicks', () => {
+  const gap = readBack(input((date) => (date === '2026-11-05' ? null : 20)));
+  expect(gap).toMatchObject({
+    preKnownDays: 13,
+    preClicks: null,
+    preDailyClicksAvg: 20,
+    clicksDeltaPct: null,
+  });
+  const young = readBack(input((date) => (date < '2026-11-06' ? null : 20)));
+  expect(young).toMatchObject({ verdict: 'inconclusive', isFinal: true, metricTests: [] });
+  expect(young.blockers).toMatchObject([{ reason: 'insufficient_baseline_days', have: 4, need: 7 }]);
+});
+
+test('of a thousand releases without any effect, chance makes a verdict of about one in twenty', () => {
+  const random = new Random('no effect');
+  const verdicts = Array.from({ length: 1_000 }, () =>
+    readBack(
+      input((date) => {
+        const mean = new Date(date).getUTCDay() % 6 === 0 ? 60 : 100;
+        // Five times as much variance as independent clicks would have.
+        return Math.max(0, Math.round(mean + Math.sqrt(5 * mean) * random.normal()));
+      }),
+    ),
+  );
+  const tests = verdicts.flatMap(({ metricTests }) =>
+    metricTests.filter(({ metric }) => metric === 'clicks'),
+  );
+  const passed = tests.filter(({ p_value, alpha }) => p_value! <= alpha).length;
+  expect(passed).toBeGreaterThan(25);
+  expect(passed).toBeLessThan(70);
+});

@@ -1,0 +1,207 @@
+import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import type { ReadBackBlocker, ReadBackMetricTest } from '#shared/releases/read-back.ts';
+import { explainReadBack } from '#shared/releases/readback-text.ts';
+import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
+import { dayNumber } from '#shared/timeline/day-numbers.ts';
+import { averagePosition, countFloor, METHOD, type Periods, testMetrics, total } from './metric-tests.ts';
+
+/** So many days later Google has finished a day. */
+export const GSC_LAG_DAYS = 3;
+
+export interface ReadBackInput {
+  releaseDate: string;
+  /** The days around the release whose figures are final. One on which nothing was counted has zeros. */
+  days: readonly PropertyDay[];
+  /** The site's last final day, or null while there is none. */
+  dataThrough: string | null;
+  today: string;
+  /** A length of the periods that somebody asked for, in place of the one that the figures need. */
+  windowDays?: number | undefined;
+}
+
+/** What became of the search figures after a release, as its card tells it. */
+export type ReadBack = Omit<
+  ReleaseVerdictCard,
+  | 'releaseId'
+  | 'label'
+  | 'releaseDate'
+  | 'commitSha'
+  | 'affectedPrefixes'
+  | 'freezeActive'
+  | 'postCrawlReadDate'
+  | 'signedAt'
+  | 'evidenceSource'
+  | 'provisionalSignedVerdict'
+>;
+
+/** How far the read-back is. */
+interface Progress {
+  /** Final days since the release. */
+  reached: number;
+  /** The length of the periods now, and the one at which more days change nothing any more. */
+  days: number;
+  needed: number;
+  isFinal: boolean;
+  readyDate: string | null;
+}
+
+export function readBack(input: ReadBackInput): ReadBack {
+  const { releaseDate, dataThrough, today } = input;
+  const progress = progressOf(input);
+  const { isFinal, readyDate } = progress;
+  const isWaiting = periodsOf(input, progress.days).after.length < METHOD.min_window_days;
+  const windowDays = isWaiting ? progress.needed : progress.days;
+  const periods = periodsOf(input, windowDays);
+  const hasBaseline = periods.before.length >= METHOD.min_window_days;
+  const metricTests = isWaiting || !hasBaseline ? [] : testMetrics(periods);
+  const verdict = isWaiting ? 'waiting_gsc_lag' : verdictOf(metricTests);
+  const answer: Omit<ReadBack, 'summary'> = {
+    verdict,
+    windowDays,
+    gscLagDays: GSC_LAG_DAYS,
+    preStart: addDays(releaseDate, -windowDays),
+    preEnd: addDays(releaseDate, -1),
+    postStart: isWaiting ? null : addDays(releaseDate, 1),
+    postEnd: isWaiting ? null : addDays(releaseDate, windowDays),
+    ...compare(isWaiting ? { ...periods, after: [] } : periods, windowDays),
+    preKnownDays: periods.before.length,
+    postKnownDays: periods.after.length,
+    isFinal,
+    readyDate,
+    daysUntilReady: daysUntil(readyDate, today),
+    asOfDate: today,
+    siteFinalDataDate: dataThrough,
+    blockers: ['worked', 'regressed'].includes(verdict) ? [] : blockersOf(periods, metricTests, progress),
+    metricTests,
+    method: METHOD,
+  };
+  return { ...answer, summary: explainReadBack(answer).headline };
+}
+
+export function daysUntil(day: string | null, today: string): number | null {
+  return day === null ? null : Math.max(0, dayNumber(day) - dayNumber(today));
+}
+
+/** The periods grow only until there is enough to count, whatever the counts say: looking until they differ finds chance. */
+function progressOf(input: ReadBackInput): Progress {
+  const { releaseDate, dataThrough, today, windowDays } = input;
+  const reached = dataThrough === null ? 0 : Math.max(0, dayNumber(dataThrough) - dayNumber(releaseDate));
+  const shortest = windowDays ?? METHOD.target_window_days;
+  const longest = windowDays ?? METHOD.max_window_days;
+  let days = Math.min(reached, shortest);
+  while (days < Math.min(reached, longest) && !countFloor(periodsOf(input, days)).met) days++;
+  const periods = periodsOf(input, days);
+  const { met, have, need } = countFloor(periods);
+  const isEnough = met || days < METHOD.min_window_days;
+  const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, Math.ceil((days * need) / have)));
+  const isFinal = days === needed && periods.after.length === days;
+  const expected = addDays(releaseDate, needed + GSC_LAG_DAYS);
+  // Once that day has come and the figures haven't, nobody knows.
+  return { reached, days, needed, isFinal, readyDate: isFinal || expected > today ? expected : null };
+}
+
+function periodsOf({ releaseDate, days }: ReadBackInput, length: number): Periods {
+  const [first, last] = [addDays(releaseDate, -length), addDays(releaseDate, length)];
+  return {
+    before: days.filter(({ date }) => date >= first && date < releaseDate),
+    after: days.filter(({ date }) => date > releaseDate && date <= last),
+  };
+}
+
+function verdictOf(tests: readonly ReadBackMetricTest[]): ReadBack['verdict'] {
+  const directions = new Set(decidingTests(tests).map(({ direction }) => direction));
+  directions.delete(null);
+  if (directions.size !== 1) return 'inconclusive';
+  return directions.has('improved') ? 'worked' : 'regressed';
+}
+
+function decidingTests(tests: readonly ReadBackMetricTest[]): ReadBackMetricTest[] {
+  return tests.filter(({ role }) => role !== 'informational');
+}
+
+/** Sums and changes only of whole periods: a day that is missing is no day without searches. */
+function compare({ before, after }: Periods, days: number) {
+  const figures = (period: Periods['before']) => {
+    const isWhole = period.length === days;
+    const [clicks, impressions] = [total(period, 'clicks'), total(period, 'impressions')];
+    return {
+      clicks: isWhole ? clicks : null,
+      impressions: isWhole ? impressions : null,
+      position: averagePosition(period),
+      ctr: impressions > 0 ? (clicks / impressions) * 100 : null,
+      daily: period.length > 0 ? clicks / period.length : null,
+    };
+  };
+  const [pre, post] = [figures(before), figures(after)];
+  const change = (from: number | null, to: number | null) =>
+    from === null || to === null ? null : to - from;
+  const percent = (from: number | null, to: number | null) =>
+    from && to !== null ? ((to - from) / from) * 100 : null;
+  return {
+    preClicks: pre.clicks,
+    postClicks: post.clicks,
+    clicksDeltaPct: percent(pre.clicks, post.clicks),
+    preImpressions: pre.impressions,
+    postImpressions: post.impressions,
+    impressionsDeltaPct: percent(pre.impressions, post.impressions),
+    preAvgPosition: pre.position,
+    postAvgPosition: post.position,
+    positionDelta: change(pre.position, post.position),
+    preCtrPct: pre.ctr,
+    postCtrPct: post.ctr,
+    ctrDeltaPp: change(pre.ctr, post.ctr),
+    preDailyClicksAvg: pre.daily,
+    postDailyClicksAvg: post.daily,
+  };
+}
+
+type Missing = Pick<ReadBackBlocker, 'reason' | 'have' | 'need'> & Partial<ReadBackBlocker>;
+
+function blockersOf(
+  { before, after }: Periods,
+  tests: readonly ReadBackMetricTest[],
+  { reached, needed, isFinal, readyDate }: Progress,
+): ReadBackBlocker[] {
+  const missing: Missing[] = [];
+  if (!isFinal && after.length < needed) {
+    const have = Math.min(after.length, needed);
+    missing.push({ reason: 'awaiting_final_post_days', unit: 'days', have, need: needed });
+  }
+  if (before.length < METHOD.min_window_days) {
+    const need = METHOD.min_window_days;
+    const never = {
+      needed_window_days: null,
+      estimated_additional_days: null,
+      resolvable_by_waiting: false,
+      ready_date: null,
+    };
+    missing.push({ reason: 'insufficient_baseline_days', unit: 'days', have: before.length, need, ...never });
+  }
+  const deciding = decidingTests(tests);
+  if (deciding.filter(({ outcome }) => outcome === 'decisive').length > 1) {
+    missing.push({ reason: 'mixed_signals', have: null, need: null });
+  } else missing.push(...deciding.flatMap((test) => missingFor(test) ?? []));
+  return missing.map((blocker) => ({
+    metric: null,
+    unit: null,
+    needed_window_days: isFinal ? null : needed,
+    estimated_additional_days: isFinal ? null : Math.max(0, needed - reached),
+    resolvable_by_waiting: !isFinal,
+    ready_date: isFinal ? null : readyDate,
+    ...blocker,
+  }));
+}
+
+function missingFor({ metric, outcome, floor, p_value, alpha, effect }: ReadBackMetricTest): Missing | null {
+  if (outcome === 'not_significant') {
+    return { reason: 'not_significant', metric, unit: 'p_value', have: p_value, need: alpha };
+  }
+  if (outcome === 'effect_too_small') {
+    const have = effect.value === null ? null : Math.abs(effect.value);
+    return { reason: 'effect_too_small', metric, unit: 'effect', have, need: effect.threshold };
+  }
+  if (outcome !== 'insufficient_evidence' || !floor || floor.metric === 'days') return null;
+  const { metric: unit, have, need } = floor;
+  return { reason: `insufficient_${unit}`, metric, unit, have, need };
+}

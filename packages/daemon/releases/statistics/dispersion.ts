@@ -1,0 +1,29 @@
+import { weekdayIndex } from '#shared/timeline/day-numbers.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+
+export interface DayCount {
+  date: string;
+  count: number;
+}
+
+/**
+ * How many times as much the days of two periods vary as counts of independent events would; 1 at least. What the
+ * weekdays and the periods themselves explain is left out.
+ */
+export function dispersion(before: readonly DayCount[], after: readonly DayCount[]): number {
+  const days = [before, after].flatMap((period) => {
+    const mean = sum(period.map(({ count }) => count)) / period.length;
+    return period.map(({ date, count }) => ({ weekday: weekdayIndex(date), count, mean }));
+  });
+  const weekdays = Map.groupBy(days, ({ weekday }) => weekday);
+  const freedom = days.length - weekdays.size - 1;
+  if (freedom < 1) return 1;
+  const squares = [...weekdays.values()].flatMap((alike) => {
+    const share = sum(alike.map(({ count }) => count)) / sum(alike.map(({ mean }) => mean));
+    return alike
+      .map(({ count, mean }) => ({ count, expected: mean * share }))
+      .map(({ count, expected }) => (expected > 0 ? (count - expected) ** 2 / expected : 0));
+  });
+  // Few days leave the answer itself uncertain. So much more keeps chance from passing the test more often than it may.
+  return Math.max(1, (sum(squares) / freedom) * Math.exp(2.42 / freedom));
+}

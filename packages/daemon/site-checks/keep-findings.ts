@@ -1,0 +1,50 @@
+import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { HttpAnswer } from '../sources/http/http-client.ts';
+import type { NoIndex } from './find-no-index.ts';
+import { TURNED_AWAY } from './indexing.ts';
+
+/** Puts what is wrong with a home page that answers into the Inbox, and takes out what no longer is. */
+export function keepFindings(
+  workspace: WorkspaceStore,
+  { site_uid: siteUid }: SiteRow,
+  answer: HttpAnswer,
+  noIndex: NoIndex | null,
+  runId: number | null,
+): void {
+  const findings = [wrongStatus(answer), noIndex && unwanted(noIndex)].filter((finding) => finding !== null);
+  const found = findings.map((finding) => ({ ...finding, runId, pageUrl: answer.url }));
+  replaceFindingsForKind(workspace, siteUid, 'health', found);
+}
+
+type Finding = Omit<FindingInput, 'pageUrl' | 'runId'>;
+
+function wrongStatus({ status }: HttpAnswer): Finding | null {
+  if (status < 400) return null;
+  const title = `The home page answers with HTTP ${status}`;
+  const evidence = { httpStatus: status };
+  return TURNED_AWAY.includes(status)
+    ? {
+        severity: 'medium',
+        title,
+        detail: 'The site may turn away only programs. Open it in a browser to see what visitors get.',
+        evidence,
+      }
+    : {
+        severity: 'high',
+        title,
+        detail: 'Visitors and search engines get an error instead of the page.',
+        evidence,
+      };
+}
+
+function unwanted({ where, says }: NoIndex): Finding {
+  return {
+    severity: 'high',
+    title: 'The home page asks search engines to leave it out',
+    detail: `${where === 'page' ? 'Its robots meta tag' : 'Its header X-Robots-Tag'} says "${says}".`,
+    // The Inbox tells the two kinds of finding apart by this member.
+    evidence: { metaRobots: says, where },
+  };
+}

@@ -1,0 +1,42 @@
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { AppHandlers, Daemon } from './app-handlers.ts';
+import { given } from './given.ts';
+import { mapReleaseCard } from './release-card.ts';
+
+export function releaseHandlers(daemon: Daemon) {
+  const manage = async (request: DaemonInput<'releases.manage'>) => {
+    const { release, verdictCard } = await daemon.call('releases.manage', request);
+    return mapReleaseCard(release, verdictCard);
+  };
+  return {
+    'releases.list': async ({ siteUid }) => {
+      const { releases, verdictCards, activeFreeze } = await daemon.call('releases.list', { siteUid });
+      const cards = new Map(verdictCards.map((card) => [card.releaseId, card]));
+      return {
+        siteUid,
+        releases: releases.map((release) => {
+          const card = cards.get(release.id);
+          const isMerged = release.detection_source === 'pr_merge';
+          const awaitsDeployment = isMerged && !card && !release.verdict_signed_at;
+          return { ...mapReleaseCard(release, card), ...(awaitsDeployment && { awaitingDeployment: true }) };
+        }),
+        activeFreeze,
+      };
+    },
+    'releases.create': (release) => manage({ action: 'log', ...given(release) }),
+    'releases.toggleFreeze': ({ releaseId, freezeActive }) =>
+      manage({ action: freezeActive ? 'set_freeze' : 'lift_freeze', releaseId, freezeActive }),
+    'releases.signOff': ({ releaseId, verdict, notes = null }) =>
+      manage({ action: 'sign_off_verdict', releaseId, verdict, notes }),
+    'releases.acceptProposal': async (accepted) => {
+      const { release } = await daemon.call('releases.acceptProposal', accepted);
+      return { release: mapReleaseCard(release) };
+    },
+    'crawl.run': async ({ siteUid, maxPages }) => {
+      const { job } = await daemon.call('crawl.run', { siteUid, maxPages });
+      return { job };
+    },
+    'appStore.check': ({ siteUid, appStoreId }) =>
+      daemon.call('appStore.check', { siteUid, ...(appStoreId && { appStoreId }) }),
+  } satisfies Partial<AppHandlers>;
+}

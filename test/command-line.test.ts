@@ -35,15 +35,12 @@ test('sites are added and listed, and their queries sorted by a thread of the bu
   const dataDir = temporaryFolder();
   const { client } = await serve(dataDir);
   const options = ['--data-dir', dataDir];
-  const { stdout } = await drumel([
-    'sites',
-    'add',
-    'WWW.Northside.com.au',
-    '--name',
-    'Northside\u001b[2J',
-    ...options,
-  ]);
-  expect(stdout).toBe('Added Northside[2J (northside.com.au).\n');
+  const add = (name: string) => drumel(['sites', 'add', 'WWW.Northside.com.au', '--name', name, ...options]);
+  expect(await add('Northside\u001b[2J')).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('characters that cannot be seen'),
+  });
+  expect(await add('Northside')).toMatchObject({ stdout: 'Added Northside (northside.com.au).\n' });
   expect(await drumel(['sites', 'add', 'https://northside.com.au/', ...options])).toMatchObject({
     code: 1,
     stderr: expect.stringContaining('A site with that domain already exists.'),

@@ -91,7 +91,8 @@ const FAILURES: Failure[] = [
   },
   {
     text: /SQLITE_FULL|database or disk is full/i,
-    results: [13],
+    // The second is for the small file of its own that SQLite keeps beside a database in use.
+    results: [13, 4874],
     describe: always(
       'storage_unavailable',
       'The drive holding the workspace is full.',

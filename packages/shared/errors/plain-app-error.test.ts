@@ -66,6 +66,7 @@ test("a database's own refusals become sentences about the data", () => {
 test.each([
   [sqlite('gone wrong', 5), 'busy', 'The workspace database is busy with another operation.'],
   [sqlite('gone wrong', 5 + 256), 'busy', 'The workspace database is busy with another operation.'],
+  [sqlite('disk I/O error', 4874), 'storage_unavailable', 'The drive holding the workspace is full.'],
   [sqlite('gone wrong', 19), 'internal', 'The workspace database refused the request.'],
   [sqlite('database disk image is malformed'), 'storage_unavailable', 'A workspace database is damaged.'],
   [

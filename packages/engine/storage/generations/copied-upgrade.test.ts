@@ -8,7 +8,7 @@ import { workspaceOfVersion } from '#test/support/workspace-of-version.ts';
 import { getAuthority } from '../control/authority.ts';
 import { listTransitions, recordTransition } from '../control/generation-transitions.ts';
 import { generationDbPath } from '../data-dir.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { backupDatabase } from '../sqlite-file.ts';
 import { insertWorkspaceIdentity, WORKSPACE_SCHEMA_VERSION } from '../workspace/workspace-store.ts';
 import type { ExtraStep } from './copied-upgrade.ts';
@@ -107,13 +107,23 @@ test('a checked copy that can be neither switched to nor recorded as failed is n
   await expectWritesToLast(manager);
 });
 
-test('a new generation that does not open is switched back from', async () => {
+test('a new generation that does not open is switched back from, also after the clock was set back', async () => {
   const manager = await openWorkspace();
+  await manager.upgradeGeneration();
+  run(manager.control.db, `UPDATE generation_transition SET created_at = '2099-01-01T00:00:00Z'`);
   const unknownView = extraStep((db) => db.exec('CREATE VIEW v_unknown AS SELECT 1'));
   await expect(manager.upgradeGeneration(unknownView)).rejects.toMatchObject({
     details: { reason: 'migration_required' },
   });
-  expect(manager.authority).toMatchObject({ active_generation_id: 'g0001', service_epoch: 3 });
+  expect(manager.authority).toMatchObject({ active_generation_id: 'g0002', service_epoch: 4 });
+  expect(listTransitions(manager.control)).toEqual([
+    expect.objectContaining({ target_generation_id: 'g0002', phase: 'complete' }),
+    expect.objectContaining({
+      target_generation_id: 'g0003',
+      phase: 'failed',
+      error_class: 'target_invalid',
+    }),
+  ]);
   await expectWritesToLast(manager);
 });
 

@@ -36,25 +36,20 @@ test('a swap that stopped half-way is taken back, whatever path its marker gives
   expect(await reconcileInterruptedRestore(root)).toEqual({
     recovered: true,
     action: 'rolled_back',
-    cleanedPaths: [
-      '.restore-rollback-1',
-      '.restore-staging',
-      '.restore-rollback-0',
-      '.restore-in-progress.json',
-    ],
+    cleanedPaths: ['.restore-rollback-1', '.restore-staging', '.restore-in-progress.json'],
     restoredFiles: ['control.db', 'generations'],
   });
-  expect(filesOf(root)).toEqual({ ...LIVE, 'gsc.db': 'live' });
+  expect(filesOf(root)).toEqual({ ...LIVE, 'gsc.db': 'live', '.restore-rollback-0/dfs.db': 'older' });
   expect(await reconcileInterruptedRestore(root)).toMatchObject({ recovered: false, action: 'none' });
 });
 
 test.each([
-  ['before the swap everything of the restore goes', '{"phase":"verified"}', {}],
-  ['a marker that names live data deletes none', '{"phase":"swapping","rollbackDir":"generations"}', ASIDE],
-  ['nor does one that names the parent folder', '{"phase":"swapping","rollbackDir":".."}', ASIDE],
-  ['a missing folder spares the others', '{"phase":"swapping","rollbackDir":".restore-rollback-2"}', ASIDE],
-  ['a damaged marker spares them too', '{"phase":"swap', ASIDE],
-])('%s', async (_, marker, kept) => {
+  ['a restore that had moved nothing aside', '{"phase":"verified"}'],
+  ['a marker that names live data', '{"phase":"swapping","rollbackDir":"generations"}'],
+  ['a marker that names the parent folder', '{"phase":"swapping","rollbackDir":".."}'],
+  ['a marker that names a missing folder', '{"phase":"swapping","rollbackDir":".restore-rollback-2"}'],
+  ['a damaged marker', '{"phase":"swap'],
+])('%s costs neither live data nor what an earlier restore moved aside', async (_, marker) => {
   const root = dataDirWith({
     ...LIVE,
     ...ASIDE,
@@ -65,5 +60,5 @@ test.each([
     action: 'cleaned_staging',
     restoredFiles: [],
   });
-  expect(filesOf(root)).toEqual({ ...LIVE, ...kept });
+  expect(filesOf(root)).toEqual({ ...LIVE, ...ASIDE });
 });

@@ -37,11 +37,8 @@ export async function reconcileInterruptedRestore(dataDir: string): Promise<Rest
   const movedAside = rollbackFolderOf(root, marker);
   const restoredFiles = movedAside === null ? [] : await moveBack(root, movedAside);
   if (movedAside !== null) cleanedPaths.push(movedAside);
+  // Other rollback folders are another restore's, and may hold the only copy of what it moved aside.
   remove(RESTORE_STAGING_DIRNAME);
-  // In any other case something may have been moved aside and not be back, and the folder holds its only copy.
-  if (movedAside !== null || marker.phase === 'staging' || marker.phase === 'verified') {
-    rollbackFolders(root).forEach(remove);
-  }
   remove(RESTORE_MARKER_FILENAME);
   const action = restoredFiles.length > 0 ? 'rolled_back' : 'cleaned_staging';
   return { recovered: true, action, cleanedPaths, restoredFiles };

@@ -11,6 +11,9 @@ import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { sha256File } from '../sha256-file.ts';
 import { verifyGenerationFile } from './check-generation.ts';
 
+/** As a limit of SQLite's. */
+const ALL = -1;
+
 /** Settles what a killed process left half-way between two generations, before any of them is opened. */
 export function reconcileTransitions(
   layout: DataDirLayout,
@@ -35,8 +38,14 @@ export function returnToGeneration(
   held: WorkspaceAuthority,
 ): WorkspaceAuthority {
   let authority = getAuthority(control)!;
-  if (authority.active_generation_id !== held.active_generation_id) {
-    authority = switchBack(control, authority, listTransitions(control, 1)[0]!);
+  const { active_generation_id: active } = authority;
+  if (active !== held.active_generation_id) {
+    authority = switchActiveGeneration(control, authority, held.active_generation_id);
+    // The transition that led there need not be the latest by its time: a clock may have been set back.
+    const madeActive = listTransitions(control, ALL).find(
+      ({ target_generation_id, phase }) => target_generation_id === active && phase !== 'failed',
+    );
+    if (madeActive) failAsInvalid(control, madeActive);
   }
   if (listPendingTransitions(control).some((transition) => isReadyToSwitch(layout, authority, transition))) {
     throw new Error('The next start would switch to a copy that lacks what is written from now on.');
@@ -62,7 +71,9 @@ function settle(
       verify(target, transition.target_schema);
     } catch {
       verify(source, transition.source_schema);
-      return switchBack(control, authority, transition);
+      const back = switchActiveGeneration(control, authority, source);
+      failAsInvalid(control, transition);
+      return back;
     }
     updateTransitionPhase(control, id, 'complete');
     return authority;
@@ -80,7 +91,7 @@ function settle(
     assertUnchanged(generationDbPath(layout, target), transition);
     switched = switchActiveGeneration(control, authority, target, id);
   } catch {
-    updateTransitionPhase(control, id, 'failed', { errorClass: 'target_invalid' });
+    failAsInvalid(control, transition);
     return authority;
   }
   updateTransitionPhase(control, id, 'complete');
@@ -106,12 +117,6 @@ function assertUnchanged(file: string, { target_sha256 }: GenerationTransition):
   throw new Error('The copy is no longer the one that was checked.');
 }
 
-function switchBack(
-  control: ControlStore,
-  authority: WorkspaceAuthority,
-  { transition_id, source_generation_id }: GenerationTransition,
-): WorkspaceAuthority {
-  const back = switchActiveGeneration(control, authority, source_generation_id);
+function failAsInvalid(control: ControlStore, { transition_id }: GenerationTransition): void {
   updateTransitionPhase(control, transition_id, 'failed', { errorClass: 'target_invalid' });
-  return back;
 }

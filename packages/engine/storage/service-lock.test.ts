@@ -80,8 +80,21 @@ test('a file of another role is refused at once and not changed', async () => {
   expect(readFileSync(file).equals(before)).toBe(true);
 });
 
-test('a damaged lock file is no lock that somebody holds', async () => {
+test.each([
+  ['no database', () => Buffer.from('no database at all'.repeat(100))],
+  ['a damaged page', (sound: Buffer) => Buffer.from(sound).fill(0xff, 4096, 4110)],
+  [
+    'a damaged table',
+    (sound: Buffer) => Buffer.from(sound.toString('latin1').replace('pid', 'qid'), 'latin1'),
+  ],
+])('a lock file that is %s is named, with what to do, and stays as it is', async (_, damage) => {
   const file = lockFile();
-  writeFileSync(file, 'no database at all'.repeat(100));
-  await expect(acquireServiceLock(file, 'inst_one')).rejects.toThrow('not a database');
+  (await acquireServiceLock(file, 'inst_one'))!.release();
+  const damaged = damage(readFileSync(file));
+  writeFileSync(file, damaged);
+  await expect(acquireServiceLock(file, 'inst_two')).rejects.toMatchObject({
+    message: 'service-lock.db is damaged, so nobody can tell whether the workspace is in use.',
+    next: expect.stringContaining(`then delete ${file}`),
+  });
+  expect(readFileSync(file).equals(damaged)).toBe(true);
 });

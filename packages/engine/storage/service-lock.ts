@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { createPrivateFile } from './private-file.ts';
@@ -49,11 +51,15 @@ export function serviceLockHolder(file: string): LockHolder | null {
     pragma(db, 'schema_version');
     return null;
   } catch (error) {
-    if (!isHeldElsewhere(error)) throw error;
+    if (!isHeldElsewhere(error)) throw namingDamaged(file, error);
   }
-  // The holder wrote its name before anything else, and nothing since: reading past its lock is safe.
-  using db = new DatabaseSync(new URL('?immutable=1', pathToFileURL(file)), { readOnly: true });
-  return get(db, 'SELECT pid, acquired_at AS acquiredAt FROM lock_holder WHERE id = 1');
+  try {
+    // The holder wrote its name before anything else, and nothing since: reading past its lock is safe.
+    using db = new DatabaseSync(new URL('?immutable=1', pathToFileURL(file)), { readOnly: true });
+    return get(db, 'SELECT pid, acquired_at AS acquiredAt FROM lock_holder WHERE id = 1');
+  } catch (error) {
+    throw namingDamaged(file, error);
+  }
 }
 
 /** One attempt: the connection that now holds the lock, or null when another one does. */
@@ -72,17 +78,19 @@ export function tryAcquire(file: string, instanceId: string): DatabaseSync | nul
   } catch (error) {
     db.close();
     if (isHeldElsewhere(error)) return null;
-    throw error;
+    throw namingDamaged(file, error);
   }
 }
 
 function assertLockFile(db: DatabaseSync): void {
   const [expected, actual] = [APPLICATION_IDS.lock, pragma(db, 'application_id')];
   if (actual === expected || actual === 0) return;
-  throw new AppError('storage_unavailable', 'Lock database application_id does not match expected role.', {
-    expected,
-    actual,
-  });
+  throw new AppError(
+    'storage_unavailable',
+    'Lock database application_id does not match expected role.',
+    { expected, actual },
+    howToReplace(db.location()!),
+  );
 }
 
 /** Tells who took the lock last, not whether it is held now. */
@@ -104,8 +112,25 @@ function writeHolder(db: DatabaseSync, instanceId: string): void {
   );
 }
 
-/** SQLite's busy and locked results, in their extended forms as well. */
+/** SQLite's busy and locked results. */
 function isHeldElsewhere(error: unknown): boolean {
+  return hasResult(error, [5, 6]);
+}
+
+/** The error in words that lead on, if it says that the file is damaged. SQLite's first result is for its tables. */
+function namingDamaged(file: string, error: unknown): unknown {
+  if (!hasResult(error, [1, 11, 26])) return error;
+  const message = `${basename(file)} is damaged, so nobody can tell whether the workspace is in use.`;
+  return new AppError('storage_unavailable', message, { file: basename(file) }, howToReplace(file));
+}
+
+/** Left to the owner: two starts that both replaced the file would both hold the workspace. */
+function howToReplace(file: string): string {
+  return `Make sure that no ${PRODUCT_NAME} service is running, then delete ${file}. None of your data is in it.`;
+}
+
+/** Whether it is one of these results of SQLite's, or an extended form of one. */
+function hasResult(error: unknown, results: number[]): boolean {
   const { errcode } = error as { errcode?: unknown };
-  return typeof errcode === 'number' && [5, 6].includes(errcode & 0xff);
+  return typeof errcode === 'number' && results.includes(errcode & 0xff);
 }

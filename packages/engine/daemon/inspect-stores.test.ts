@@ -1,14 +1,18 @@
 import { mkdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { damageIndex } from '#test/support/damage-index.ts';
 import { filesOf } from '#test/support/files-of.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { setConfig } from '../storage/control/service-config.ts';
 import type { DataDirLayout } from '../storage/data-dir.ts';
 import { StoreMissingError } from '../storage/refusals.ts';
+import { reserveSpend } from '../storage/spend/reserve-spend.ts';
 import { inspectStores } from './inspect-stores.ts';
 import { describeStorageProblem, problemFromInspection } from './storage-problem.ts';
+
+const SPENDER = 'the site that spends';
 
 function runSql(file: string, sql: string): void {
   const db = new DatabaseSync(file);
@@ -57,8 +61,32 @@ test.each<[string, (layout: DataDirLayout) => void, string | null, string[]]>([
     'gsc.db is damaged',
     ['restore_backup'],
   ],
+  [
+    'a first start that was interrupted, which the next one goes on with',
+    ({ controlDb, dfsDb, gscDb, generationsDir }) => {
+      runSql(controlDb, `UPDATE service_config SET value = 'pending' WHERE key = 'storage.bootstrap'`);
+      rmSync(dfsDb);
+      truncateSync(gscDb);
+      rmSync(generationsDir, { recursive: true });
+    },
+    null,
+    [],
+  ],
+  [
+    'an index that disagrees with the spend ledger',
+    ({ dfsDb }) => damageIndex(dfsDb, SPENDER),
+    'dfs.db is damaged',
+    ['restore_backup'],
+  ],
 ])('%s', async (_name, change, title, choices) => {
   const manager = await openWorkspace();
+  reserveSpend(manager.dfs, {
+    command: 'serp',
+    siteUid: SPENDER,
+    endpoint: '/v3/serp',
+    estimatedMicros: 1,
+    dailyCapMicros: 1,
+  });
   manager.close();
   change(manager.layout);
   const before = filesOf(manager.layout.root);

@@ -1,11 +1,15 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { getConfig } from '../storage/control/service-config.ts';
 import { generationDbPath, layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { generationRelPath, listGenerationIds } from '../storage/generations/generation-files.ts';
+import { knownDamage } from '../storage/generations/known-damage.ts';
+import { STORAGE_BOOTSTRAP_CONFIG_KEY } from '../storage/generations/open-stores.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '../storage/generations/reinitialise-missing-store.ts';
 import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-schemas.ts';
+import { inspectSchema } from '../storage/inspect-schema.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
 import { all, get, pragma } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
@@ -30,7 +34,7 @@ export interface StoreHealth {
 
 export interface StoreInspection {
   dataDir: string;
-  /** The workspace's first start got as far as giving it an identity. */
+  /** The workspace's first start is over. One that was interrupted is gone on with, and makes what is missing. */
   established: boolean;
   activeGenerationId: string | null;
   stores: StoreHealth[];
@@ -67,11 +71,16 @@ export function inspectStores(dataDir: string, { full = false } = {}): StoreInsp
     previousDataDirs: previousDataDirs(layout.root),
     restoredFrom: null,
   };
-  const control = inspectStore('control', layout.controlDb, 'control.db', full, (db) =>
-    readControl(db, inspection),
-  );
-  const dfs = inspectStore('dfs', layout.dfsDb, 'dfs.db', full);
-  const gsc = inspectStore('gsc', layout.gscDb, 'gsc.db', full);
+  let gscDamage: string[] = [];
+  const control = inspectStore('control', layout.controlDb, 'control.db', full, (db) => {
+    if (inspectSchema(db, DEFAULT_WORKSPACE_SCHEMAS.control).isEmpty) return [];
+    readControl(db, inspection);
+    gscDamage = knownDamage({ db }, layout.gscDb).slice(0, MOST_PROBLEMS);
+    return [];
+  });
+  // As when they are opened: a start would refuse what a quick check calls sound.
+  const dfs = inspectStore('dfs', layout.dfsDb, 'dfs.db', true);
+  const gsc = inspectStore('gsc', layout.gscDb, 'gsc.db', full, () => gscDamage);
   const generationId = inspection.activeGenerationId ?? latestGeneration(layout.root);
   const workspace =
     generationId === null
@@ -80,7 +89,7 @@ export function inspectStores(dataDir: string, { full = false } = {}): StoreInsp
           'workspace',
           generationDbPath(layout, generationId),
           generationRelPath(generationId),
-          full,
+          true,
         );
   if (existsSync(join(layout.root, RESTORED_MARKER_FILENAME))) {
     inspection.restoredFrom ??= { archiveName: null, backupCreatedAt: null, restoredAt: null };
@@ -93,7 +102,8 @@ function inspectStore(
   path: string,
   file: string,
   full: boolean,
-  read: (db: DatabaseSync) => void = () => {},
+  /** Reads what the store tells, and answers what else is wrong with it. */
+  read: (db: DatabaseSync) => string[] = () => [],
 ): StoreHealth {
   const stats = safeStat(path);
   if (!stats) return absentStore(store, file);
@@ -108,7 +118,7 @@ function inspectStore(
         `schema version ${schemaVersion} is newer than this build reads (${found.supportedVersion})`,
       );
     }
-    read(db);
+    problems.push(...read(db));
     return { ...found, schemaVersion, problems, integrity: problems.length === 0 ? 'ok' : 'failed' };
   } catch (error) {
     return { ...found, problems: [(error as Error).message] };
@@ -150,7 +160,8 @@ function readControl(db: DatabaseSync, inspection: StoreInspection): void {
     db,
     'SELECT active_generation_id AS generationId FROM workspace_authority WHERE id = 1',
   );
-  inspection.established = authority !== null;
+  const bootstrap = getConfig({ db }, STORAGE_BOOTSTRAP_CONFIG_KEY);
+  inspection.established = authority !== null && bootstrap !== 'pending';
   inspection.activeGenerationId = authority?.generationId ?? null;
   const settings = all<{ key: string; value: string }>(
     db,

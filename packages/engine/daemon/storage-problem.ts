@@ -75,13 +75,12 @@ export function describeStorageProblem(error: unknown): StorageProblem | null {
 
 /** The problem that the service would meet, or null when the stores seem sound or nothing has been created yet. */
 export function problemFromInspection({ established, stores }: StoreInspection): StorageProblem | null {
-  const [control] = stores;
   const missing = stores.flatMap(({ store, file, present, bytes }): MissingStore[] => {
     if (present && bytes !== 0) return [];
     return [{ store, file, state: present ? 'empty' : 'absent' }];
   });
-  if (!established && !control!.present) {
-    if (stores.every(({ present }) => !present)) return null;
+  if (!established && missing[0]?.store === 'control') {
+    if (missing.length === stores.length) return null;
     return problemOf('store_missing', { stores: missing.slice(0, 1) });
   }
   const tooNew = stores.find(
@@ -93,7 +92,9 @@ export function problemFromInspection({ established, stores }: StoreInspection):
   );
   if (foreign) return problemOf('foreign_database', { ...foreign });
   if (established && missing.length > 0) return problemOf('store_missing', { stores: missing });
-  const damaged = stores.find(({ integrity }) => integrity === 'failed' || integrity === 'unreadable');
+  const damaged = stores.find(
+    ({ integrity, bytes }) => bytes !== 0 && (integrity === 'failed' || integrity === 'unreadable'),
+  );
   return damaged ? problemOf('store_corrupt', { ...damaged }) : null;
 }
 

@@ -6,6 +6,7 @@ import { assertSchemaOpenable, inspectSchema, type SchemaInspection } from './in
 import { type MigrationHooks, type MigrationResult, migrateInPlace } from './migrate.ts';
 import { all } from './query.ts';
 import {
+  type DatabaseCheck,
   MigrationRequiredError,
   type MissingStore,
   StoreCorruptError,
@@ -43,6 +44,8 @@ export interface ManagedStoreOptions {
   readOnly: boolean;
   create: boolean;
   quickCheck: boolean;
+  /** Has the check compare the indexes with their tables as well. */
+  checkIndexes?: boolean;
   migrateExisting: boolean;
   hooks?: MigrationHooks;
 }
@@ -79,7 +82,9 @@ export function openManagedStore(filePath: string, options: ManagedStoreOptions)
     openDatabase(filePath, { applicationId, create, readOnly, cacheKib }),
   );
   try {
-    if (options.quickCheck) assertQuickCheck(db, def, file);
+    if (options.quickCheck) {
+      assertSound(db, def, file, options.checkIndexes ? 'integrity_check' : 'quick_check');
+    }
     const inspection = refusingUnreadable(def, file, 'open', () => inspectSchema(db, def));
     assertSchemaOpenable(inspection, def, file);
     if (readOnly) return { db, inspection, migration: null };
@@ -98,7 +103,12 @@ export function openManagedStore(filePath: string, options: ManagedStoreOptions)
 
 /** What SQLite's quick check found wrong; nothing for a sound database. */
 export function quickCheckProblems(db: DatabaseSync): string[] {
-  const rows = all<{ quick_check: string }>(db, 'PRAGMA quick_check').map((row) => row.quick_check);
+  return problemsFound(db, 'quick_check');
+}
+
+/** What one of SQLite's checks found wrong; nothing for a sound database. */
+export function problemsFound(db: DatabaseSync, check: DatabaseCheck): string[] {
+  const rows = all<Record<string, string>>(db, `PRAGMA ${check}`).map((row) => row[check]!);
   return rows.length === 1 && rows[0] === 'ok' ? [] : rows;
 }
 
@@ -124,16 +134,16 @@ function assertHasContent(filePath: string, def: SchemaDefinition, file: string)
   if (state) throw new StoreMissingError([{ store: def.store, file, state }]);
 }
 
-function assertQuickCheck(db: DatabaseSync, def: SchemaDefinition, file: string): void {
-  const problems = refusingUnreadable(def, file, 'quick_check', () => quickCheckProblems(db));
-  if (problems.length > 0) throw new StoreCorruptError(def.store, file, problems, 'quick_check');
+function assertSound(db: DatabaseSync, def: SchemaDefinition, file: string, check: DatabaseCheck): void {
+  const problems = refusingUnreadable(def, file, check, () => problemsFound(db, check));
+  if (problems.length > 0) throw new StoreCorruptError(def.store, file, problems, check);
 }
 
 /** Turns the failure of reading a file that is damaged, or not this store's, into a refusal that names it. */
 export function refusingUnreadable<Result>(
   def: SchemaDefinition,
   file: string,
-  check: 'open' | 'quick_check',
+  check: 'open' | DatabaseCheck,
   fn: () => Result,
 ): Result {
   try {

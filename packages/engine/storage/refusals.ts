@@ -100,11 +100,14 @@ function missingStoreRecovery(stores: MissingStore[]): { next: string; recovery:
   };
 }
 
+/** SQLite's checks for damage. The second one compares the indexes with their tables as well, and takes far longer. */
+export type DatabaseCheck = 'quick_check' | 'integrity_check';
+
 export class StoreCorruptError extends AppError {
   override readonly name = 'StoreCorruptError';
   readonly store: StoreKey;
 
-  constructor(store: StoreKey, file: string, problems: string[], check: 'open' | 'quick_check') {
+  constructor(store: StoreKey, file: string, problems: string[], check: 'open' | DatabaseCheck) {
     const found = check === 'open' ? 'could not be read as an SQLite database' : `failed PRAGMA ${check}`;
     super(
       'storage_unavailable',

@@ -12,11 +12,11 @@ export interface ConfigEntry {
   updatedAt: string;
 }
 
-export function getConfig(control: ControlStore, key: string): string | null {
+export function getConfig(control: Pick<ControlStore, 'db'>, key: string): string | null {
   return getConfigEntry(control, key)?.value ?? null;
 }
 
-export function getConfigEntry({ db }: ControlStore, key: string): ConfigEntry | null {
+export function getConfigEntry({ db }: Pick<ControlStore, 'db'>, key: string): ConfigEntry | null {
   return get(db, 'SELECT value, updated_at AS updatedAt FROM service_config WHERE key = :key', { key });
 }
 

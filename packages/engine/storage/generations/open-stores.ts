@@ -7,7 +7,7 @@ import { getConfig, setConfig } from '../control/service-config.ts';
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { assertSchemaOpenable } from '../inspect-schema.ts';
 import { fileState } from '../managed-store.ts';
-import { type MissingStore, StoreMissingError } from '../refusals.ts';
+import { type MissingStore, StoreCorruptError, StoreMissingError } from '../refusals.ts';
 import { type SchemaDefinition, schemaTargetVersion } from '../schema-definition.ts';
 import { DfsStore } from '../spend/dfs-store.ts';
 import { GscStore } from '../warehouse/gsc-store.ts';
@@ -16,6 +16,7 @@ import { inspectGenerationFile, verifyGenerationFile } from './check-generation.
 import { runCopiedGenerationUpgrade } from './copied-upgrade.ts';
 import { existingStoreFiles, generationRelPath, listGenerationIds } from './generation-files.ts';
 import { rollbackFolders } from './interrupted-restore.ts';
+import { knownDamage } from './known-damage.ts';
 import { quietly } from './quietly.ts';
 import { reconcileTransitions } from './reconcile-transitions.ts';
 import type { WorkspaceSchemas } from './workspace-schemas.ts';
@@ -62,6 +63,9 @@ export async function openStores(
   const workspaceVersion = schemaTargetVersion(schemas.workspace);
   let authority = reconcileTransitions(layout, control, ensured.authority, workspaceVersion);
   if (established) assertStoresPresent(layout, authority);
+
+  const damage = knownDamage(control, layout.gscDb);
+  if (damage.length > 0) throw new StoreCorruptError('gsc', 'gsc.db', damage, 'integrity_check');
 
   const create = !established;
   const dfs = closingOnFailure(new DfsStore(layout.dfsDb, { create, quickCheck, schema: schemas.dfs }));

@@ -4,6 +4,7 @@ import {
   copyFileSync,
   cpSync,
   mkdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -14,10 +15,14 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { damageIndex } from '#test/support/damage-index.ts';
 import { filesOf } from '#test/support/files-of.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { inspectStores } from '../../daemon/inspect-stores.ts';
+import { problemFromInspection } from '../../daemon/storage-problem.ts';
 import { getConfig } from '../control/service-config.ts';
+import { reserveSpend } from '../spend/reserve-spend.ts';
 
 /** Another process that opens the workspace and keeps it. Answers once it is about to. */
 async function startHolder(dataDir: string) {
@@ -108,6 +113,46 @@ test.each(['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'])(
     }
   },
 );
+
+test('a spend ledger that its indexes contradict is refused, since it could let a cap be passed', async () => {
+  const manager = await openWorkspace();
+  const spender = 'the site that spends';
+  reserveSpend(manager.dfs, { command: 'serp', endpoint: '/v3/serp', estimatedMicros: 1, siteUid: spender });
+  manager.close();
+  damageIndex(manager.layout.dfsDb, spender);
+  await expect(openWorkspace({ dataDir: manager.layout.root })).rejects.toMatchObject({
+    details: { reason: 'store_corrupt', store: 'dfs', check: 'integrity_check' },
+  });
+});
+
+test('a warehouse known to be damaged is refused until another file takes its place', async () => {
+  const manager = await openWorkspace();
+  const { gscDb, root } = manager.layout;
+  manager.close(['row 1 missing from index']);
+  const sound = readFileSync(gscDb);
+  const refused = { details: { store: 'gsc', problems: ['row 1 missing from index'] } };
+  for (const _ of ['once', 'again'])
+    await expect(openWorkspace({ dataDir: root })).rejects.toMatchObject(refused);
+  expect(problemFromInspection(inspectStores(root))?.title).toBe('gsc.db is damaged');
+  writeFileSync(gscDb, sound);
+  expect(problemFromInspection(inspectStores(root))).toBeNull();
+  await openWorkspace({ dataDir: root });
+});
+
+test('a data directory that was moved, deleted or replaced is no longer in place', async () => {
+  const manager = await openWorkspace();
+  const { root } = manager.layout;
+  await manager.upgradeGeneration();
+  expect(manager.isInPlace()).toBe(true);
+  const elsewhere = join(temporaryFolder(), 'moved');
+  renameSync(root, elsewhere);
+  expect(manager.isInPlace()).toBe(false);
+  await openWorkspace({ dataDir: root });
+  expect(manager.isInPlace()).toBe(false);
+  rmSync(root, { recursive: true });
+  renameSync(elsewhere, root);
+  expect(manager.isInPlace()).toBe(true);
+});
 
 test('every store that is missing is named at once, and which generations are left', async () => {
   const manager = await openWorkspace();

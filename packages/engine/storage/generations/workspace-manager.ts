@@ -11,9 +11,11 @@ import type { WorkspaceStore } from '../workspace/workspace-store.ts';
 import { verifyGenerationFile } from './check-generation.ts';
 import { type ClaimOptions, claimDataDir } from './claim-data-dir.ts';
 import { type ExtraStep, runCopiedGenerationUpgrade } from './copied-upgrade.ts';
+import { folderIdentity } from './folder-identity.ts';
 import { listGenerationDbPaths } from './generation-files.ts';
 import { holdWrites } from './hold-writes.ts';
 import { movedAsideNote, reconcileInterruptedRestore } from './interrupted-restore.ts';
+import { keepDamage } from './known-damage.ts';
 import { type OpenStores, type OpenStoresOptions, openActiveWorkspace, openStores } from './open-stores.ts';
 import { quietly } from './quietly.ts';
 import { returnToGeneration } from './reconcile-transitions.ts';
@@ -41,6 +43,7 @@ export class WorkspaceManager {
   /** Present only when this opening created the workspace; it exists nowhere else. */
   readonly mintedOwnerToken: string | undefined;
   closed = false;
+  readonly #folder: string;
   #workspace: WorkspaceStore;
   #authority: WorkspaceAuthority;
 
@@ -54,6 +57,7 @@ export class WorkspaceManager {
     this.dfs = parts.dfs;
     this.gsc = parts.gsc;
     this.mintedOwnerToken = parts.mintedOwnerToken;
+    this.#folder = folderIdentity(parts.layout);
     this.#workspace = parts.workspace;
     this.#authority = parts.authority;
   }
@@ -137,10 +141,20 @@ export class WorkspaceManager {
     return this.#authority;
   }
 
-  close(): void {
+  /** Whether the data directory still lies where it was opened. What is written to one that was deleted is lost. */
+  isInPlace(): boolean {
+    return folderIdentity(this.layout) === this.#folder;
+  }
+
+  /** Given what a check found wrong with the warehouse, no later opening accepts that file. */
+  close(warehouseProblems: string[] = []): void {
     if (this.closed) return;
     this.closed = true;
-    for (const store of [this.#workspace, this.gsc, this.dfs, this.control]) quietly(() => store.close());
+    for (const store of [this.#workspace, this.gsc, this.dfs]) quietly(() => store.close());
+    if (warehouseProblems.length > 0) {
+      quietly(() => keepDamage(this.control, this.layout.gscDb, warehouseProblems));
+    }
+    quietly(() => this.control.close());
     this.lock?.release();
   }
 

@@ -27,6 +27,8 @@ export class DfsStore {
       readOnly,
       create,
       quickCheck,
+      // An index that lacks a reservation would let money be spent past its cap.
+      checkIndexes: true,
       migrateExisting: true,
     });
     this.db = db;

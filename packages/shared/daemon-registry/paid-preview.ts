@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { optionalBoolean } from './inputs/building-blocks.ts';
-import { nullableNumber, nullableString } from './outputs/building-blocks.ts';
-import { gridSizeSchema, llmEngineSchema } from './primitives.ts';
+import { nullableInt, nullableNumber, nullableString } from './outputs/building-blocks.ts';
+import { gridSizeSchema, intSchema, llmEngineSchema, microsSchema } from './primitives.ts';
 
 /**
  * Paid work is priced before it runs: a dry run leaves a preview, and confirming the preview sends exactly the
@@ -109,14 +109,14 @@ export type PaidPreviewMethod = z.infer<typeof paidPreviewMethodSchema>;
 
 /** The caps as they stood when the run was priced. A site's are null when it has none, or the run has no site. */
 export const paidPreviewCapsSchema = z.object({
-  runCapMicros: z.number(),
+  runCapMicros: intSchema,
   /** Counted by UTC day, what is reserved included. */
-  dailyCapMicros: z.number(),
-  dailySpentMicros: z.number(),
-  dailyRemainingMicros: z.number(),
-  siteMonthlyCapMicros: nullableNumber,
-  siteMonthSpentMicros: nullableNumber,
-  siteMonthlyRemainingMicros: nullableNumber,
+  dailyCapMicros: intSchema,
+  dailySpentMicros: intSchema,
+  dailyRemainingMicros: intSchema,
+  siteMonthlyCapMicros: nullableInt,
+  siteMonthSpentMicros: nullableInt,
+  siteMonthlyRemainingMicros: nullableInt,
   /** The caps this run would go over. */
   exceeds: z.array(z.enum(['run', 'daily', 'site_monthly'])),
 });
@@ -127,7 +127,7 @@ export const paidPreviewSchema = z.object({
   method: paidPreviewMethodSchema,
   siteUid: nullableString,
   payload: paidRunPayloadSchema,
-  estimatedMicros: z.number(),
+  estimatedMicros: microsSchema,
   createdAt: z.string(),
   /** From then on it can no longer be confirmed. */
   expiresAt: z.string(),

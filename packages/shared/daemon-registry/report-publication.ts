@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { optionalBoolean, optionalString } from './inputs/building-blocks.ts';
 import { nullableString } from './outputs/building-blocks.ts';
-import { publishTargetKindSchema } from './primitives.ts';
+import { intSchema, publishTargetKindSchema } from './primitives.ts';
 
 /** Reports put on the web, at a target the owner set up. */
 
@@ -46,7 +46,7 @@ export const reportPublishResultSchema = z.object({
   kind: publishTargetKindSchema,
   dryRun: z.boolean(),
   publishedUrl: nullableString,
-  bytesUploaded: z.number(),
+  bytesUploaded: intSchema,
   detail: z.string(),
   /** Null for a dry run. */
   publication: reportPublicationSchema.nullable(),

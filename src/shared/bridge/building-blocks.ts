@@ -1,6 +1,9 @@
 import { z } from 'zod';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
-import { intSchema, microsSchema, nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
+import {
+  nullableCount,
+  nullableInt,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 
 /** Shared, not made anew for each field: the contract has thousands, and start-up would feel it. */
 
@@ -10,9 +13,6 @@ export const optionalNonEmptyText = nonEmptyText.exactOptional();
 
 export const texts = z.array(z.string());
 export const nullableBoolean = z.boolean().nullable();
-export const nullableInt = intSchema.nullable();
-export const nullableCount = nonNegativeIntSchema.nullable();
-export const nullableMicros = microsSchema.nullable();
 
 /** For a field that may be left out and then counts as unknown or not set. */
 export const nullUnlessGiven = {

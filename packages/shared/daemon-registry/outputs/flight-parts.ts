@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { releaseVerdictCardSchema } from '../../releases/release-verdict-card.ts';
-import { gscPrimarySegmentSchema, psiMetricSourceSchema } from '../primitives.ts';
+import { gscPrimarySegmentSchema, intSchema, psiMetricSourceSchema } from '../primitives.ts';
 import { nullableNumber, nullableString } from './building-blocks.ts';
 import { collectionRunSummarySchema } from './collection-runs.ts';
 import { localProofRowSchema, verifiedFactRowSchema } from './facts.ts';
@@ -108,8 +108,8 @@ export type QuickWin = z.infer<typeof quickWinSchema>;
 /** Whether the window's figures can be read as they are, were scaled to its length, or are too few to use. */
 export const quickWinBasisSchema = z.object({
   status: z.enum(['native', 'normalised', 'rejected']),
-  windowDays: z.number(),
-  basisDays: z.number(),
+  windowDays: intSchema,
+  basisDays: intSchema,
   reason: nullableString,
 });
 export type QuickWinBasis = z.infer<typeof quickWinBasisSchema>;

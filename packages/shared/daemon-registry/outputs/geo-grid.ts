@@ -1,30 +1,30 @@
 import { z } from 'zod';
-import { gridSizeSchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { gridSizeSchema, intSchema } from '../primitives.ts';
+import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 import { siteLocationSchema } from './site-locations.ts';
 
 /** One of the three listings on top at a point of the grid. */
 export const geoGridCompetitorEntrySchema = z.strictObject({
-  position: nullableNumber,
+  position: nullableInt,
   title: nullableString,
   rating: nullableNumber,
-  reviews: nullableNumber,
+  reviews: nullableInt,
   domain: nullableString,
   cid: nullableString.exactOptional(),
 });
 export type GeoGridCompetitorEntry = z.infer<typeof geoGridCompetitorEntrySchema>;
 
 export const geoGridPinSchema = z.strictObject({
-  row: z.number(),
-  col: z.number(),
+  row: intSchema,
+  col: intSchema,
   lat: z.number(),
   lng: z.number(),
   label: z.string(),
-  rankPos: nullableNumber,
+  rankPos: nullableInt,
   matchedUrl: nullableString,
   matchedCid: nullableString,
   ownRating: nullableNumber,
-  ownReviews: nullableNumber,
+  ownReviews: nullableInt,
   top3Competitors: z.array(geoGridCompetitorEntrySchema),
 });
 export type GeoGridPin = z.infer<typeof geoGridPinSchema>;
@@ -44,15 +44,15 @@ export const geoGridSnapshotSchema = z.strictObject({
   isSabHiddenAddress: z.boolean(),
   pins: z.array(geoGridPinSchema),
   /** Points at which the site is among the first three. */
-  top3HitCount: nullableNumber,
-  top10HitCount: nullableNumber,
-  totalPins: z.number(),
+  top3HitCount: nullableInt,
+  top10HitCount: nullableInt,
+  totalPins: intSchema,
   avgRank: nullableNumber,
   competitorHistory: z.array(
     z.strictObject({
       name: z.string(),
       isOwnSite: z.boolean(),
-      points: z.array(z.strictObject({ date: z.string(), avgRank: nullableNumber, top3Pins: z.number() })),
+      points: z.array(z.strictObject({ date: z.string(), avgRank: nullableNumber, top3Pins: intSchema })),
     }),
   ),
 });

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { nullableCount, nullableString } from './building-blocks.ts';
 
 /** How far Search Console data covers a site. */
 export const gscCoverageSchema = z.object({
@@ -10,9 +10,9 @@ export const gscCoverageSchema = z.object({
   filterScope: z.string(),
   dataThrough: nullableString,
   coveredFrom: nullableString,
-  missingDays: nullableNumber,
+  missingDays: nullableCount,
   /** Days whose rows Google cut short. */
-  truncatedPartitions: nullableNumber,
+  truncatedPartitions: nullableCount,
   /** The properties that the site had before. */
   retiredSources: z.array(z.object({ property: nullableString, retiredAt: z.string() })),
   stoppedReason: nullableString,

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { INBOX_SETTINGS_TABS, INBOX_SITE_LENSES, PRIORITIES } from '../../inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS } from '../../triage-kinds.ts';
+import { intSchema } from '../primitives.ts';
 import { nullableString } from './building-blocks.ts';
 
 export const triageSeveritySchema = z.enum(PRIORITIES);
@@ -26,18 +27,18 @@ export const triageItemSchema = z.object({
     .object({
       rule: z.string(),
       meaning: z.string(),
-      pageCount: z.number(),
+      pageCount: intSchema,
       pages: z.array(z.object({ url: z.string(), severity: triageSeveritySchema, note: nullableString })),
     })
     .nullable()
     .exactOptional(),
   /** A release that the site's git history suggests. */
   proposal: z
-    .object({ releaseDate: z.string(), tagName: nullableString, commitCount: z.number() })
+    .object({ releaseDate: z.string(), tagName: nullableString, commitCount: intSchema })
     .nullable()
     .exactOptional(),
   proposals: z
-    .object({ count: z.number(), keys: z.array(z.string()) })
+    .object({ count: intSchema, keys: z.array(z.string()) })
     .nullable()
     .exactOptional(),
   /** Google has paused the collection. */
@@ -49,10 +50,10 @@ export const triageItemSchema = z.object({
 export type TriageItem = z.infer<typeof triageItemSchema>;
 
 export const triageCountsSchema = z.object({
-  high: z.number(),
-  medium: z.number(),
-  info: z.number(),
-  total: z.number(),
+  high: intSchema,
+  medium: intSchema,
+  info: intSchema,
+  total: intSchema,
 });
 export type TriageCounts = z.infer<typeof triageCountsSchema>;
 
@@ -97,8 +98,8 @@ export const inboxEntrySchema = triageItemSchema.extend({
       decidedAt: z.string(),
       severityAtDecision: triageSeveritySchema,
       lapsed: z.enum(['worse', 'snooze_ended']).nullable(),
-      pagesAtDecision: z.number().exactOptional(),
-      proposalsAtDecision: z.number().exactOptional(),
+      pagesAtDecision: intSchema.exactOptional(),
+      proposalsAtDecision: intSchema.exactOptional(),
     })
     .nullable(),
 });
@@ -106,7 +107,7 @@ export type InboxEntry = z.infer<typeof inboxEntrySchema>;
 
 export const inboxCountsSchema = z.object({
   open: triageCountsSchema,
-  snoozed: z.number(),
-  dismissed: z.number(),
+  snoozed: intSchema,
+  dismissed: intSchema,
 });
 export type InboxCounts = z.infer<typeof inboxCountsSchema>;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { enquirySummarySchema, enquiryValueSchema } from '../enquiry-summary.ts';
-import { leadChannelSchema, leadVerdictSchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { intSchema, leadChannelSchema, leadVerdictSchema } from '../primitives.ts';
+import { nullableInt, nullableString } from './building-blocks.ts';
 
 /** An enquiry as it is stored, without the id it has at the service it came from. */
 export const leadReceiptSchema = z.strictObject({
@@ -16,7 +16,7 @@ export const leadReceiptSchema = z.strictObject({
   lead_reference: nullableString,
   client_verdict: leadVerdictSchema,
   /** In cents of the enquiry's own currency. */
-  job_value_cents: nullableNumber,
+  job_value_cents: nullableInt,
   currency_code: z.string(),
   verdict_updated_at: nullableString,
   /** Whether the enquiry reached the owner, as far as the service it came from reported. */
@@ -27,12 +27,12 @@ export const leadReceiptSchema = z.strictObject({
 export type LeadReceipt = z.infer<typeof leadReceiptSchema>;
 
 export const leadSummarySchema = z.strictObject({
-  total: nullableNumber,
-  won: nullableNumber,
-  pending: nullableNumber,
-  lost: nullableNumber,
-  spam: nullableNumber,
-  totalWonValueCents: nullableNumber,
+  total: nullableInt,
+  won: nullableInt,
+  pending: nullableInt,
+  lost: nullableInt,
+  spam: nullableInt,
+  totalWonValueCents: nullableInt,
   currencyCode: z.string(),
   wonValueByCurrency: z.array(enquiryValueSchema),
   enquiries: enquirySummarySchema,
@@ -41,9 +41,9 @@ export type LeadSummary = z.infer<typeof leadSummarySchema>;
 
 export const leadSyncResultSchema = z.strictObject({
   siteUid: z.string(),
-  synced: z.number(),
-  wonCount: z.number(),
-  pendingCount: z.number(),
+  synced: intSchema,
+  wonCount: intSchema,
+  pendingCount: intSchema,
   /** Where the next sync goes on. */
   cursor: nullableString,
 });

@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { intSchema, nonNegativeIntSchema } from '../primitives.ts';
+import { nullableInt, nullableString } from './building-blocks.ts';
 
 /** What a page looks like to a visitor right now. */
 export const canaryVerifyResultSchema = z.strictObject({
@@ -9,8 +10,8 @@ export const canaryVerifyResultSchema = z.strictObject({
   checkedAtUtc: z.string(),
   passed: z.boolean(),
   /** Null when nothing answered. */
-  httpStatus: nullableNumber,
-  redirectHops: z.number(),
+  httpStatus: nullableInt,
+  redirectHops: intSchema,
   hasH1: z.boolean(),
   hasNav: z.boolean(),
   /** A call to action. */
@@ -24,7 +25,7 @@ export const canaryVerifyResultSchema = z.strictObject({
     z.strictObject({
       url: z.string(),
       kind: z.string(),
-      status: nullableNumber,
+      status: nullableInt,
       error: z.string().exactOptional(),
     }),
   ),
@@ -57,8 +58,8 @@ export const urlInspectionRunResultSchema = z.strictObject({
       error: z.string().exactOptional(),
     }),
   ),
-  quotaUsedToday: z.number(),
-  quotaDailyLimit: z.number(),
+  quotaUsedToday: nonNegativeIntSchema,
+  quotaDailyLimit: nonNegativeIntSchema,
 });
 export type UrlInspectionRunResult = z.infer<typeof urlInspectionRunResultSchema>;
 

@@ -1,15 +1,16 @@
 import { z } from 'zod';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { intSchema } from '../primitives.ts';
+import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 
 /** What Google's Business Profile, Bing, the App Store and business directories say about a site. */
 
 export const gbpImportResultSchema = z.strictObject({
   siteUid: z.string(),
-  rowsImported: z.number(),
+  rowsImported: intSchema,
   callsTotal: nullableNumber,
   directionsTotal: nullableNumber,
   websiteClicksTotal: nullableNumber,
-  searchKeywordsCount: z.number(),
+  searchKeywordsCount: intSchema,
   dateRange: z.strictObject({ start: nullableString, end: nullableString }),
 });
 export type GbpImportResult = z.infer<typeof gbpImportResultSchema>;
@@ -18,7 +19,7 @@ export const gbpSyncResultSchema = z.strictObject({
   siteUid: z.string(),
   mode: z.enum(['api', 'skipped']),
   reason: z.string().exactOptional(),
-  metricsStored: z.number(),
+  metricsStored: intSchema,
 });
 export type GbpSyncResult = z.infer<typeof gbpSyncResultSchema>;
 
@@ -29,9 +30,9 @@ export const gbpSummarySchema = z.strictObject({
   calls: nullableNumber,
   directions: nullableNumber,
   websiteClicks: nullableNumber,
-  reviewsCount: nullableNumber,
+  reviewsCount: nullableInt,
   avgRating: nullableNumber,
-  topKeywords: z.array(z.strictObject({ keyword: z.string(), impressions: z.number() })),
+  topKeywords: z.array(z.strictObject({ keyword: z.string(), impressions: intSchema })),
 });
 export type GbpSummary = z.infer<typeof gbpSummarySchema>;
 
@@ -39,10 +40,10 @@ export const bingSyncResultSchema = z.strictObject({
   siteUid: z.string(),
   synced: z.boolean(),
   reason: z.string().exactOptional(),
-  indexedPages: nullableNumber,
-  clicks: nullableNumber,
-  impressions: nullableNumber,
-  copilotCitations: nullableNumber,
+  indexedPages: nullableInt,
+  clicks: nullableInt,
+  impressions: nullableInt,
+  copilotCitations: nullableInt,
 });
 export type BingSyncResult = z.infer<typeof bingSyncResultSchema>;
 
@@ -52,7 +53,7 @@ export const appStoreCheckSchema = z.strictObject({
   appName: nullableString,
   bundleId: nullableString,
   averageRating: nullableNumber,
-  ratingCount: nullableNumber,
+  ratingCount: nullableInt,
   /** Null, like the two fields below, when the site could not be read. */
   hasSmartAppBanner: z.boolean().nullable(),
   smartAppBannerAppId: nullableString,
@@ -69,11 +70,11 @@ export const directoryProfileSchema = z.strictObject({
   site_uid: z.string(),
   directory_name: z.string(),
   profile_url: z.string(),
-  http_status: nullableNumber,
+  http_status: nullableInt,
   /** 1 when name, address and phone match the site's, 0 when not, null when nobody compared them. */
   nap_match: nullableNumber,
   rating: nullableNumber,
-  review_count: nullableNumber,
+  review_count: nullableInt,
   verified_at: nullableString,
   notes: nullableString,
 });

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { clientGroupSchema, nonNegativeIntSchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { clientGroupSchema, microsSchema, nonNegativeIntSchema } from '../primitives.ts';
+import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 import { gscCoverageSchema } from './gsc-coverage.ts';
 
 /** One site's line in the portfolio, with its latest 28 days. Not a stored row: its flags are booleans. */
@@ -25,11 +25,11 @@ export const portfolioRowSchema = z.object({
   ga4_key_events_raw_28d: nullableNumber,
   verified_enquiries_28d: nullableNumber.exactOptional(),
   has_lead_receipts: z.boolean().exactOptional(),
-  home_http_status: nullableNumber,
+  home_http_status: nullableInt,
   active_freeze_until: nullableString,
   has_active_freeze: z.boolean(),
-  pending_actions: z.number(),
-  mtd_spend_micros: z.number(),
+  pending_actions: nonNegativeIntSchema,
+  mtd_spend_micros: microsSchema,
   last_run_at: nullableString,
   gsc_coverage: gscCoverageSchema.nullable().exactOptional(),
 });

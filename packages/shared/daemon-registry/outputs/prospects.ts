@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { paidPreviewSchema } from '../paid-preview.ts';
-import { prospectAuditModeSchema, psiMetricSourceSchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { intSchema, prospectAuditModeSchema, psiMetricSourceSchema } from '../primitives.ts';
+import { nullableCount, nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 import { siteRecordSchema } from './sites.ts';
 import { spendHeadroomSchema } from './spend.ts';
 
@@ -9,12 +9,12 @@ import { spendHeadroomSchema } from './spend.ts';
 export const prospectSummaryItemSchema = z.strictObject({
   site: siteRecordSchema,
   lastRunAt: nullableString,
-  httpStatus: nullableNumber,
+  httpStatus: nullableInt,
   psiMobileLcpMs: nullableNumber,
   psiMobileLcpSource: psiMetricSourceSchema.nullable().exactOptional(),
-  mapsTop3Count: nullableNumber,
-  mapsTotalPins: nullableNumber,
-  aioCitedCount: nullableNumber,
+  mapsTop3Count: nullableInt,
+  mapsTotalPins: nullableInt,
+  aioCitedCount: nullableCount,
   latestPitchPath: nullableString,
   latestPitchExportId: nullableString.exactOptional(),
   latestPitchPdfPath: nullableString.exactOptional(),
@@ -28,18 +28,18 @@ export const prospectAuditSummarySchema = z.strictObject({
   businessName: z.string(),
   trade: z.string(),
   locality: z.string(),
-  httpStatus: nullableNumber,
+  httpStatus: nullableInt,
   title: nullableString,
   h1: nullableString,
   psiMobileLcpMs: nullableNumber,
   psiMobileLcpSource: psiMetricSourceSchema.nullable().exactOptional(),
   psiMobileCls: nullableNumber,
   psiMobileInpMs: nullableNumber,
-  mapsTop3Count: nullableNumber,
-  mapsTotalPins: nullableNumber,
-  aioCheckedCount: z.number(),
-  aioPresentCount: nullableNumber,
-  aioCitedCount: nullableNumber,
+  mapsTop3Count: nullableInt,
+  mapsTotalPins: nullableInt,
+  aioCheckedCount: intSchema,
+  aioPresentCount: nullableInt,
+  aioCitedCount: nullableInt,
   issues: z.array(z.string()),
   generatedAt: z.string(),
 });

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { intSchema } from '../primitives.ts';
 import { nullableNumber, nullableString } from './building-blocks.ts';
 
 export const reportExportResultSchema = z.object({
@@ -26,7 +27,7 @@ export const reportExportSummarySchema = z.object({
   html_path: z.string(),
   pdf_path: nullableString,
   html_sha256: z.string(),
-  range_days: z.number(),
+  range_days: intSchema,
   created_at: z.string(),
   title: z.string(),
   month: nullableString,

@@ -1,11 +1,11 @@
 import { z } from 'zod';
-import { storeNameSchema } from '../primitives.ts';
+import { intSchema, storeNameSchema } from '../primitives.ts';
 import { nullableString } from './building-blocks.ts';
 
 export const sitePurgeTableCountSchema = z.object({
   store: storeNameSchema,
   table: z.string(),
-  rows: z.number(),
+  rows: intSchema,
 });
 export type SitePurgeTableCount = z.infer<typeof sitePurgeTableCountSchema>;
 
@@ -29,7 +29,7 @@ export const sitePurgePlanSchema = z.object({
   inProgress: z.boolean(),
   rows: z.array(sitePurgeTableCountSchema),
   /** Spending stays on the books, without the site's name. */
-  spendRowsToAnonymise: z.number(),
+  spendRowsToAnonymise: intSchema,
   publishedCopies: z.array(
     z.object({
       reportId: z.string(),

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { intSchema, rankCheckKindSchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 
 /** A query that a site's rankings are checked for. */
 export const trackedQuerySchema = z.object({
@@ -8,7 +8,7 @@ export const trackedQuerySchema = z.object({
   siteUid: z.string(),
   kind: z.enum(['serp_google', 'maps_grid', 'maps_pin']),
   queryText: z.string(),
-  locationCode: nullableNumber,
+  locationCode: nullableInt,
   locationName: nullableString,
   active: z.boolean(),
   createdAt: z.string(),

@@ -2,12 +2,13 @@ import { z } from 'zod';
 import { paidPreviewSchema } from '../paid-preview.ts';
 import {
   llmEngineSchema,
+  microsSchema,
   nonNegativeIntSchema,
   positiveIntSchema,
   visibilityEngineSchema,
   visibilitySourceSchema,
 } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { nullableInt, nullableMicros, nullableNumber, nullableString } from './building-blocks.ts';
 import { spendHeadroomSchema } from './spend.ts';
 
 /** One answer of an AI assistant. Answers vary, so a batch asks the same prompt several times. */
@@ -26,14 +27,14 @@ export const visibilitySampleSchema = z.strictObject({
       forceWebSearch: z.boolean().nullable(),
     })
     .exactOptional(),
-  sample_index: z.number(),
+  sample_index: positiveIntSchema,
   engine: visibilityEngineSchema,
   source: visibilitySourceSchema,
   prompt: z.string(),
-  location_code: nullableNumber,
+  location_code: nullableInt,
   /** Null, like `cited`, when nobody has judged the answer. */
-  mentioned: nullableNumber,
-  cited: nullableNumber,
+  mentioned: nullableInt,
+  cited: nullableInt,
   matched_entities: z.array(z.string()),
   citations: z.array(z.string()),
   competitors: z.array(z.string()),
@@ -49,15 +50,15 @@ export const visibilityPromptSummarySchema = z.strictObject({
   prompt: z.string(),
   engine: visibilityEngineSchema,
   batchId: nullableString,
-  locationCode: nullableNumber,
-  mentionedCount: z.number(),
-  citedCount: z.number(),
-  totalRuns: z.number(),
+  locationCode: nullableInt,
+  mentionedCount: nonNegativeIntSchema,
+  citedCount: nonNegativeIntSchema,
+  totalRuns: nonNegativeIntSchema,
   mentionRate: nullableNumber,
   citationRate: nullableNumber,
   confidenceLabel: nullableString,
   matchedEntities: z.array(z.string()),
-  topCompetitors: z.array(z.strictObject({ entity: z.string(), count: z.number() })),
+  topCompetitors: z.array(z.strictObject({ entity: z.string(), count: nonNegativeIntSchema })),
   citations: z.array(z.string()),
   answerBlobSha256s: z.array(z.string()),
   latestObservedAt: nullableString,
@@ -90,11 +91,11 @@ export const visibilityCostProofSchema = z.strictObject({
   verified: z.boolean(),
   verifiedAt: nullableString,
   engines: z.array(llmEngineSchema),
-  promptCount: z.number(),
-  sampleCount: z.number(),
+  promptCount: nonNegativeIntSchema,
+  sampleCount: nonNegativeIntSchema,
   /** The cost of one sample. */
-  observedUnitMicros: nullableNumber,
-  totalMicros: z.number(),
+  observedUnitMicros: nullableMicros,
+  totalMicros: microsSchema,
   note: nullableString.exactOptional(),
 });
 export type VisibilityCostProof = z.infer<typeof visibilityCostProofSchema>;

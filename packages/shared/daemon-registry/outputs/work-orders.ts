@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { buildVerificationSchema } from '../build-verification.ts';
 import { redirectRuleSchema } from '../inputs/work-orders.ts';
-import { publishPolicySchema, workOrderKindSchema, workOrderStatusSchema } from '../primitives.ts';
+import { intSchema, publishPolicySchema, workOrderKindSchema, workOrderStatusSchema } from '../primitives.ts';
 import { workOrderEventSchema } from '../work-order-submission.ts';
 import { nullableNumber, nullableString } from './building-blocks.ts';
 import { localProofRowSchema, verifiedFactRowSchema } from './facts.ts';
@@ -97,8 +97,8 @@ export type WorkOrderPackage = z.infer<typeof workOrderPackageSchema>;
 /** The claims of a change, held against the verified facts. */
 export const claimAuditSchema = z.strictObject({
   passed: z.boolean(),
-  verifiedCount: z.number(),
-  unverifiedCount: z.number(),
+  verifiedCount: intSchema,
+  unverifiedCount: intSchema,
   findings: z.array(
     z.strictObject({
       category: z.string(),

@@ -1,16 +1,10 @@
 import { z } from 'zod';
 import { compactionResultSchema as serviceCompactionResultSchema } from '#shared/daemon-registry/outputs/maintenance.ts';
-import { nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
 import { nonEmptyText, optionalNonEmptyText } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { startedJob } from '../records/app-job.ts';
 
-export const compactionResultSchema = serviceCompactionResultSchema.strip().extend({
-  reclaimedBlobCount: nonNegativeIntSchema,
-  reclaimedBlobBytes: nonNegativeIntSchema,
-  tombstonesRecorded: nonNegativeIntSchema,
-  blobGracePeriodMs: nonNegativeIntSchema.exactOptional(),
-});
+export const compactionResultSchema = serviceCompactionResultSchema.strip();
 export type CompactionResult = z.infer<typeof compactionResultSchema>;
 
 /** One that exists may have been made with a shorter passphrase than a new one needs. */

@@ -6,9 +6,10 @@ import {
 } from '#shared/daemon-registry/enquiry-summary.ts';
 import { optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { leadVerdictInputSchema } from '#shared/daemon-registry/inputs/leads.ts';
+import { nullableCount, nullableInt } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { leadReceiptSchema as serviceLeadReceiptSchema } from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { intSchema } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, nullableCount, nullableInt, oneSite } from '../building-blocks.ts';
+import { nonEmptyText, oneSite } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 const { forward_outcome, qualified_at } = serviceLeadReceiptSchema.shape;
@@ -16,7 +17,6 @@ const { forward_outcome, qualified_at } = serviceLeadReceiptSchema.shape;
 /** An enquiry, under the names it is stored with. */
 export const leadReceiptSchema = serviceLeadReceiptSchema
   .extend({
-    job_value_cents: nullableInt,
     forward_outcome: forward_outcome.exactOptional(),
     qualified_at: qualified_at.exactOptional(),
   })

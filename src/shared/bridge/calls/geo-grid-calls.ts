@@ -6,23 +6,14 @@ import {
   geoGridSnapshotSchema as serviceSnapshotSchema,
 } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { paidRunModeSchema } from '#shared/daemon-registry/paid-preview.ts';
-import { gridSizeSchema, intSchema } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, nullableInt } from '../building-blocks.ts';
+import { gridSizeSchema } from '#shared/daemon-registry/primitives.ts';
+import { nonEmptyText } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { dfsDryRunSchema } from '../records/dfs-dry-run.ts';
 
 /** One point of the grid: where the business ranks there, and who is on top. */
 export const geoGridPinSchema = servicePinSchema.strip().extend({
-  row: intSchema,
-  col: intSchema,
-  rankPos: nullableInt,
-  ownReviews: nullableInt,
-  top3Competitors: z.array(
-    geoGridCompetitorEntrySchema
-      .omit({ cid: true })
-      .strip()
-      .extend({ position: nullableInt, reviews: nullableInt }),
-  ),
+  top3Competitors: z.array(geoGridCompetitorEntrySchema.omit({ cid: true }).strip()),
 });
 export type GeoGridPin = z.infer<typeof geoGridPinSchema>;
 
@@ -34,12 +25,9 @@ export const geoGridSnapshotSchema = serviceSnapshotSchema
   .strip()
   .extend({
     pins: z.array(geoGridPinSchema),
-    top3HitCount: nullableInt,
-    top10HitCount: nullableInt,
-    totalPins: intSchema,
     competitorHistory: z.array(
       competitor.strip().extend({
-        points: z.array(competitor.shape.points.element.strip().extend({ top3Pins: intSchema })),
+        points: z.array(competitor.shape.points.element.strip()),
       }),
     ),
   });

@@ -1,16 +1,21 @@
 import { z } from 'zod';
 import { optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
-import { triageSeveritySchema } from '#shared/daemon-registry/outputs/inbox.ts';
+import {
+  inboxCountsSchema,
+  inboxEntrySchema,
+  triageItemSchema as serviceTriageItemSchema,
+  triageCountsSchema,
+  triageSeveritySchema,
+} from '#shared/daemon-registry/outputs/inbox.ts';
 import { siteHealthSchema } from '#shared/daemon-registry/outputs/site-health.ts';
 import { INBOX_VIEWS } from '#shared/inbox/inbox-vocabulary.ts';
 import { siteOrAll } from '../building-blocks.ts';
 import { call } from '../define.ts';
-import {
-  inboxCountsSchema,
-  inboxEntrySchema,
-  triageCountsSchema,
-  triageItemSchema,
-} from '../records/inbox-entry.ts';
+import { provenanceSchema } from '../records/provenance.ts';
+
+export const triageItemSchema = serviceTriageItemSchema
+  .omit({ group: true, proposal: true, proposals: true, paused: true })
+  .extend({ provenance: provenanceSchema.exactOptional() });
 
 const viewSchema = z.enum(INBOX_VIEWS);
 /** Names an Inbox entry for good. */

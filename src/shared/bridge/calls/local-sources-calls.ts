@@ -7,22 +7,19 @@ import {
   gbpSummarySchema as serviceGbpSummarySchema,
 } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { intSchema } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, nullableBoolean, nullableInt, oneSite } from '../building-blocks.ts';
+import { nonEmptyText, nullableBoolean, oneSite } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 const keyword = serviceGbpSummarySchema.shape.topKeywords.element;
 
 export const gbpSummarySchema = serviceGbpSummarySchema.strip().extend({
-  reviewsCount: nullableInt,
-  topKeywords: z.array(keyword.strip().extend({ impressions: intSchema })),
+  topKeywords: z.array(keyword.strip()),
 });
 export type GbpSummary = z.infer<typeof gbpSummarySchema>;
 
 export const directoryProfileSchema = serviceDirectoryProfileSchema.strip().extend({
-  http_status: nullableInt,
   /** Whether name, address and phone match the site's; null when nobody compared them. */
   nap_match: nullableBoolean,
-  review_count: nullableInt,
 });
 export type DirectoryProfile = z.infer<typeof directoryProfileSchema>;
 
@@ -34,15 +31,12 @@ export const localSourcesCalls = {
   'gbp.importCsv': call(
     'Takes Business Profile figures from the text of an exported file.',
     z.strictObject({ siteUid: nonEmptyText, csvText: nonEmptyText }),
-    gbpImportResultSchema
-      .omit({ siteUid: true, dateRange: true })
-      .strip()
-      .extend({ rowsImported: intSchema, searchKeywordsCount: intSchema }),
+    gbpImportResultSchema.omit({ siteUid: true, dateRange: true }).strip(),
   ),
   'gbp.sync': call(
     'Fetches the Business Profile figures of the latest days, or says why it cannot.',
     z.strictObject({ siteUid: nonEmptyText, days: z.int().min(7).max(90).default(28) }),
-    gbpSyncResultSchema.omit({ siteUid: true }).strip().extend({ metricsStored: intSchema }),
+    gbpSyncResultSchema.omit({ siteUid: true }).strip(),
   ),
   'directories.list': call("Lists a site's directory listings.", oneSite, z.object({ profiles })),
   'directories.check': call(
@@ -56,11 +50,6 @@ export const localSourcesCalls = {
   'bing.sync': call(
     "Fetches a site's figures from Bing Webmaster Tools, or says why it cannot.",
     oneSite,
-    bingSyncResultSchema.omit({ siteUid: true }).strip().extend({
-      indexedPages: nullableInt,
-      clicks: nullableInt,
-      impressions: nullableInt,
-      copilotCitations: nullableInt,
-    }),
+    bingSyncResultSchema.omit({ siteUid: true }).strip(),
   ),
 };

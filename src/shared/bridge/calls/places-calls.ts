@@ -4,7 +4,7 @@ import { trackedQueryKindSchema } from '#shared/daemon-registry/inputs/places.ts
 import { nullableNumber, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { trackedQuerySchema as serviceTrackedQuerySchema } from '#shared/daemon-registry/outputs/tracked-queries.ts';
 import { gridSizeSchema, intSchema, positiveIntSchema } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, nullableInt, oneSite, optionalNonEmptyText } from '../building-blocks.ts';
+import { nonEmptyText, oneSite, optionalNonEmptyText } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 /** A place of the business, and the centre of its map grid. */
@@ -33,10 +33,7 @@ export const siteLocationSettingsSchema = z.object({
 });
 export type SiteLocationSettings = z.infer<typeof siteLocationSettingsSchema>;
 
-export const trackedQuerySchema = serviceTrackedQuerySchema
-  .omit({ siteUid: true, updatedAt: true })
-  /** Null follows the site's own place. */
-  .extend({ locationCode: nullableInt });
+export const trackedQuerySchema = serviceTrackedQuerySchema.omit({ siteUid: true, updatedAt: true });
 export type TrackedQuery = z.infer<typeof trackedQuerySchema>;
 
 const locationCode = z.int().min(1).max(99_999_999);

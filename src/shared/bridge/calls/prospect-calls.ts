@@ -1,20 +1,17 @@
 import { z } from 'zod';
 import { optionalBoolean } from '#shared/daemon-registry/inputs/building-blocks.ts';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableInt,
+  nullableMicros,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   prospectSummaryItemSchema,
   prospectAuditResultSchema as serviceAuditResultSchema,
   prospectAuditSummarySchema as serviceAuditSummarySchema,
 } from '#shared/daemon-registry/outputs/prospects.ts';
 import { gridSizeSchema, intSchema, prospectAuditModeSchema } from '#shared/daemon-registry/primitives.ts';
-import {
-  noInput,
-  nonEmptyText,
-  nullableBoolean,
-  nullableCount,
-  nullableInt,
-  nullableMicros,
-} from '../building-blocks.ts';
+import { noInput, nonEmptyText, nullableBoolean } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { appJobSchema } from '../records/app-job.ts';
 import { previewToConfirm } from '../records/paid-preview.ts';
@@ -28,21 +25,10 @@ export const prospectSummarySchema = prospectSummaryItemSchema
   .strip()
   .extend({
     site,
-    httpStatus: nullableInt,
-    mapsTop3Count: nullableInt,
-    mapsTotalPins: nullableInt,
-    aioCitedCount: nullableCount,
   });
 export type ProspectSummary = z.infer<typeof prospectSummarySchema>;
 
-const auditSummary = serviceAuditSummarySchema.omit({ psiMobileLcpSource: true }).strip().extend({
-  httpStatus: nullableInt,
-  mapsTop3Count: nullableInt,
-  mapsTotalPins: nullableInt,
-  aioCheckedCount: intSchema,
-  aioPresentCount: nullableInt,
-  aioCitedCount: nullableInt,
-});
+const auditSummary = serviceAuditSummarySchema.omit({ psiMobileLcpSource: true }).strip();
 
 /** The price of an audit. Once the audit is a job, the figures are null and the job tells the outcome. */
 export const prospectAuditResultSchema = z.object({

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
-import { intSchema, jsonRecordSchema, publishTargetKindSchema } from '#shared/daemon-registry/primitives.ts';
+import { jsonRecordSchema, publishTargetKindSchema } from '#shared/daemon-registry/primitives.ts';
 import {
   publishTargetDtoSchema,
   reportPublicationSchema,
@@ -39,7 +39,7 @@ export const publishingCalls = {
   'reports.publish': call(
     'Publishes an exported report, or tells what that would do.',
     z.strictObject({ reportId: nonEmptyText, targetId: nonEmptyText, dryRun: z.boolean().default(true) }),
-    reportPublishResultSchema.extend({ bytesUploaded: intSchema }),
+    reportPublishResultSchema,
   ),
   'reports.publications': call(
     'Lists what is published, or was not wholly taken down.',

@@ -19,7 +19,6 @@ export type ReportPreview = z.infer<typeof reportPreviewSchema>;
 
 /** A recorded export, with whether its files are still where they were saved; null when nobody looked. */
 export const reportExportItemSchema = reportExportSummarySchema.omit({ html_sha256: true }).extend({
-  range_days: intSchema,
   title: z.string().exactOptional(),
   month: nullableString.exactOptional(),
   html_exists: nullableBoolean.exactOptional(),

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { appStoreCheckSchema } from '#shared/daemon-registry/outputs/local-sources.ts';
-import { nullableInt, oneSite } from '../building-blocks.ts';
+import { oneSite } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { aiVisibilitySchema } from '../records/ai-visibility.ts';
 import { startedJob } from '../records/app-job.ts';
@@ -40,11 +40,11 @@ export const siteLensesCalls = {
         appStoreId: true,
         appName: true,
         averageRating: true,
+        ratingCount: true,
         hasSmartAppBanner: true,
         hasSoftwareApplicationJsonLd: true,
         issues: true,
       })
-      .extend({ ratingCount: nullableInt })
       .strip(),
   ),
 };

@@ -6,14 +6,10 @@ import {
   optionalStrings,
 } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
-import {
-  sitePurgePlanSchema as serviceSitePurgePlanSchema,
-  sitePurgeTableCountSchema as serviceSitePurgeTableCountSchema,
-} from '#shared/daemon-registry/outputs/site-removal.ts';
+import { sitePurgePlanSchema } from '#shared/daemon-registry/outputs/site-removal.ts';
 import {
   cadenceModeSchema,
   clientGroupSchema,
-  intSchema,
   microsSchema,
   publishPolicySchema,
 } from '#shared/daemon-registry/primitives.ts';
@@ -22,12 +18,6 @@ import { call } from '../define.ts';
 import { startedJob } from '../records/app-job.ts';
 import { portfolioRowSchema } from '../records/portfolio-row.ts';
 import { siteRecordSchema } from '../records/site-record.ts';
-
-export const sitePurgePlanSchema = serviceSitePurgePlanSchema.extend({
-  rows: z.array(serviceSitePurgeTableCountSchema.extend({ rows: intSchema })),
-  spendRowsToAnonymise: intSchema,
-});
-export type SitePurgePlan = z.infer<typeof sitePurgePlanSchema>;
 
 const siteName = z.string().min(1).max(120);
 const searchTerms = z.array(z.string().max(120)).max(200);

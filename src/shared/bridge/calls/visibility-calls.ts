@@ -1,5 +1,10 @@
 import { z } from 'zod';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableCount,
+  nullableInt,
+  nullableMicros,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   visibilityPromptSummarySchema as servicePromptSummarySchema,
   visibilitySampleSchema as serviceSampleSchema,
@@ -8,38 +13,22 @@ import {
 import {
   llmEngineSchema,
   manualVisibilityEngineSchema,
-  microsSchema,
   nonNegativeIntSchema,
   positiveIntSchema,
   visibilityEngineSchema,
 } from '#shared/daemon-registry/primitives.ts';
-import {
-  nonEmptyText,
-  nullableBoolean,
-  nullableCount,
-  nullableInt,
-  nullableMicros,
-} from '../building-blocks.ts';
+import { nonEmptyText, nullableBoolean } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { appJobSchema } from '../records/app-job.ts';
 import { previewToConfirm } from '../records/paid-preview.ts';
 
 /** What small batches showed that one sample costs. */
-export const llmCostProofSchema = visibilityCostProofSchema.strip().extend({
-  promptCount: nonNegativeIntSchema,
-  sampleCount: nonNegativeIntSchema,
-  observedUnitMicros: nullableMicros,
-  totalMicros: microsSchema,
-});
+export const llmCostProofSchema = visibilityCostProofSchema.strip();
 export type LlmCostProof = z.infer<typeof llmCostProofSchema>;
 
 /** One answer of an AI assistant. */
 export const visibilitySampleSchema = serviceSampleSchema.strip().extend({
   batch_evidence: serviceSampleSchema.shape.batch_evidence.unwrap().strip().exactOptional(),
-  sample_index: positiveIntSchema,
-  location_code: nullableInt,
-  mentioned: nullableInt,
-  cited: nullableInt,
 });
 export type VisibilitySample = z.infer<typeof visibilitySampleSchema>;
 
@@ -47,11 +36,7 @@ const competitor = servicePromptSummarySchema.shape.topCompetitors.element;
 
 /** The samples of one prompt and engine, summed up. */
 export const visibilityPromptSummarySchema = servicePromptSummarySchema.strip().extend({
-  locationCode: nullableInt,
-  mentionedCount: nonNegativeIntSchema,
-  citedCount: nonNegativeIntSchema,
-  totalRuns: nonNegativeIntSchema,
-  topCompetitors: z.array(competitor.strip().extend({ count: nonNegativeIntSchema })),
+  topCompetitors: z.array(competitor.strip()),
 });
 export type VisibilityPromptSummary = z.infer<typeof visibilityPromptSummarySchema>;
 

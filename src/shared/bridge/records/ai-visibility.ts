@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { nullableInt, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { intSchema, microsSchema } from '#shared/daemon-registry/primitives.ts';
-import { nullableBoolean, nullableInt, nullUnlessGiven, texts } from '../building-blocks.ts';
+import { nullableBoolean, nullUnlessGiven, texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
 /** How AI crawlers may read a site, and what AI Overviews and Bing made of it. */

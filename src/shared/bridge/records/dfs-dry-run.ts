@@ -1,6 +1,11 @@
 import { z } from 'zod';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
-import { nullableBoolean, nullableCount, nullableInt, nullableMicros } from '../building-blocks.ts';
+import {
+  nullableCount,
+  nullableInt,
+  nullableMicros,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { nullableBoolean } from '../building-blocks.ts';
 import { appJobSchema } from './app-job.ts';
 import { previewToConfirm } from './paid-preview.ts';
 

@@ -1,7 +1,11 @@
 import { z } from 'zod';
-import { nullableNumber, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableInt,
+  nullableNumber,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { gridSizeSchema, intSchema } from '#shared/daemon-registry/primitives.ts';
-import { nullableInt, texts } from '../building-blocks.ts';
+import { texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
 /** Where a business ranks on the map, and the grid it is checked on. */

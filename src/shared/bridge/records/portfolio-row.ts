@@ -2,13 +2,10 @@ import { z } from 'zod';
 import { nullableNumber, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { gscCoverageSchema as serviceGscCoverageSchema } from '#shared/daemon-registry/outputs/gsc-coverage.ts';
 import { portfolioRowSchema as servicePortfolioRowSchema } from '#shared/daemon-registry/outputs/portfolio.ts';
-import { microsSchema, nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
-import { nullableCount, nullableInt, nullUnlessGiven, texts } from '../building-blocks.ts';
+import { nullUnlessGiven, texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
 export const gscCoverageSchema = serviceGscCoverageSchema.extend({
-  missingDays: nullableCount,
-  truncatedPartitions: nullableCount,
   resumeAfter: nullableString.exactOptional(),
 });
 export type GscCoverage = z.infer<typeof gscCoverageSchema>;
@@ -26,11 +23,8 @@ export const portfolioRowSchema = servicePortfolioRowSchema.extend({
   verified_won_28d: nullUnlessGiven.count,
   verified_pending_28d: nullUnlessGiven.count,
   verified_lost_28d: nullUnlessGiven.count,
-  home_http_status: nullableInt,
   /** A freeze may have no end date. */
   has_active_freeze: falseUnlessGiven,
-  pending_actions: nonNegativeIntSchema,
-  mtd_spend_micros: microsSchema,
   gsc_coverage: gscCoverageSchema.nullable().default(null),
   provenance: provenanceSchema.exactOptional(),
 });

@@ -1,7 +1,11 @@
 import { z } from 'zod';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableCount,
+  nullableInt,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { intSchema, nonNegativeIntSchema, storeNameSchema } from '#shared/daemon-registry/primitives.ts';
-import { nullableCount, nullableInt, texts } from '../building-blocks.ts';
+import { texts } from '../building-blocks.ts';
 
 /** The control store holds the workspace's identity, so it only ever comes back from a backup. */
 export const reinitialisableStoreSchema = storeNameSchema.exclude(['control']);

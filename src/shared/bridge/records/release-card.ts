@@ -1,5 +1,9 @@
 import { z } from 'zod';
-import { nullableNumber, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableInt,
+  nullableNumber,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   intSchema,
   releaseDetectionSourceSchema,
@@ -9,7 +13,7 @@ import {
   readBackBlockerSchema as serviceReadBackBlockerSchema,
   readBackMetricTestSchema as serviceReadBackMetricTestSchema,
 } from '#shared/releases/read-back.ts';
-import { nullableInt, texts } from '../building-blocks.ts';
+import { texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
 /** Reasons, tests and outcomes are any text here, so that a new one doesn't cost the window all the releases. */

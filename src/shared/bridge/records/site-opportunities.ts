@@ -1,12 +1,16 @@
 import { z } from 'zod';
-import { nullableNumber, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableInt,
+  nullableNumber,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   clickEstimateRangeSchema,
   quickWinBasisSchema,
 } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import { intSchema, positiveIntSchema } from '#shared/daemon-registry/primitives.ts';
 import { opportunityRadarSchema } from '#shared/search/opportunity-radar.ts';
-import { nullableInt, nullUnlessGiven, texts } from '../building-blocks.ts';
+import { nullUnlessGiven, texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
 /** What a site could gain in search without paying for a check. A frozen page is listed too. */
@@ -86,7 +90,7 @@ export const siteOpportunitiesSchema = z.object({
   siteUid: z.string(),
   radar: opportunityRadarSchema.exactOptional(),
   quickWins: z.array(quickWinSchema),
-  quickWinBasis: quickWinBasisSchema.extend({ windowDays: intSchema, basisDays: intSchema }).nullable(),
+  quickWinBasis: quickWinBasisSchema.nullable(),
   cannibalisation: z.array(cannibalisationPairSchema),
   findings: z.array(healthFindingSchema),
   topActions: z.array(nextActionSchema).default([]),

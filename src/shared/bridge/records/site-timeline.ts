@@ -1,6 +1,11 @@
 import { z } from 'zod';
 import { holidayCoverageSchema, timelineHolidaySchema } from '#shared/daemon-registry/holidays.ts';
-import { nullableNumber, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  nullableCount,
+  nullableInt,
+  nullableNumber,
+  nullableString,
+} from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { searchSegmentsSchema } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import {
   gscPrimarySegmentSchema,
@@ -8,7 +13,7 @@ import {
   nonNegativeIntSchema,
 } from '#shared/daemon-registry/primitives.ts';
 import { timelineAnnotationSchema } from '#shared/daemon-registry/timeline-annotations.ts';
-import { nullableCount, nullableInt, nullUnlessGiven, texts } from '../building-blocks.ts';
+import { nullUnlessGiven, texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
 export const timelineRangeSchema = z.enum(['28d', '90d', '16m', 'all']);

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { redirectRuleSchema } from '#shared/daemon-registry/inputs/work-orders.ts';
-import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { nullableInt, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { claimAuditSchema } from '#shared/daemon-registry/outputs/work-orders.ts';
-import { intSchema, workOrderKindSchema, workOrderStatusSchema } from '#shared/daemon-registry/primitives.ts';
-import { nullableInt, texts } from '../building-blocks.ts';
+import { workOrderKindSchema, workOrderStatusSchema } from '#shared/daemon-registry/primitives.ts';
+import { texts } from '../building-blocks.ts';
 import { canaryResultSchema } from './canary-result.ts';
 
 /** A factual claim of a submitted change, held against the site's verified facts. */
@@ -34,8 +34,6 @@ export const workOrderItemSchema = z.object({
   claim_audit: claimAuditSchema
     .strip()
     .extend({
-      verifiedCount: intSchema,
-      unverifiedCount: intSchema,
       findings: z.array(claimAuditFindingSchema),
     })
     .nullable(),

@@ -1,7 +1,7 @@
 import { Play, X } from 'lucide-react';
 import { useId, useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
-import type { PaidPreview } from '#bridge/records/paid-preview.ts';
+import type { PaidPreview } from '#shared/daemon-registry/paid-preview.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { formatTimestamp } from '../format/dates.ts';
 import { formatMicros } from '../format/money.ts';

@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { nullText, plural } from '../../../components/format/figures.ts';
 import type { StatusTone } from '../../../components/pieces/status-badge.tsx';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import type { BriefingSite, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { DigestItem, DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { briefingText } from './briefing-text.ts';
 import { readBriefing } from './read-briefing.ts';
 

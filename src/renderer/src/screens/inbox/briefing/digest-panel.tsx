@@ -1,6 +1,6 @@
 import { ArrowRight, Copy } from 'lucide-react';
 import { type FocusEvent, useEffect, useState } from 'react';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainAge } from '#shared/plain-age.ts';
 import { useCall } from '../../../bridge/use-call.ts';

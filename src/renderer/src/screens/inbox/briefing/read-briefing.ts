@@ -1,6 +1,6 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import type { BriefingSite, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { DigestItem, DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 

@@ -1,4 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { plainAge } from '#shared/plain-age.ts';
 import { UNKNOWN } from '../../../components/format/figures.ts';
 import { formatWhen } from '../actions/snooze.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { nameFailures } from '../../../components/format/name-failures.ts';
 import { decisionText } from './decision-note.tsx';
 import { kindTone } from './kind-tone.ts';

@@ -1,4 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { nameFailures } from '../../../components/format/name-failures.ts';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import type { EntryPart, InboxPosition } from '../inbox-position.ts';
 import styles from './entry-list.module.css';
 import { type EntryActs, EntryRow } from './entry-row.tsx';

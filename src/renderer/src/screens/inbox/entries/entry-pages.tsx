@@ -1,4 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { pagePath } from '../../../components/format/pages.ts';
 import { LinkButton } from '../../../components/pieces/button.tsx';

@@ -1,6 +1,6 @@
 import { CircleQuestionMark, Zap } from 'lucide-react';
 import { memo, useEffect, useRef } from 'react';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { parseQuestionKey } from '#shared/inbox/question-key.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { IconButton } from '../../../components/pieces/button.tsx';

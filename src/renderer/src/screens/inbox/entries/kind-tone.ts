@@ -1,4 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
 import type { StatusTone } from '../../../components/pieces/status-badge.tsx';
 

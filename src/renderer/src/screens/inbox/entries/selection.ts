@@ -1,4 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 
 /** The selected entry by its key, so that one arriving above it doesn't take its place. */
 export interface Selection {

@@ -1,5 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
-import type { TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
+import type { InboxEntry, TriageSeverity } from '#shared/daemon-registry/outputs/inbox.ts';
 import { type InboxView, PRIORITIES } from '#shared/inbox/inbox-vocabulary.ts';
 import type { TriageKind } from '#shared/triage-kinds.ts';
 

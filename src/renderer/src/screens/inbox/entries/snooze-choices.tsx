@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { snoozeLimit } from '#shared/inbox/decision-limits.ts';
 import { localCalendarDay } from '../../../components/format/dates.ts';
 import { Button } from '../../../components/pieces/button.tsx';

@@ -1,4 +1,4 @@
-import type { InboxEntry } from '#bridge/records/inbox-entry.ts';
+import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { LOCALE } from '#shared/plain-date.ts';
 import type { PriorityCounts } from './priorities.ts';
 

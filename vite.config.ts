@@ -11,5 +11,7 @@ export default defineConfig({
     // The window's security policy admits files of its own origin only: no fonts written into the style sheet.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    // It is read from the disk, not over a network.
+    chunkSizeWarningLimit: 5000,
   },
 });

@@ -47,7 +47,12 @@ test('sites are added and listed, and their queries sorted by a thread of the bu
   });
   expect((await drumel(['sites', 'list', ...options])).stdout).toContain('northside-com-au  Northside');
   expect(JSON.parse((await drumel(['sites', 'list', '--json', ...options])).stdout)).toMatchObject([
-    { slug: 'northside-com-au', country_code: 'aus', monthly_budget_micros: 2_000_000 },
+    {
+      slug: 'northside-com-au',
+      client_group: 'local_client',
+      country_code: 'aus',
+      monthly_budget_micros: 2_000_000,
+    },
   ]);
   await vi.waitFor(async () => {
     const { site } = await client.call('sites.get', { slug: 'northside-com-au' });

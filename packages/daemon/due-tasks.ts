@@ -3,11 +3,11 @@ import { morningDigest } from './alerts/morning-digest.ts';
 import { collectFigures } from './collect/collect-figures.ts';
 import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
+import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
-import { forgetOldJobs } from './jobs/forget-old-jobs.ts';
-import { forgetOldReceipts } from './server/forget-old-receipts.ts';
+import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { clockSetBack } from './site-checks/clock-set-back.ts';
-import { forgetOldChecks } from './site-checks/forget-old-checks.ts';
+import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
 import { catchUpWithSettings } from './sites/follow-settings.ts';
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
@@ -16,9 +16,9 @@ export const dueTasks: readonly DueTask[] = [
   morningDigest,
   alertRounds,
   clockSetBack,
-  forgetOldJobs,
-  forgetOldChecks,
-  forgetOldReceipts,
+  deleteOldJobs,
+  deleteOldChecks,
+  deleteOldReceipts,
   dailySnapshots,
   collectFigures,
   resumeHistories,

@@ -1,6 +1,6 @@
 import { scrubLogText } from '#engine/daemon/scrub-log-text.ts';
 import { READ_TOOLS } from '#engine/mcp/read-tools.ts';
-import { forgetOldAgentActivity, recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
+import { deleteOldAgentActivity, recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
 import { getSiteBySlug, getSiteIncludingHidden, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { cutText } from '#shared/cut-text.ts';
@@ -69,7 +69,7 @@ export function recordCall(service: ServiceContext, call: Call, outcome: Outcome
         about: subjectOf(input),
       }),
     });
-    if (event.id % CLEAN_UP_EVERY === 0) forgetOldAgentActivity(workspace, EVENTS_KEPT, READ_TOOLS);
+    if (event.id % CLEAN_UP_EVERY === 0) deleteOldAgentActivity(workspace, EVENTS_KEPT, READ_TOOLS);
   } catch (error) {
     service.log.error(`The activity log missed a call of ${call.method}.`, error);
   }

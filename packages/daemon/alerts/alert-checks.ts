@@ -11,8 +11,8 @@ import { checkReachability } from './check-reachability.ts';
 import { showNotifications } from './deliveries/show-notifications.ts';
 import { startWebhooks } from './deliveries/start-webhooks.ts';
 import { detectors } from './detectors/detectors.ts';
-import { keepFailure, keepJudgement } from './keep-judgement.ts';
 import { lookCloser } from './look-closer.ts';
+import { saveFailure, saveJudgement } from './save-judgement.ts';
 
 export const alertRounds: DueTask = {
   name: 'alert_checks',
@@ -54,10 +54,10 @@ function judge(service: ServiceContext, site: SiteRow): void {
   for (const detector of detectors) {
     const own = open.filter((alert) => alert.detector === detector.name);
     try {
-      keepJudgement(service, site, detector, detector.judge(service, site, own), own);
+      saveJudgement(service, site, detector, detector.judge(service, site, own), own);
     } catch (error) {
       service.log.error(`The alert detector "${detector.name}" failed on ${site.domain}.`, error);
-      keepFailure(service, site, detector, plainErrorMessage(error));
+      saveFailure(service, site, detector, plainErrorMessage(error));
     }
   }
 }

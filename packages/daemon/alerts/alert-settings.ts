@@ -4,7 +4,7 @@ import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { AlertSettings, AlertSettingsResult } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { forgetSecret, keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, type SettingValue, saveSetting } from '../settings/workspace-settings.ts';
@@ -42,8 +42,8 @@ export async function saveAlertSettings(service: ServiceContext, patch: Patch): 
   const isTurnedOn = webhook.enabled && !before.webhook.enabled;
   const secret = isTurnedOn || patch.rotateWebhookSecret ? newSecret() : null;
   // The keyring may refuse, and a webhook that is on without an address or a secret could send nothing.
-  if (patch.webhook?.url !== undefined) await keepAddress(service, webhookAddress(patch.webhook.url));
-  if (secret !== null) await keepSecret(service, SECRETS.alertWebhook, secret);
+  if (patch.webhook?.url !== undefined) await saveAddress(service, webhookAddress(patch.webhook.url));
+  if (secret !== null) await saveSecret(service, SECRETS.alertWebhook, secret);
 
   // Read again, since others may have saved while the keyring was waited for.
   const after = changed(readSetting(control, 'alerts'), patch);
@@ -53,9 +53,9 @@ export async function saveAlertSettings(service: ServiceContext, patch: Patch): 
   return secret;
 }
 
-async function keepAddress(service: ServiceContext, address: URL | null): Promise<void> {
-  if (address) await keepSecret(service, SECRETS.alertWebhookAddress, address.href);
-  else await forgetSecret(service, SECRETS.alertWebhookAddress);
+async function saveAddress(service: ServiceContext, address: URL | null): Promise<void> {
+  if (address) await saveSecret(service, SECRETS.alertWebhookAddress, address.href);
+  else await deleteSecret(service, SECRETS.alertWebhookAddress);
 }
 
 function changed(before: Stored, patch: Patch): Stored {

@@ -1,6 +1,6 @@
 import { get } from '#engine/storage/query.ts';
 import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
-import { recordSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { clearSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -49,7 +49,7 @@ export async function checkReachability(
   joinWrites(workspace.db, () => {
     for (const { check } of asked) {
       if (!isStillThere(workspace, check.siteUid)) continue;
-      recordSiteCheck(workspace, { ...check, checkedAt, afterWake });
+      addSiteCheck(workspace, { ...check, checkedAt, afterWake });
       // What a snapshot found has passed.
       if (check.outcome === 'ok') clearSiteUnreachable(workspace, check.siteUid, checkedAt);
     }

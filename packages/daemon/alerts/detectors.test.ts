@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
-import { recordSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
+import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { addSite, MINUTE, nextRound, watchingWorld } from '#test/world/watching-world.ts';
@@ -96,7 +96,7 @@ test('a certificate is told of two weeks before its end, urgently in the last, a
   const stateOnceSeen = async () => {
     const seen = { host: 'shop.example', issuer: null, fingerprint: 'AA', seenAt: isoUtcNow() };
     const life = { notBefore: '2026-09-20T00:00:00Z', notAfter: '2026-12-20T00:00:00Z' };
-    recordSiteCertificate(world.service.context.stores.workspace, { siteUid, ...seen, ...life });
+    saveSiteCertificate(world.service.context.stores.workspace, { siteUid, ...seen, ...life });
     return state();
   };
   const state = async () => {

@@ -6,7 +6,7 @@ import { upperFirst } from '#shared/key-to-words.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { type Condition, condition } from '../conditions/condition.ts';
 import { ongoing } from '../conditions/occurrence.ts';
-import { type PageChange, pageChanges } from './page-changes.ts';
+import { type FoundChange, foundChanges } from '../insight/page-changes/found-changes.ts';
 
 const MOST_PAGES = 100;
 
@@ -17,13 +17,13 @@ export function pageChangeConditions(
   now: Date,
 ): Condition[] {
   return [...sites.values()].flatMap((site) => {
-    const unlogged = pageChanges(workspace, site, now).filter(({ release }) => release === null);
+    const unlogged = foundChanges(workspace, site, now).filter(({ release }) => release === null);
     const latest = unlogged[0]?.day;
     return latest === undefined ? [] : changedPages(site, latest, unlogged);
   });
 }
 
-function changedPages(site: SiteRow, day: string, changes: PageChange[]): Condition {
+function changedPages(site: SiteRow, day: string, changes: FoundChange[]): Condition {
   const ofDay = changes.filter((change) => change.day === day);
   const urls = [...new Set(ofDay.map(({ url }) => url))].sort();
   const [first] = urls as [string];

@@ -1,8 +1,8 @@
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
-import { forgetSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { deleteSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { revokeToken } from '../sources/google/google-tokens.ts';
-import { forgetGoogleClient } from './google-client.ts';
+import { deleteGoogleClient } from './google-client.ts';
 import { readSignIn } from './saved-sign-in.ts';
 
 type Provider = DaemonInput<'auth.clearCredentials'>['provider'];
@@ -13,14 +13,14 @@ export async function clearCredentials(service: ServiceContext, provider: Provid
     case 'google_oauth':
       return signOut(service);
     case 'google_oauth_client':
-      await forgetGoogleClient(service);
+      await deleteGoogleClient(service);
       return null;
     case 'google_sa':
-      await forgetSecret(service, SECRETS.googleServiceAccount);
+      await deleteSecret(service, SECRETS.googleServiceAccount);
       service.googleAccess.forget();
       return null;
     case 'dfs':
-      await forgetSecret(service, SECRETS.dataforseo);
+      await deleteSecret(service, SECRETS.dataforseo);
       return null;
   }
 }
@@ -28,7 +28,7 @@ export async function clearCredentials(service: ServiceContext, provider: Provid
 async function signOut(service: ServiceContext): Promise<boolean | null> {
   const signIn = await readSignIn(service.secrets);
   // First here, where it has to end whether or not Google can be reached.
-  await forgetSecret(service, SECRETS.googleOAuth);
+  await deleteSecret(service, SECRETS.googleOAuth);
   service.googleAccess.forget();
   return signIn && revokeToken(service, signIn.refreshToken);
 }

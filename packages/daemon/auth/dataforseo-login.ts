@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
 import { readForm } from '#shared/read-form.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
-import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 const loginForm = z.object({ login: z.string(), password: z.string() });
@@ -16,7 +16,7 @@ export async function saveDataForSeoLogin(service: ServiceContext, login: DataFo
     });
   }
   // One entry, so that a login never stands beside another login's password.
-  await keepSecret(service, SECRETS.dataforseo, JSON.stringify(saved));
+  await saveSecret(service, SECRETS.dataforseo, JSON.stringify(saved));
 }
 
 export async function readDataForSeoLogin(secrets: SecretStore): Promise<DataForSeoLogin | null> {

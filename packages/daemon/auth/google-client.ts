@@ -4,7 +4,7 @@ import {
   GOOGLE_CLIENT_ID_SUFFIX,
   GOOGLE_CLIENT_SECRET_PATTERN,
 } from '#shared/google-client.ts';
-import { forgetSecret, keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, saveSetting } from '../settings/workspace-settings.ts';
 import type { GoogleClient } from '../sources/google/google-tokens.ts';
@@ -31,9 +31,9 @@ export async function saveGoogleClient(
     });
   }
 
-  if (clientSecret !== '') await keepSecret(service, SECRETS.googleOAuthClient, clientSecret);
+  if (clientSecret !== '') await saveSecret(service, SECRETS.googleOAuthClient, clientSecret);
   else if (readSetting(stores.control, 'google.client_id') !== clientId) {
-    await forgetSecret(service, SECRETS.googleOAuthClient);
+    await deleteSecret(service, SECRETS.googleOAuthClient);
   }
   saveSetting(stores.control, 'google.client_id', clientId);
   googleAccess.forget();
@@ -48,8 +48,8 @@ export async function readGoogleClient({ secrets, stores }: ServiceContext): Pro
   return clientId !== null && clientSecret !== null ? { clientId, clientSecret } : null;
 }
 
-export async function forgetGoogleClient(service: ServiceContext): Promise<void> {
-  await forgetSecret(service, SECRETS.googleOAuthClient);
+export async function deleteGoogleClient(service: ServiceContext): Promise<void> {
+  await deleteSecret(service, SECRETS.googleOAuthClient);
   saveSetting(service.stores.control, 'google.client_id', null);
   service.googleAccess.forget();
 }

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
 import { readForm } from '#shared/read-form.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
-import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { markConnected } from './saved-sign-in.ts';
 
@@ -29,7 +29,7 @@ export async function saveServiceAccount(
       'Paste the whole JSON file that Google Cloud gave you when you added a key to the service account.',
     );
   }
-  await keepSecret(service, SECRETS.googleServiceAccount, JSON.stringify(account));
+  await saveSecret(service, SECRETS.googleServiceAccount, JSON.stringify(account));
   markConnected(service);
   service.googleAccess.forget();
   return account;

@@ -9,7 +9,7 @@ import { GOOGLE_SCOPES } from '#shared/google-client.ts';
 import { readForm } from '#shared/read-form.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { keepSecret, SECRETS } from '../secrets/workspace-secrets.ts';
+import { SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { googleError, googleProblem } from '../sources/google/google-problems.ts';
 import {
@@ -178,7 +178,7 @@ export class SignInAttempt {
 
   async #save(signIn: SavedSignIn): Promise<void> {
     try {
-      await keepSecret(this.#service, SECRETS.googleOAuth, JSON.stringify(signIn));
+      await saveSecret(this.#service, SECRETS.googleOAuth, JSON.stringify(signIn));
       markConnected(this.#service);
     } catch (error) {
       return this.#fail({ reason: 'keyring_unavailable', message: plainErrorMessage(error) });

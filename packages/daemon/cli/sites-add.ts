@@ -23,7 +23,9 @@ export default command({
         name: values.name?.trim() || domain,
         slug: slugify(values.slug?.trim() || domain),
         domain: address,
-        url: address,
+        // The service finds the home page, whichever page's address this is.
+        url: '',
+        clientGroup: 'local_client',
         countryCode: COUNTRY,
         monthlyBudgetMicros: MONTHLY_BUDGET_MICROS,
       }),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
+import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -71,6 +72,32 @@ test('what was in the way of a source is not held against it once it is put righ
   expect(await collect()).toMatchObject(failed);
   await call('sites.update', { siteUid, ga4PropertyId: '2000' });
   expect(await collect()).toMatchObject(collected);
+});
+
+test('a computer that goes offline has nothing to say of a source, and makes up for it', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const { call, clock, internet } = world;
+  const siteUid = await addSite(world, 'open', true);
+  await call('runs.runDue');
+  const told = async () => {
+    const { sites } = await call('sites.health', { siteUid });
+    return sites[0]!.checks.find(({ key }) => key === 'search_console');
+  };
+  const before = await told();
+  expect(before).toMatchObject({ state: 'ok' });
+
+  await clock.sleep(DAY);
+  addSiteCheck(world.service.context.stores.workspace, {
+    siteUid,
+    checkedAt: new Date().toISOString(),
+    vantage: 'this_computer',
+    outcome: 'ok',
+  });
+  for (const name of ['www', 'searchconsole', 'oauth2']) internet.remove(`${name}.googleapis.com`);
+  const message = expect.stringContaining('This computer has no internet connection.');
+  expect((await call('runs.runDue')).result!.errors).toEqual([{ siteUid: null, message }]);
+  expect(await told()).toEqual(before);
 });
 
 test.each([

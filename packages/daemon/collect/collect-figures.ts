@@ -4,25 +4,12 @@ import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { isKeyringClosed } from '../secrets/keyring-refusal.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { analytics } from './analytics/analytics.ts';
-import { visitsAreDue } from './analytics/visits-due.ts';
 import type { Collector } from './collector.ts';
 import { eachSite } from './each-site.ts';
 import { onceOnline } from './once-online.ts';
-import { searchConsole } from './search-console/search-console.ts';
-import { searchesAreDue } from './search-console/searches-due.ts';
 import { sourceResult } from './source-result.ts';
+import { type FreeSource, SOURCES } from './sources.ts';
 
-interface DailySource {
-  collector: Collector;
-  /** Whether there may be something new. Nobody outside is asked for that. */
-  isDue: (service: ServiceContext, site: SiteRow) => boolean;
-}
-
-const DAILY_SOURCES: readonly DailySource[] = [
-  { collector: searchConsole, isDue: searchesAreDue },
-  { collector: analytics, isDue: visitsAreDue },
-];
 /** A source that was asked this shortly before, mostly by a snapshot, has nothing else to say. */
 const ASK_AGAIN_MS = 3_600_000;
 
@@ -52,7 +39,7 @@ async function collectSite(siteUid: string, { service, signal, safePoint }: JobH
   for (const { collector } of sourcesDue(service, site)) {
     const { got, missing } = await collector.collect(site, { service, signal, safePoint, runId: null });
     hasNews ||= got !== null;
-    done.errors.push(...missing.map((text) => ({ siteUid, message: `${site.name}: ${text}` })));
+    done.errors.push(...missing.map(({ text }) => ({ siteUid, message: `${site.name}: ${text}` })));
   }
   if (hasNews) done.sitesSnapshotted.push(siteUid);
 }
@@ -63,9 +50,9 @@ function sitesDue(service: ServiceContext): string[] {
     .map((site) => site.site_uid);
 }
 
-function sourcesDue(service: ServiceContext, site: SiteRow): DailySource[] {
-  return DAILY_SOURCES.filter(
-    ({ collector, isDue }) => isDue(service, site) && !wasJustAsked(service, site, collector),
+function sourcesDue(service: ServiceContext, site: SiteRow): FreeSource[] {
+  return SOURCES.filter(
+    ({ collector, isDue }) => isDue?.(service, site) && !wasJustAsked(service, site, collector),
   );
 }
 

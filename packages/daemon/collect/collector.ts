@@ -1,9 +1,12 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
-import { type JobHelpers, JobPause } from '../jobs/job.ts';
-import { keepFault } from '../sites/faulty-settings.ts';
-import { keepSourceResult } from './source-result.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { isOnline, offline } from '../site-checks/own-connection.ts';
+import { saveFault } from '../sites/faulty-settings.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { type Missing, missingFor } from './missing.ts';
+import { saveSourceResult } from './source-result.ts';
 
 /** An outside service that has figures of a site. */
 export interface Source {
@@ -15,7 +18,10 @@ export interface Source {
 
 /** Reads the figures of a site that a source has had to offer since last time, and stores them. */
 export interface Collector extends Source {
-  /** Throws only when the job has to end. Whatever else goes wrong is told in what is missing. */
+  /**
+   * Throws only when the job has to end, or this computer is offline, which says nothing about the source. Whatever else
+   * goes wrong is told in what is missing.
+   */
   collect(site: SiteRow, helpers: CollectHelpers): Promise<Collected>;
 }
 
@@ -28,8 +34,7 @@ export interface CollectHelpers extends Pick<JobHelpers, 'service' | 'signal' | 
 export interface Collected {
   /** In a sentence, also when there was nothing new. Null when nothing could be read. */
   got: string | null;
-  /** A sentence each, with the reason and, where a person can do something about it, what that is. */
-  missing: string[];
+  missing: Missing[];
   /** What kept it from going on, where something did. A pause when Google's limit is used up. */
   stoppedBy?: AppError | undefined;
 }
@@ -45,20 +50,15 @@ export function collector(source: Source, collect: Collector['collect']): Collec
         if (toPlainAppError(error).code === 'internal') {
           helpers.service.log.error(`Collecting from ${source.name} failed.`, error);
         }
-        return { got: null, missing: [reasonOf(error)], stoppedBy: stopOf(error) };
+        return { got: null, missing: [missingFor(error)], stoppedBy: stopOf(error) };
       });
-      keepSourceResult(helpers.service, site, source, collected, helpers.runId);
-      keepFault(helpers.service.stores.workspace, site, source.setting, collected.stoppedBy ?? null);
+      const isLost = collected.stoppedBy instanceof HttpFailure;
+      if (isLost && !(await isOnline(helpers.service, helpers.signal))) throw offline();
+      saveSourceResult(helpers.service, site, source, collected, helpers.runId);
+      saveFault(helpers.service.stores.workspace, site, source.setting, collected.stoppedBy ?? null);
       return collected;
     },
   };
-}
-
-/** Why something is missing, and what comes next. */
-export function reasonOf(error: unknown): string {
-  const { message, next } = toPlainAppError(error);
-  if (error instanceof JobPause) return `${message} The rest is collected later, by itself.`;
-  return next ? `${message} ${next}` : message;
 }
 
 export function stopOf(error: unknown): AppError {

@@ -9,19 +9,17 @@ import { saveEvidence } from '../evidence/save-evidence.ts';
 import { JobPause } from '../jobs/job.ts';
 import { checkSite } from '../site-checks/check-site.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
-import { analytics } from './analytics/analytics.ts';
-import { type CollectHelpers, reasonOf, stopOf } from './collector.ts';
-import { pageSpeed } from './page-speed.ts';
-import { searchConsole } from './search-console/search-console.ts';
+import { type CollectHelpers, stopOf } from './collector.ts';
+import { type Missing, missingFor } from './missing.ts';
+import { SOURCES } from './sources.ts';
 
 export const SNAPSHOT_RUN = 'daily_free';
 
 interface SnapshotSummary {
   httpStatus: number | null;
-  /** What could not be read, a sentence each. */
-  missing: string[];
+  missing: Missing[];
   /** What Google's limits leave for later, which is no failure. */
-  postponed: string[];
+  postponed: Missing[];
   /** Why it was cut short. What is missing then says nothing about the site. */
   interrupted_reason?: string;
 }
@@ -40,33 +38,45 @@ export async function snapshotSite(
   finishCollectionRun(workspace, runId, finish);
   helpers.safePoint();
   const { httpStatus, missing, postponed } = finish.summary;
-  return { siteUid, slug, status: finish.status, runId, httpStatus, errors: [...missing, ...postponed] };
+  return {
+    siteUid,
+    slug,
+    status: finish.status,
+    runId,
+    httpStatus,
+    errors: [...missing, ...postponed].map(({ text }) => text),
+  };
 }
 
 async function readSite(site: SiteRow, helpers: CollectHelpers): Promise<Finish> {
   const { httpStatus, failure, evidence } = await checkSite(site, helpers);
-  const missing = new Set(failure === null ? [] : [failure]);
-  const postponed = new Set<string>();
+  const missing = failure === null ? [] : [failure];
+  const postponed: Missing[] = [];
   let hasRead = failure === null;
-  // Google can't measure a page that doesn't answer either.
-  for (const collector of [searchConsole, analytics, ...(failure === null ? [pageSpeed] : [])]) {
+  for (const { collector, needsHomePage } of SOURCES) {
+    if (needsHomePage && failure !== null) continue;
     helpers.safePoint();
     const collected = await collector.collect(site, helpers);
     hasRead ||= collected.got !== null;
     const left = collected.stoppedBy instanceof JobPause ? postponed : missing;
-    for (const sentence of collected.missing) left.add(sentence);
+    left.push(...collected.missing);
   }
   return {
-    status: missing.size + postponed.size === 0 ? 'ok' : hasRead ? 'partial' : 'failed',
-    summary: { httpStatus, missing: [...missing], postponed: [...postponed] },
+    status: missing.length + postponed.length === 0 ? 'ok' : hasRead ? 'partial' : 'failed',
+    summary: { httpStatus, missing: distinct(missing), postponed: distinct(postponed) },
     payloadBlobSha256: await saveEvidence(helpers.service.stores.layout, JSON.stringify(evidence, null, 2)),
   };
 }
 
 function cutShort(error: unknown, { service, signal }: Omit<CollectHelpers, 'runId'>): Finish {
-  const summary = { httpStatus: null, missing: [reasonOf(error)], postponed: [] };
+  const summary = { httpStatus: null, missing: [missingFor(error)], postponed: [] };
   if (signal.aborted) return { status: 'failed', summary: { ...summary, interrupted_reason: 'job_ended' } };
   if (isOffline(error)) return { status: 'failed', summary: { ...summary, interrupted_reason: 'offline' } };
   if (stopOf(error).code === 'internal') service.log.error('A snapshot failed.', error);
   return { status: 'failed', summary };
+}
+
+/** Several sources can have the same in their way. */
+function distinct(missing: Missing[]): Missing[] {
+  return [...new Map(missing.map((each) => [each.text, each])).values()];
 }

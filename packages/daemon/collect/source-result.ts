@@ -12,6 +12,7 @@ import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { Collected, Source } from './collector.ts';
+import { readMissing } from './missing.ts';
 
 /** What came of asking a source for a site's figures, the last time that anybody did. */
 export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
@@ -28,7 +29,7 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
 const KEPT_AS = 'collection';
 
 /** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
-export function keepSourceResult(
+export function saveSourceResult(
   { stores: { workspace } }: ServiceContext,
   site: SiteRow,
   source: Source,
@@ -72,7 +73,7 @@ export function sourceResult(
 
 function latestResult(workspace: WorkspaceStore, site: SiteRow, source: Source): SourceResult | null {
   const kept = getMetricObservation(workspace, site.site_uid, metricOf(source));
-  const result = kept && (safeJsonObject(kept.provenance_json) as unknown as SourceResult);
+  const result = kept && readResult(kept.provenance_json);
   return result?.about === site[source.setting] ? result : null;
 }
 
@@ -85,7 +86,12 @@ export function sourceResultsSince({ db }: WorkspaceStore, siteUid: string, day:
     { siteUid, day },
   );
   const latest = new Map(rows.map((row) => [row.metric_key, row.provenance_json]));
-  return [...latest.values()].map((result) => safeJsonObject(result) as unknown as SourceResult);
+  return [...latest.values()].map(readResult);
+}
+
+function readResult(json: string): SourceResult {
+  const stored = safeJsonObject(json) as unknown as SourceResult;
+  return { ...stored, missing: readMissing(stored.missing) };
 }
 
 function metricOf({ name }: Source): string {

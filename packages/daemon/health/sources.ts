@@ -59,7 +59,11 @@ function judge(
   { got, missing, at, lastSuccessAt, problem = '', resumeAfter }: SourceResult,
   setting: InboxTarget,
 ): Finding {
-  const finding = { detail: [got ?? [], missing].flat().join(' '), lastAttemptAt: at, lastSuccessAt };
+  const finding = {
+    detail: [got ?? [], missing.map(({ text }) => text)].flat().join(' '),
+    lastAttemptAt: at,
+    lastSuccessAt,
+  };
   if (missing.length === 0) return { ...finding, state: 'ok' };
   if (resumeAfter) return { ...finding, state: lastSuccessAt === null ? 'unknown' : 'ok', paused: true };
   const place = PLACES.get(problem);

@@ -1,4 +1,4 @@
-import { deleteOwnerHolidays, replaceOwnerHolidays } from '#engine/storage/workspace/owner-holidays.ts';
+import { deleteOwnerHolidays, saveOwnerHolidays } from '#engine/storage/workspace/owner-holidays.ts';
 import { isCalendarDay } from '#shared/calendar-day.ts';
 import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
@@ -27,7 +27,7 @@ export function addOwnHolidays(
   const earlier = ownYears.find((own) => own.region === region && own.year === year);
   const addedAt = dryRun ? null : isoUtcNow();
   if (addedAt !== null) {
-    replaceOwnerHolidays(workspace, { region, year, holidays, addedAt, sourceNote: note });
+    saveOwnerHolidays(workspace, { region, year, holidays, addedAt, sourceNote: note });
   }
   return {
     region,
@@ -42,7 +42,7 @@ export function addOwnHolidays(
 }
 
 /** Answers how many dates there were. */
-export function removeOwnHolidays(
+export function deleteOwnHolidays(
   { stores }: ServiceContext,
   { region, year }: DaemonInput<'holidays.remove'>,
 ): number {

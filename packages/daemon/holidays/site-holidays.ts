@@ -99,8 +99,9 @@ function missingStretches(years: HolidayYear[], from: string, to: string): Stret
   const missing: Stretch[] = [];
   for (let year = Number(from.slice(0, 4)); year <= Number(to.slice(0, 4)); year += 1) {
     if (known.has(year)) continue;
-    const first = `${year}-01-01`;
-    const last = `${year}-12-31`;
+    const digits = String(year).padStart(4, '0');
+    const first = `${digits}-01-01`;
+    const last = `${digits}-12-31`;
     const through = last < to ? last : to;
     const before = missing.at(-1);
     if (before && addDays(before.through, 1) === first) before.through = through;

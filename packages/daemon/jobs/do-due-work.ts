@@ -1,7 +1,7 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { type DueWorkDone, isDue, keepAsDone } from './due-task.ts';
+import { type DueWorkDone, isDue, saveAsDone } from './due-task.ts';
 import type { JobHelpers } from './job.ts';
 
 /** One pass over what the service does of its own accord: the work that is due, one piece after another. */
@@ -14,7 +14,7 @@ export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<
     if (!('run' in task) || !isDue(task, service)) continue;
     try {
       add(done, await task.run(helpers));
-      keepAsDone(task, service);
+      saveAsDone(task, service);
     } catch (error) {
       if (signal.aborted) throw error;
       service.log.error(`The scheduled task "${task.name}" failed.`, error);

@@ -33,7 +33,7 @@ export function isDue(task: DueTask, service: ServiceContext): boolean {
   return task.isDue(lastDone === null ? null : new Date(lastDone), service);
 }
 
-export function keepAsDone(task: DueTask, { stores }: ServiceContext): void {
+export function saveAsDone(task: DueTask, { stores }: ServiceContext): void {
   setOwnConfig(stores.control, keyOf(task), isoUtcNow());
 }
 

@@ -1,12 +1,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { JobKind } from '#engine/storage/control/jobs.ts';
 import {
+  addJob,
   claimJob,
+  deleteRoutineBefore,
   endJob,
   findSameWork,
-  forgetRoutineBefore,
   getJob,
-  insertJob,
   isPaused,
   type JobEnd,
   type JobRow,
@@ -123,7 +123,7 @@ export class JobRunner {
       const row = isPaused(same) ? this.#resume(same) : same;
       return { job: this.#view(row), deduplicated: true, result: null };
     }
-    const row = insertJob(control, request, this.#now());
+    const row = addJob(control, request, this.#now());
     this.#tell(row);
     this.#enqueue(row);
     return { job: this.#view(row), deduplicated: false, result: null };
@@ -232,7 +232,7 @@ export class JobRunner {
   #end(row: JobRow, end: JobEnd): JobRow {
     const { control } = this.#context().stores;
     const ended = endJob(control, row.id, end, this.#now());
-    if (ended.state === 'succeeded' && ended.actor === 'scheduler') forgetRoutineBefore(control, ended);
+    if (ended.state === 'succeeded' && ended.actor === 'scheduler') deleteRoutineBefore(control, ended);
     this.#tell(ended);
     this.#waits.end(row.id);
     return ended;

@@ -1,6 +1,6 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { type DueTask, isDue, keepAsDone } from './due-task.ts';
+import { type DueTask, isDue, saveAsDone } from './due-task.ts';
 import type { StartedJob } from './job-runner.ts';
 import { PASS_INTERVAL_MS } from './schedules.ts';
 
@@ -62,7 +62,7 @@ export class Scheduler {
       if (!('start' in task) || !isDue(task, service)) continue;
       try {
         task.start(service);
-        keepAsDone(task, service);
+        saveAsDone(task, service);
       } catch (error) {
         service.log.error(`The scheduled task "${task.name}" could not be started.`, error);
       }

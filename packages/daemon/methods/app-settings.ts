@@ -21,6 +21,6 @@ export async function appSettings(service: ServiceContext): Promise<AppSettings>
 }
 
 /** Caps that aren't given stay as they are. */
-export function changeSpendCaps({ stores }: ServiceContext, changes: Partial<SpendCaps>): void {
+export function saveSpendCaps({ stores }: ServiceContext, changes: Partial<SpendCaps>): void {
   saveSetting(stores.control, 'spend.caps', { ...readSetting(stores.control, 'spend.caps'), ...changes });
 }

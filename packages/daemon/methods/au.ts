@@ -1,11 +1,11 @@
 import { validateAbn } from '../facts/business-number.ts';
-import { keepSecret, pastedKey, SECRETS } from '../secrets/workspace-secrets.ts';
+import { pastedKey, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const auHandlers = {
   'au.validateAbn': ({ abn }) => validateAbn(abn),
   'au.saveAbrGuid': async ({ guid }, service) => {
-    await keepSecret(service, SECRETS.abnLookup, pastedKey(guid, 'guid'));
+    await saveSecret(service, SECRETS.abnLookup, pastedKey(guid, 'guid'));
     return { ok: true };
   },
 } satisfies Partial<Handlers>;

@@ -29,6 +29,9 @@ test("a site shows the national holidays, and its region's once it has one", asy
   expect(inMarch.holidays).toEqual([
     { date: '2026-03-09', name: 'Adelaide Cup Day', scope: 'state', origin: 'bundled' },
   ]);
+  expect((await call('holidays.list', { siteUid, from: '0001-01-01' })).coverage.missing).toEqual([
+    { from: '0001-01-01', through: '2015-12-31' },
+  ]);
   await call('holidays.setRegion', { siteUid, region: null });
   expect((await call('holidays.list', { siteUid })).coverage).toMatchObject({
     region: null,

@@ -1,5 +1,5 @@
-import { setSiteHolidayRegion } from '#engine/storage/workspace/site-holiday-region.ts';
-import { addOwnHolidays, removeOwnHolidays } from '../holidays/own-holidays.ts';
+import { saveSiteHolidayRegion } from '#engine/storage/workspace/site-holiday-region.ts';
+import { addOwnHolidays, deleteOwnHolidays } from '../holidays/own-holidays.ts';
 import { listHolidays } from '../holidays/site-holidays.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -8,9 +8,9 @@ export const holidayHandlers = {
   'holidays.list': (window, service) => listHolidays(service, window),
   'holidays.setRegion': ({ siteUid, region }, { stores }) => {
     requireSite(stores.workspace, { siteUid });
-    setSiteHolidayRegion(stores.workspace, siteUid, region);
+    saveSiteHolidayRegion(stores.workspace, siteUid, region);
     return { siteUid, region };
   },
   'holidays.add': (input, service) => addOwnHolidays(service, input),
-  'holidays.remove': (input, service) => ({ ...input, removed: removeOwnHolidays(service, input) }),
+  'holidays.remove': (input, service) => ({ ...input, removed: deleteOwnHolidays(service, input) }),
 } satisfies Partial<Handlers>;

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
-import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import {
+  finishCollectionRun,
+  getCollectionRun,
+  startCollectionRun,
+} from '#engine/storage/workspace/collection-runs.ts';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
@@ -92,6 +96,35 @@ test('a failed collection that was dismissed comes back when more is missing, or
   await world.call('inbox.dismiss', { key: entry!.key });
   expect(await snapshot()).toEqual([]);
   expect(await snapshot('Google had no speed.')).toHaveLength(1);
+});
+
+test('the Inbox goes by the reasons of what is missing, however a collector words them', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const linked = { gsc_property: 'sc-domain:acme.example', ga4_property_id: 'G-12345' };
+  const siteUid = siteIn(workspace, { slug: 'acme', name: 'Acme', ...linked });
+  world.internet.host('acme.example', () => new Response(''));
+  const { result } = await world.call('runs.snapshot', { siteUid });
+  const runId = result!.sites[0]!.runId!;
+  const kinds = async () => (await view(world, 'open')).map(({ kind }) => kind).toSorted();
+  const said = ['missing_auth', 'pagespeed_key_missing', 'site_settings'];
+  expect(await kinds()).toEqual(said);
+
+  type Summary = { missing: { reason: string; text: string }[] };
+  const { missing } = JSON.parse(getCollectionRun(workspace, runId)!.summary_json) as Summary;
+  const store = (summary: object) => finishCollectionRun(workspace, runId, { status: 'partial', summary });
+  store({ missing: missing.map(({ reason }) => ({ reason, text: 'Another release says it like this.' })) });
+  expect(await kinds()).toEqual(said);
+  // As they were stored before reasons had names.
+  const sentences = [
+    'Drumel is not connected to Google. Sign in to Google in Settings, under Sign-ins and keys.',
+    "The site's Google Analytics property ID is not valid: it has to be digits only. Choose the property in the site's settings, under Profile and data sources.",
+  ];
+  store({ missing: sentences });
+  expect(await kinds()).toEqual(said);
+  store({ missing: [...sentences, 'Nobody remembers this one.'] });
+  const [failed] = (await view(world, 'open')).filter(({ kind }) => kind === 'run_failed');
+  expect(failed).toMatchObject({ detail: 'Nobody remembers this one.' });
 });
 
 test('an entry is restored once, and one that means stopped data can only be snoozed for two weeks', async () => {

@@ -1,13 +1,13 @@
-import { forgetSecret, keepSecret, pastedKey, SECRETS } from '../secrets/workspace-secrets.ts';
+import { deleteSecret, pastedKey, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const pagespeedHandlers = {
   'pagespeed.saveApiKey': async ({ apiKey }, service) => {
-    await keepSecret(service, SECRETS.pagespeed, pastedKey(apiKey, 'apiKey'));
+    await saveSecret(service, SECRETS.pagespeed, pastedKey(apiKey, 'apiKey'));
     return { ok: true };
   },
   'pagespeed.removeApiKey': async (_input, service) => ({
     ok: true,
-    removed: await forgetSecret(service, SECRETS.pagespeed),
+    removed: await deleteSecret(service, SECRETS.pagespeed),
   }),
 } satisfies Partial<Handlers>;

@@ -6,6 +6,7 @@ import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SITE_PURGE_MARKER_PREFIX } from '#engine/storage/workspace/site-removal.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
 const LAST = '2026-12-04';
@@ -66,6 +67,7 @@ test('trends end on one day, the newest that half of the sites have, and gaps st
   expect(row('new')).not.toHaveProperty('gsc_property_trend');
   expect(row('unlinked')).toMatchObject({
     gsc_daily_sparkline: [],
+    gsc_property_trend: { through: LAST, clicks: Array(56).fill(null) },
     ga4_organic_sessions_28d: null,
     verified_enquiries_28d: null,
     home_http_status: null,
@@ -84,6 +86,14 @@ test('trends are there from the first site with figures on, however many others 
     row.gsc_property_trend?.through,
   ]);
   expect(Object.fromEntries(trends)).toEqual({ kept: LAST, left: LAST });
+});
+
+test('sites stand in the order of their names, which count', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const names = ['shop-10', 'Shop-9', 'shop-8', 'agency'];
+  for (const name of names) siteIn(world.service.context.stores.workspace, { name });
+  const { rows } = await world.call('portfolio.list');
+  expect(rows.map(({ name }) => name)).toEqual(['agency', 'shop-8', 'Shop-9', 'shop-10']);
 });
 
 test('a row holds what this UTC month cost and what crawls found, and sites under removal are left out', async () => {

@@ -1,11 +1,11 @@
 import type { Handlers } from '../server/handler.ts';
 import { saveSetting } from '../settings/workspace-settings.ts';
-import { appSettings, changeSpendCaps } from './app-settings.ts';
+import { appSettings, saveSpendCaps } from './app-settings.ts';
 
 export const settingsHandlers = {
   'settings.get': (_input, service) => appSettings(service),
   'settings.updateSpendCaps': (caps, service) => {
-    changeSpendCaps(service, caps);
+    saveSpendCaps(service, caps);
     return appSettings(service);
   },
   'settings.setTheme': async ({ theme }, service) => {

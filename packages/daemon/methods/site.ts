@@ -1,9 +1,19 @@
-import { removeWatch, saveWatch } from '../insight/watches/change-watches.ts';
+import { organicTraffic } from '../insight/timeline/organic-traffic.ts';
+import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 export const siteReportHandlers = {
+  'site.timeline': (input, { storeWork, jobs }) => {
+    const isCollecting = jobs
+      .active()
+      .some(({ kind, siteUid }) => kind === 'gsc_backfill' && siteUid === input.siteUid);
+    return storeWork.read('siteTimeline', { ...input, isCollecting, now: new Date() });
+  },
+  'site.organicTraffic': ({ siteUid, ...period }, { stores: { workspace } }) =>
+    organicTraffic(workspace, requireSite(workspace, { siteUid }), period),
+  'site.pageChanges': (input, { storeWork }) => storeWork.read('pageChanges', { ...input, now: new Date() }),
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
   'site.opportunityReview': (input, { storeWork }) =>
     storeWork.read('opportunityReview', { ...input, now: new Date() }),
@@ -12,5 +22,5 @@ export const siteReportHandlers = {
       ? storeWork.read('siteWatches', { siteUid, now: new Date() })
       : savedSiteWatches(stores, requireSite(stores.workspace, { siteUid })),
   'site.watchSave': (input, service) => saveWatch(service, input),
-  'site.watchRemove': (input, service) => removeWatch(service, input),
+  'site.watchRemove': (input, service) => deleteWatch(service, input),
 } satisfies Partial<Handlers>;

@@ -3,7 +3,7 @@ import { getDailySegments } from '#engine/storage/warehouse/daily-figures.ts';
 import { replaceQueryPartition } from '#engine/storage/warehouse/partitions.ts';
 import { deleteStaleClassifications } from '#engine/storage/warehouse/query-classifications.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
-import { setRulesetInForce } from '#engine/storage/workspace/sites.ts';
+import { saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -47,6 +47,15 @@ test('a site is kept with its bare host, found by either key and listed by group
   expect((await world.call('sites.list')).sites).toHaveLength(2);
   await expect(world.call('sites.get', {})).rejects.toMatchObject({ code: 'invalid_input' });
   await expect(world.call('sites.get', { siteUid: 'none' })).rejects.toMatchObject({ code: 'not_found' });
+});
+
+test.each([
+  ['https://me:secret@www.acme.example/contact', 'https://www.acme.example'],
+  ['acme.example/contact?from=card', 'https://acme.example'],
+])('without an address of its own, a site added as %s begins at %s', async (domain, url) => {
+  const { call } = await startWorld();
+  const { site } = await call('sites.create', { ...acme, domain, url: '' });
+  expect(site).toMatchObject({ domain: 'acme.example', url });
 });
 
 test('a taken slug or domain is refused, and its site stays as it was', async () => {
@@ -105,21 +114,46 @@ test('a value that would break the reports of a site is refused', async () => {
   const { site_uid: siteUid } = site;
   const refused: [Partial<DaemonInput<'sites.update'>>, RegExp][] = [
     [{ name: ' ' }, /needs a name/],
+    [{ name: 'x'.repeat(121) }, /^The name is too long/],
+    [{ name: 'Acme\u202Egnibmulp' }, /cannot be seen/],
+    [{ name: 'Acme\nPlumbing' }, /cannot be seen/],
     [{ timeZone: 'Australia/Nowhere' }, /^"Australia\/Nowhere" is not a time zone this computer knows/],
     [{ brandExcludeRegex: '(acme' }, /can't be read/],
     [{ brandExcludeRegex: '^(a+)+$' }, /takes too long/],
     [{ domain: 'acme plumbing' }, /^"acme plumbing" is not a web address/],
+    ...['localhost', 'http://192.168.1.20/', '127.1', '[::1]', 'printer.local'].map(
+      (domain) => [{ domain }, /is on this computer or a private network/] as [object, RegExp],
+    ),
+    [{ url: 'http://localhost:3000' }, /is on this computer or a private network/],
     [{ url: 'ftp://acme.example' }, /is not a web address/],
     [{ url: 'https://ftp://acme.example' }, /is not a web address/],
     [{ serviceAreaTerms: ['x'.repeat(121)] }, /at most 120 characters/],
     [{ repoPath: 'code/acme' }, /is not the whole path of a folder/],
+    [{ sitemapUrl: '/sitemap.xml' }, /is not a web address/],
+    [{ sitemapUrl: 'javascript:alert(1)' }, /is not a web address/],
+    [{ countryCode: 'Perth' }, /^"Perth" is not a country/],
+    [{ slug: '../../x' }, /is made of letters, digits and hyphens/],
   ];
   for (const [change, message] of refused) {
     const refusal = { code: 'invalid_input', message: expect.stringMatching(message) };
     await expect(call('sites.update', { siteUid, ...change })).rejects.toMatchObject(refusal);
   }
-  const staging = await call('sites.update', { siteUid, url: 'https://me:secret@acme.example/new' });
-  expect(staging.site.url).toBe('https://acme.example/new');
+  // Marks that only join or separate letters are part of some names.
+  const joined = 'نان\u200Cوایی';
+  expect((await call('sites.update', { siteUid, name: joined })).site.name).toBe(joined);
+  const staging = await call('sites.update', {
+    siteUid,
+    url: 'https://me:secret@acme.example/new',
+    sitemapUrl: 'https://me:secret@acme.example/sitemap.xml',
+    bingSiteUrl: 'https://me:secret@acme.example/',
+    countryCode: 'AU',
+  });
+  expect(staging.site).toMatchObject({
+    url: 'https://acme.example/new',
+    sitemap_url: 'https://acme.example/sitemap.xml',
+    bing_site_url: 'https://acme.example/',
+    country_code: 'aus',
+  });
   // A blank pattern would match every search.
   expect(
     (await call('sites.update', { siteUid, brandExcludeRegex: ' ' })).site.brand_exclude_regex,
@@ -165,7 +199,7 @@ test("a site's queries follow its rules, also those of its locations and after a
   await world.call('sites.update', { siteUid, serviceAreaTerms: null });
   await sorted(world, siteUid);
   deleteStaleClassifications(world.service.context.stores.gsc, siteUid, 'before');
-  setRulesetInForce(world.service.context.stores.workspace, siteUid, 'before');
+  saveRulesetInForce(world.service.context.stores.workspace, siteUid, 'before');
   await world.restart();
   await world.call('runs.runDue');
   expect(await segments()).toEqual({ brand: 1, core_local: 2, general_service_guide: 1 });

@@ -1,9 +1,9 @@
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 import {
-  changeTrackedQuery,
   deleteTrackedQuery,
   listTrackedQueries,
+  saveTrackedQuery,
   trackQueries,
 } from '../sites/tracked-queries.ts';
 
@@ -17,6 +17,6 @@ export const trackedQueryHandlers = {
     };
   },
   'trackedQueries.add': (input, { stores }) => trackQueries(stores.workspace, input),
-  'trackedQueries.update': (input, { stores }) => ({ query: changeTrackedQuery(stores.workspace, input) }),
+  'trackedQueries.update': (input, { stores }) => ({ query: saveTrackedQuery(stores.workspace, input) }),
   'trackedQueries.delete': ({ id }, { stores }) => ({ deleted: deleteTrackedQuery(stores.workspace, id) }),
 } satisfies Partial<Handlers>;

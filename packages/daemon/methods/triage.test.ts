@@ -76,7 +76,10 @@ test('releases, proposals, changed pages and failed runs stand for what the owne
   }
   const { id } = startCollectionRun(workspace, { siteUid, runKind: 'daily_free' });
   const fault = { title: 'The property is gone.', detail: 'Choose another.' };
-  const missing = [`${fault.title} ${fault.detail}`, 'Google gave no answer.'];
+  const missing = [
+    { reason: 'site_settings:gsc_property', text: 'The property is gone.' },
+    { reason: 'timeout', text: 'Google gave no answer.' },
+  ];
   finishCollectionRun(workspace, id, { status: 'partial', summary: { missing } });
   const setting = {
     ...fault,

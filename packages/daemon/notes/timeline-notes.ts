@@ -1,8 +1,8 @@
 import {
   addTimelineAnnotation,
-  changeTimelineAnnotation,
   getTimelineAnnotation,
   listTimelineAnnotations,
+  saveTimelineAnnotation,
   type TimelineAnnotationRow,
   type TimelineNote,
   type TimelineNoteFilter,
@@ -53,11 +53,7 @@ export function saveTimelineNote(
   if (caller.role !== 'owner' && saved.created_by === OWNER) {
     throw ownerActNeeded('annotations.save', 'change the note on the timeline');
   }
-  const changed = changeTimelineAnnotation(
-    workspace,
-    id,
-    checked(workspace, { ...noteOf(saved), ...given }),
-  )!;
+  const changed = saveTimelineAnnotation(workspace, id, checked(workspace, { ...noteOf(saved), ...given }))!;
   // A note that left a site, or every other one, is gone from timelines that the write itself doesn't name.
   if (changed.site_uid !== saved.site_uid) service.events.invalidate('timeline');
   return noteOf(changed);

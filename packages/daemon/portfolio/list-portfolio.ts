@@ -3,6 +3,7 @@ import { listGa4Periods, listPortfolioFigures } from '#engine/storage/workspace/
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { compareNames } from '#shared/compare-names.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
@@ -35,6 +36,7 @@ export async function listPortfolio(
 
   const rows = listSites(workspace)
     .filter((site) => isWanted(site, filter) && searches.has(site.site_uid))
+    .sort(compareNames)
     .map((site) => {
       const { site_uid } = site;
       const known = figures.get(site_uid)!;

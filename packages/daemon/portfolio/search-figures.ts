@@ -81,12 +81,18 @@ function latestFigures(
     collected.map(({ days }) => days),
     newest,
   );
-  return new Map(
-    collected.map((site) => [
-      site.site.site_uid,
-      { ...periodUpTo(gsc, site, through), ...trendUpTo(site.days, through) },
-    ]),
-  );
+  const figures = collected.map((site): [string, PeriodFigures & Trend] => [
+    site.site.site_uid,
+    { ...periodUpTo(gsc, site, through), ...trendUpTo(site.days, through) },
+  ]);
+  // Of a site without a property it is known that there is nothing to compare.
+  const unlinked = sites
+    .filter(({ site }) => !site.gsc_property?.trim())
+    .map(({ site }): [string, PeriodFigures & Trend] => [
+      site.site_uid,
+      { ...UNKNOWN, ...trendUpTo(new Map(), through) },
+    ]);
+  return new Map([...figures, ...unlinked]);
 }
 
 function trendUpTo(days: Days, through: string): Trend {

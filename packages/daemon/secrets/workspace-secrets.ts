@@ -18,7 +18,7 @@ export type SecretName = (typeof SECRETS)[keyof typeof SECRETS];
 
 type Holder = Pick<ServiceContext, 'secrets' | 'events'>;
 
-export async function keepSecret(
+export async function saveSecret(
   { secrets, events }: Holder,
   name: SecretName,
   secret: string,
@@ -28,7 +28,7 @@ export async function keepSecret(
 }
 
 /** Answers whether there was one. */
-export async function forgetSecret({ secrets, events }: Holder, name: SecretName): Promise<boolean> {
+export async function deleteSecret({ secrets, events }: Holder, name: SecretName): Promise<boolean> {
   const removed = await secrets.remove(name);
   tellOfChange(events);
   return removed;

@@ -1,4 +1,4 @@
-import { recordSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
+import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -16,7 +16,7 @@ export async function checkCertificate(
   try {
     const certificate = await http.certificate(`https://${host}/`, signal);
     const seenAt = isoUtcNow();
-    recordSiteCertificate(stores.workspace, { siteUid, host, ...certificate, seenAt });
+    saveSiteCertificate(stores.workspace, { siteUid, host, ...certificate, seenAt });
     return certificate;
   } catch (error) {
     if (error instanceof HttpFailure) return null;

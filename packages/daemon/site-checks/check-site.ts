@@ -3,6 +3,7 @@ import { clearSiteUnreachable, recordSiteUnreachable } from '#engine/storage/wor
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { CollectHelpers } from '../collect/collector.ts';
+import type { Missing } from '../collect/missing.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { certificateProblem, checkCertificate } from './check-certificate.ts';
@@ -10,19 +11,19 @@ import { checkSitemaps, sitemapsInWords } from './check-sitemaps.ts';
 import { fetchHomePage } from './fetch-home-page.ts';
 import { fetchSiteFile } from './fetch-site-file.ts';
 import { findNoIndex } from './find-no-index.ts';
-import { indexingOf, keepIndexing } from './indexing.ts';
-import { keepFindings } from './keep-findings.ts';
+import { indexingOf, saveIndexing } from './indexing.ts';
 import { isOnline, offline } from './own-connection.ts';
 import { readPage } from './read-page.ts';
 import { robotsInForce } from './robots-access.ts';
 import { MOST_ROBOTS_BYTES } from './robots-txt.ts';
-import { keepSiteIcon } from './site-icon.ts';
+import { saveFindings } from './save-findings.ts';
+import { saveSiteIcon } from './site-icon.ts';
 
 /** What a look at a site itself found, for which nobody has to sign in anywhere. */
 export interface CheckedSite {
   httpStatus: number | null;
-  /** Why there was no home page to look at, in a sentence. */
-  failure: string | null;
+  /** Why there was no home page to look at. */
+  failure: Missing | null;
   /** What the site said, as far as it matters. The same from day to day while the site is. */
   evidence: object;
 }
@@ -46,16 +47,16 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
   clearSiteUnreachable(workspace, site.site_uid, isoUtcNow());
   const page = readPage(answerText(answer), url);
   const noIndex = findNoIndex(page, headers, new Date());
-  keepFindings(workspace, site, answer, noIndex, runId);
+  saveFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));
   const [{ robots, sitemaps, isNamed }, certificate] = await Promise.all([
     checkCrawlerFiles(site, url, helpers),
     secure ? checkCertificate(service, site, new URL(secure).host, signal) : null,
-    keepSiteIcon(site, page, url, helpers),
+    saveSiteIcon(site, page, url, helpers),
   ]);
   const { isAllowed, detail } = indexingOf(answer, noIndex, robots);
-  keepIndexing(site, { isAllowed, detail: `${detail} ${sitemapsInWords(sitemaps, isNamed)}` }, helpers);
+  saveIndexing(site, { isAllowed, detail: `${detail} ${sitemapsInWords(sitemaps, isNamed)}` }, helpers);
   return {
     httpStatus: status,
     failure: null,
@@ -111,10 +112,10 @@ function unreachable(
     source: 'snapshot',
     checkedAt: isoUtcNow(),
   });
-  const { httpStatus, message } = problem;
+  const { httpStatus, reason, message } = problem;
   return {
     httpStatus,
-    failure: message,
+    failure: { reason, text: message },
     evidence: { homePage: { url: site.url, ...problem } },
   };
 }

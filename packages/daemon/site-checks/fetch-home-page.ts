@@ -1,4 +1,4 @@
-import { recordSiteCheck, type SiteCheckInput } from '#engine/storage/workspace/site-checks.ts';
+import { addSiteCheck, type SiteCheckInput } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -25,7 +25,7 @@ export async function fetchHomePage(
   signal: AbortSignal,
 ): Promise<HttpAnswer | HttpFailure> {
   const { answer, check } = await askForHomePage(service, site, signal, MAX_BYTES);
-  recordSiteCheck(service.stores.workspace, check);
+  addSiteCheck(service.stores.workspace, check);
   return answer;
 }
 

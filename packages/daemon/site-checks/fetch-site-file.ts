@@ -1,5 +1,5 @@
 import {
-  recordSiteFetch,
+  addSiteFetch,
   type SiteFetchInput,
   type SiteFetchRow,
   type SiteFetchTarget,
@@ -25,7 +25,7 @@ export async function fetchSiteFile(
 ): Promise<SiteFetchRow> {
   const keep = (found: Partial<SiteFetchInput>) => {
     const fetchedAt = isoUtcNow();
-    return recordSiteFetch(stores.workspace, { siteUid, target, url: request.url, fetchedAt, ...found });
+    return addSiteFetch(stores.workspace, { siteUid, target, url: request.url, fetchedAt, ...found });
   };
   try {
     const answer = await http.request({ timeoutMs: TIMEOUT_MS, tries: 2, tooLong: 'cut', ...request });

@@ -63,7 +63,7 @@ export function indexingOf(
   return { isAllowed: true, detail: 'Search engines may list the home page.' };
 }
 
-export function keepIndexing(
+export function saveIndexing(
   site: SiteRow,
   { isAllowed, detail }: Indexing,
   { service: { stores }, runId }: Pick<CollectHelpers, 'service' | 'runId'>,

@@ -1,5 +1,5 @@
 import { get } from '#engine/storage/query.ts';
-import { getLatestNetworkProbe, recordNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
+import { addNetworkProbe, getLatestNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -33,7 +33,10 @@ const ANSWERED_LATELY_MS = 10 * 60_000;
 /** Whether there is any use in asking the internet for something: just after waking, a computer may still be offline. */
 export async function isConnected(service: ServiceContext, signal: AbortSignal): Promise<boolean> {
   const { stores } = service;
-  const since = isoUtcNow(new Date(Date.now() - ANSWERED_LATELY_MS));
+  const lately = isoUtcNow(new Date(Date.now() - ANSWERED_LATELY_MS));
+  const probe = getLatestNetworkProbe(stores.workspace);
+  // It may have gone offline after that answer.
+  const since = probe?.ok === 0 && probe.checked_at > lately ? probe.checked_at : lately;
   const answered = `SELECT 1 FROM site_checks WHERE checked_at > :since AND outcome IN ('ok', 'http_status') LIMIT 1`;
   return get(stores.workspace.db, answered, { since }) !== null || isOnline(service, signal);
 }
@@ -51,7 +54,7 @@ export async function isOnline({ stores, http }: ServiceContext, signal: AbortSi
       if (error instanceof HttpFailure) return error;
       throw error;
     });
-  recordNetworkProbe(stores.workspace, {
+  addNetworkProbe(stores.workspace, {
     checkedAt: isoUtcNow(now),
     vantage: VANTAGE,
     ok: failure === null,

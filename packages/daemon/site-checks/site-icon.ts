@@ -28,7 +28,7 @@ const PICTURES: readonly (readonly [contentType: string, start: RegExp])[] = [
 ];
 
 /** Keeps a site's icon, as evidence that a figure names. */
-export async function keepSiteIcon(
+export async function saveSiteIcon(
   site: SiteRow,
   page: Page,
   address: string,

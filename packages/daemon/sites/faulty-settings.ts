@@ -10,10 +10,9 @@ import type { AppError } from '#shared/errors/app-error.ts';
 import type { Source } from '../collect/collector.ts';
 
 const KIND = 'site_settings';
-const SETTINGS: readonly Source['setting'][] = ['gsc_property', 'ga4_property_id', 'url'];
 
 /** A setting that keeps a source from being read stands in the Inbox until it is put right. */
-export function keepFault(
+export function saveFault(
   workspace: WorkspaceStore,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
   setting: Source['setting'],
@@ -38,8 +37,9 @@ export function keepFault(
 }
 
 /** What was wrong with a setting says nothing of what it was changed to. */
-export function forgetFaults(workspace: WorkspaceStore, before: SiteRow, site: SiteRow): void {
-  for (const setting of SETTINGS) {
-    if (site[setting] !== before[setting]) keepFault(workspace, site, setting, null);
+export function deleteFaults(workspace: WorkspaceStore, before: SiteRow, site: SiteRow): void {
+  for (const { id, evidence_json } of listCrawlFindings(workspace, site.site_uid, { findingKind: KIND })) {
+    const setting = safeJsonObject(evidence_json).setting as Source['setting'];
+    if (site[setting] !== before[setting]) resolveCrawlFinding(workspace, id);
   }
 }

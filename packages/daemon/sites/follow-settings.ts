@@ -1,5 +1,5 @@
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
-import { listSites, type SiteRow, setRulesetInForce } from '#engine/storage/workspace/sites.ts';
+import { listSites, type SiteRow, saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -11,7 +11,7 @@ import { segmentationOf } from './segmentation.ts';
  */
 export async function sortQueries({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
   const rulesetHash = await storeWork.write('classifyQueries', siteUid);
-  if (rulesetHash !== null) setRulesetInForce(stores.workspace, siteUid, rulesetHash);
+  if (rulesetHash !== null) saveRulesetInForce(stores.workspace, siteUid, rulesetHash);
 }
 
 /** Starts what a change of a site's settings asks for, without waiting for it. */

@@ -5,12 +5,16 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { forgetFaults } from './faulty-settings.ts';
+import { deleteFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
 import { requireSite } from './require-site.ts';
-import { hostIn, webAddress } from './site-address.ts';
+import { homePage, hostIn, webAddress } from './site-address.ts';
 import { storedSettings } from './site-settings.ts';
+
+const LONGEST_NAME = 120;
+/** Control characters, and those that turn the direction of the text after them, wherever the name is shown. */
+const UNSEEN = /[\p{Cc}\u202A-\u202E\u2066-\u2069]/u;
 
 export function createSite(service: ServiceContext, input: DaemonInput<'sites.create'>): SiteRow {
   const { workspace } = service.stores;
@@ -23,7 +27,7 @@ export function createSite(service: ServiceContext, input: DaemonInput<'sites.cr
     slug,
     name: givenName(name),
     domain,
-    url: webAddress(url || domain),
+    url: url ? webAddress(url) : homePage(typedDomain),
   });
   followSettings(service, site);
   return site;
@@ -47,13 +51,19 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
-  forgetFaults(workspace, site, updated);
+  deleteFaults(workspace, site, updated);
   followSettings(service, updated);
   return updated;
 }
 
 function givenName(typed: string): string {
   const name = typed.trim();
-  if (name === '') throw new AppError('invalid_input', 'A site needs a name.', { field: 'name' });
+  const problem =
+    name === ''
+      ? 'A site needs a name.'
+      : name.length > LONGEST_NAME
+        ? `The name is too long: a site's name has ${LONGEST_NAME} characters at most.`
+        : UNSEEN.test(name) && 'The name holds line breaks or other characters that cannot be seen.';
+  if (problem) throw new AppError('invalid_input', problem, { field: 'name' });
   return name;
 }

@@ -1,25 +1,55 @@
+import { isIP } from 'node:net';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { isPublicAddress } from '../sources/http/public-address.ts';
+
+/** Names that lead nowhere but to this computer or the network around it. */
+const PRIVATE_NAMES = /(^|\.)(localhost|local|internal)\.?$/;
 
 /** The bare host of a web address, whatever way it was typed. */
 export function hostIn(address: string): string {
   const host = normalizeDomain(address);
-  if (host !== '' && URL.canParse(`https://${host}`)) return host;
-  throw notAnAddress(address, 'domain');
+  const url = host === '' ? null : URL.parse(`https://${host}`);
+  if (!url) throw notAnAddress(address, 'domain');
+  refusePrivate(url, 'domain');
+  return host;
+}
+
+/** Where a site begins, whichever of its pages was typed. */
+export function homePage(typed: string): string {
+  return new URL(webAddress(typed)).origin;
 }
 
 /** A web address as it was typed, with a scheme and without a login: it is shown everywhere, and no request sends one. */
-export function webAddress(typed: string): string {
+export function webAddress(typed: string, field = 'url'): string {
   const address = typed.trim();
   const complete = address.includes('://') ? address : `https://${address}`;
-  // A second scheme would be read as the host.
-  const hasTwoSchemes = /^\w+:\/\/[^/]*:\/\//.test(complete);
+  // A second scheme would be read as the host, and so would the first folder of a path.
+  const hasNoHost = /^\w+:\/\/(?:[^/]*:\/\/|\/)/.test(complete);
   const url = URL.parse(complete);
-  if (!url || !/^https?:$/.test(url.protocol) || hasTwoSchemes) throw notAnAddress(typed, 'url');
-  if (url.username === '' && url.password === '') return complete;
+  if (!url || !/^https?:$/.test(url.protocol) || hasNoHost) throw notAnAddress(typed, field);
+  refusePrivate(url, field);
+  return withoutLogin(complete);
+}
+
+/** The same text, unless it is an address that holds a login. */
+export function withoutLogin(address: string): string {
+  const url = URL.parse(address);
+  if (!url || (url.username === '' && url.password === '')) return address;
   url.username = '';
   url.password = '';
   return url.href;
+}
+
+function refusePrivate({ hostname }: URL, field: string): void {
+  const host = hostname.replace(/^\[|\]$/g, '');
+  if (isIP(host) ? isPublicAddress(host) : !PRIVATE_NAMES.test(host)) return;
+  throw new AppError(
+    'invalid_input',
+    `"${host}" is on this computer or a private network, where nobody else can visit a site.`,
+    { field },
+    'Type the address that visitors use, such as example.com.au.',
+  );
 }
 
 function notAnAddress(typed: string, field: string): AppError {

@@ -6,7 +6,9 @@ import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import { checkBrandPattern } from '#gsc-segments/check-brand-pattern.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { countryCode } from './country-code.ts';
 import { distinctTerms, SERVICE_AREA_TERMS } from './segmentation.ts';
+import { webAddress, withoutLogin } from './site-address.ts';
 
 const MAX_TERM_LENGTH = 120;
 
@@ -18,7 +20,7 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
   return {
     client_group: settings.clientGroup,
     tags: settings.tags,
-    sitemap_url: settings.sitemapUrl,
+    sitemap_url: sitemapAddress(settings),
     has_gbp: settings.hasGbp,
     has_local_grid: settings.hasLocalGrid,
     has_repo: settings.hasRepo,
@@ -27,10 +29,10 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     framework: settings.framework,
     publish_policy: settings.publishPolicy,
     cadence_mode: settings.cadenceMode,
-    gsc_property: settings.gscProperty,
+    gsc_property: settings.gscProperty && withoutLogin(settings.gscProperty),
     ga4_property_id: settings.ga4PropertyId,
-    bing_site_url: settings.bingSiteUrl,
-    country_code: settings.countryCode,
+    bing_site_url: settings.bingSiteUrl && withoutLogin(settings.bingSiteUrl),
+    country_code: country(settings),
     default_location_code: settings.defaultLocationCode,
     language_code: settings.languageCode,
     brand_exclude_regex: brandPattern(settings, site),
@@ -50,6 +52,22 @@ function codeFolder({ repoPath }: SiteSettings): string | null | undefined {
     `"${repoPath}" is not the whole path of a folder.`,
     { field: 'repoPath' },
     "Choose the code folder in the site's settings.",
+  );
+}
+
+function sitemapAddress({ sitemapUrl }: SiteSettings): string | null | undefined {
+  return sitemapUrl?.trim() === '' ? null : sitemapUrl && webAddress(sitemapUrl, 'sitemapUrl');
+}
+
+function country({ countryCode: typed }: SiteSettings): string | null | undefined {
+  if (!typed?.trim()) return typed === undefined ? undefined : null;
+  const code = countryCode(typed);
+  if (code) return code;
+  throw new AppError(
+    'invalid_input',
+    `"${typed}" is not a country.`,
+    { field: 'countryCode' },
+    'Give its code, such as "aus".',
   );
 }
 

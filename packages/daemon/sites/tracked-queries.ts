@@ -67,7 +67,7 @@ export function trackQueries(
 }
 
 /** Pauses or resumes a query, or has it searched from another place; null means the site's own. */
-export function changeTrackedQuery(
+export function saveTrackedQuery(
   workspace: WorkspaceStore,
   { id, active, locationCode, locationName }: DaemonInput<'trackedQueries.update'>,
 ): TrackedQuery {

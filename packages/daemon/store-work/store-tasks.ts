@@ -3,27 +3,31 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
+import type { SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import type { PageChanges, PageChangesInput } from '#shared/history/page-changes.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import {
+  type DayFailure,
+  type FetchedDays,
+  saveSearchDays,
+} from '../collect/search-console/save-search-days.ts';
 import {
   type CompleteHistory,
   markHistoryComplete,
   type SearchProperty,
   useSearchProperty,
 } from '../collect/search-console/search-source.ts';
-import {
-  type DayFailure,
-  type FetchedDays,
-  storeSearchDays,
-} from '../collect/search-console/store-search-days.ts';
 import type { Condition } from '../conditions/condition.ts';
 import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
 import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
+import { pageChanges } from '../insight/page-changes/page-changes.ts';
 import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
+import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { siteReleases } from '../releases/site-releases.ts';
@@ -48,7 +52,7 @@ export interface StoreTask<Input, Output> {
 export const storeTasks = {
   classifyQueries: { writes: true, run: classifyQueries } satisfies StoreTask<string, string | null>,
   useSearchProperty: { writes: true, run: useSearchProperty } satisfies StoreTask<SearchProperty, number>,
-  storeSearchDays: { writes: true, run: storeSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
+  saveSearchDays: { writes: true, run: saveSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
   markHistoryComplete: { writes: true, run: markHistoryComplete } satisfies StoreTask<CompleteHistory, void>,
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
     ReadonlySet<string>,
@@ -62,6 +66,11 @@ export const storeTasks = {
   siteHistory: { writes: false, run: siteHistory } satisfies StoreTask<
     SiteHistoryInput & { now: Date },
     SiteHistory
+  >,
+  siteTimeline: { writes: false, run: siteTimeline } satisfies StoreTask<TimelineRequest, SiteTimeline>,
+  pageChanges: { writes: false, run: pageChanges } satisfies StoreTask<
+    PageChangesInput & { now: Date },
+    PageChanges
   >,
   siteWatches: { writes: false, run: siteWatches } satisfies StoreTask<
     { siteUid: string; now: Date },

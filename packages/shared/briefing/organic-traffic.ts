@@ -5,7 +5,9 @@ import { nonNegativeIntSchema, positiveIntSchema } from '../daemon-registry/prim
 
 export const organicTrafficInput = z.strictObject({
   siteUid: z.string().min(1),
-  days: positiveIntSchema.max(540).exactOptional(),
+  days: positiveIntSchema
+    .max(540, { error: 'Visits are told over at most 540 days. Choose a shorter range.' })
+    .exactOptional(),
   /** Rows in each ranking. */
   limit: positiveIntSchema.max(20).exactOptional(),
   endDate: z.iso.date().exactOptional(),

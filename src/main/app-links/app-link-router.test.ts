@@ -30,9 +30,13 @@ test('what opens nothing leaves the waiting place alone, and no log line repeats
   links.accept(['drumel://inbox', 'drumel://inbox/digest']);
   links.accept(['drumel:secret']);
   links.accept(['--open=drumel://inbox', ' drumel://inbox']);
+  // As a place inside the window it is longer than the link.
+  const key = `dead_url:${SITE}:${'!'.repeat(700)}`;
+  links.accept([`drumel://site/${SITE}/alert/${encodeURIComponent(key)}`]);
   expect(log.mock.calls).toEqual([
     ['[drumel] Ignored 2 drumel:// links given at once; a link opens only on its own.'],
     ['[drumel] Ignored a drumel:// link that is not one the app opens (13 characters).'],
+    ['[drumel] Ignored a drumel:// link that is not one the app opens (807 characters).'],
   ]);
   expect(links.take()).toBe('#/inbox?focus=digest');
 });

@@ -1,3 +1,4 @@
+import { isAppTarget } from '#bridge/app-target.ts';
 import { appLinkArguments, appLinkTarget, parseAppLink } from '#shared/app-links/app-link.ts';
 import { targetToHash } from '#shared/app-links/target-to-hash.ts';
 import { DEEP_LINK_SCHEME } from '#shared/brand.ts';
@@ -32,14 +33,16 @@ export class AppLinkRouter {
 
   acceptLink(raw: string): boolean {
     const link = parseAppLink(raw);
-    if (!link) {
+    const place = link && targetToHash(appLinkTarget(link));
+    // Encoded once more, a long key may no longer fit what the window takes.
+    if (place === null || !isAppTarget(place)) {
       const length = Math.min(raw.length, 9999);
       this.#log(
         `[drumel] Ignored a ${DEEP_LINK_SCHEME}:// link that is not one the app opens (${length} characters).`,
       );
       return false;
     }
-    this.#pending = targetToHash(appLinkTarget(link));
+    this.#pending = place;
     this.#notify();
     return true;
   }

@@ -33,6 +33,11 @@ test('sites are registered, changed and found by their tags', async () => {
   const site = await addSite(bridge, 'www.Acme.com.au', { tags: ['b', 'A'], repo_path: '/src/acme' });
   expect(site).toMatchObject({ slug: 'acme-com-au', has_repo: true, monthly_budget_micros: 2_000_000 });
   const { site_uid: siteUid } = site;
+  const pasted = 'https://me:secret@shop.example/menu';
+  const shop = await addSite(bridge, pasted, { name: 'Shop', url: pasted });
+  expect(shop).toMatchObject({ slug: 'shop-example', url: 'https://shop.example' });
+  const tooLong = { message: expect.stringMatching(/^The name is too long/) };
+  await expect(addSite(bridge, 'long.example', { name: 'x'.repeat(121) })).rejects.toMatchObject(tooLong);
   await addSite(bridge, 'other.example', { tags: ['A', 'c'], monthly_budget_micros: null });
 
   const changes = { has_gbp: true, monthly_budget_micros: 0, time_zone: 'Australia/Perth', tags: ['b'] };

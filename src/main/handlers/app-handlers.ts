@@ -18,6 +18,7 @@ import { releaseHandlers } from './releases.ts';
 import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
+import { siteLensHandlers } from './site-lenses.ts';
 import { siteHandlers } from './sites.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
@@ -44,6 +45,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...jobHandlers(daemon),
     ...portfolioHandlers(daemon),
     ...siteHandlers(daemon),
+    ...siteLensHandlers(daemon),
     ...factHandlers(daemon),
     ...locationHandlers(daemon),
     ...leadHandlers(daemon),
@@ -62,10 +64,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'site.timeline': "a site's timeline",
-  'site.opportunities': 'opportunities',
-  'site.aiVisibility': 'AI visibility',
-  'site.localMaps': 'local and map results',
   'site.revealWeeklyDigest': 'showing the weekly report',
   'workOrders.list': 'Work Orders',
   'workOrders.create': 'Work Orders',

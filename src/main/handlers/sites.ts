@@ -1,4 +1,5 @@
 import type { BridgeRequest } from '#bridge/bridge-types.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import { slugify } from '#shared/slugify.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
@@ -14,10 +15,12 @@ export function siteHandlers(daemon: Daemon) {
       const { name, domain, url, country_code, repo_path } = input;
       const { site } = await daemon.call('sites.create', {
         ...siteSettings(input),
-        slug: input.slug ?? slugify(domain),
+        // A login that was pasted with the address has no place in a name.
+        slug: input.slug ?? slugify(normalizeDomain(domain)),
         name,
         domain,
-        url,
+        // An address that was only made from the domain may be that of any page. The service finds the home page.
+        url: url === `https://${domain.replace(/^https?:\/\//i, '')}` ? '' : url,
         countryCode: country_code,
         hasRepo: Boolean(repo_path),
       });

@@ -4,7 +4,7 @@ import { getLatestFinalDate } from '#engine/storage/warehouse/coverage.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import type { MetricRow } from '#engine/storage/warehouse/partition-rules.ts';
 import { activateSource, markBackfillComplete } from '#engine/storage/warehouse/sources.ts';
-import { getSite, listSites, type SiteRow, setRulesetInForce } from '#engine/storage/workspace/sites.ts';
+import { getSite, listSites, type SiteRow, saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
@@ -49,9 +49,9 @@ export async function collectSite(story: Story, { site_uid: siteUid, slug }: Sit
   const last = getLatestFinalDate(gsc, siteUid);
   const first = site.domain === business(MOVED.slug).domain ? story.day(MOVED.daysAgo) : '';
   const from = last ? addDays(last, 1) : first;
-  joinWrites(gsc.db, () => storeDays(story, site, searched ?? business(slug), from));
+  joinWrites(gsc.db, () => saveDays(story, site, searched ?? business(slug), from));
   const rules = classifyQueries({ dataDir: layout.root, gsc, workspace }, siteUid);
-  setRulesetInForce(workspace, siteUid, rules!);
+  saveRulesetInForce(workspace, siteUid, rules!);
 }
 
 /** Has the site's figures come from a property from now on, with its history complete the day after, if there was one. */
@@ -63,7 +63,7 @@ export function useProperty(story: Story, { site_uid }: Pick<SiteRow, 'site_uid'
   if (dayAfter < story.end) markBackfillComplete(gsc, source!.source_id, isoUtcNow(dayAfter));
 }
 
-function storeDays(story: Story, site: SiteRow, searched: Business, from: string): void {
+function saveDays(story: Story, site: SiteRow, searched: Business, from: string): void {
   const { gsc } = story.service.context.stores;
   const { site_uid: siteUid, created_at } = site;
   const filterScope = searchScope(site);

@@ -1,5 +1,5 @@
-import { recordSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
-import { forgetSiteChecks, recordSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
+import { addSiteCheck, deleteSiteChecks } from '#engine/storage/workspace/site-checks.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -76,7 +76,7 @@ function renewCertificates(story: Story): void {
   for (const { site_uid: siteUid, slug, domain: host } of watched(story)) {
     const daysLeft = slug === 'saltpan-lane-catering' ? 9 : new Random(slug).whole(31, 84);
     const notAfter = now + daysLeft * DAY;
-    recordSiteCertificate(story.workspace, {
+    saveSiteCertificate(story.workspace, {
       siteUid,
       host,
       notBefore: isoUtcNow(new Date(notAfter - 90 * DAY)),
@@ -92,7 +92,7 @@ function renewCertificates(story: Story): void {
 function tellDay(story: Story): void {
   const { workspace } = story;
   const end = story.end.getTime();
-  forgetSiteChecks(workspace, isoUtcNow(new Date(end - 8 * DAY)));
+  deleteSiteChecks(workspace, isoUtcNow(new Date(end - 8 * DAY)));
   joinWrites(workspace.db, () => {
     for (const { site_uid: siteUid, slug, url, created_at } of watched(story)) {
       const chance = new Random(`${slug} checks`);
@@ -104,9 +104,9 @@ function tellDay(story: Story): void {
         const elapsedMs = Math.round(usualMs * (1 + 0.3 * chance.next() ** 3));
         if (slug === DOWN && minutes <= DOWN_MINUTES) {
           const detail = `${new URL(url).host} could not be found on the internet.`;
-          recordSiteCheck(workspace, { ...check, elapsedMs: 12, outcome: 'dns_failure', detail });
+          addSiteCheck(workspace, { ...check, elapsedMs: 12, outcome: 'dns_failure', detail });
         } else {
-          recordSiteCheck(workspace, { ...check, elapsedMs, outcome: 'ok', httpStatus: 200, finalUrl: url });
+          addSiteCheck(workspace, { ...check, elapsedMs, outcome: 'ok', httpStatus: 200, finalUrl: url });
         }
       }
     }

@@ -1,7 +1,7 @@
 import { saveEvidence } from '#daemon/evidence/save-evidence.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
 import type { JobKind } from '#engine/storage/control/jobs.ts';
-import { claimJob, endJob, insertJob, type JobEnd } from '#engine/storage/control/jobs.ts';
+import { addJob, claimJob, endJob, type JobEnd } from '#engine/storage/control/jobs.ts';
 import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
 import { upsertPlaybookAddendum } from '#engine/storage/workspace/playbook-addenda.ts';
 import { upsertPublishTarget } from '#engine/storage/workspace/publish-targets.ts';
@@ -66,7 +66,7 @@ function tellJobs(story: Story): void {
       idempotencyKey: null,
       parentJobId: null,
     };
-    const { id } = insertJob(control, { ...request, params: JSON.stringify({ siteUid }) }, now);
+    const { id } = addJob(control, { ...request, params: JSON.stringify({ siteUid }) }, now);
     claimJob(control, id, 'run_earlier', now);
     endJob(control, id, end, now);
   };

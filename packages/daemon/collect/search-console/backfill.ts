@@ -1,8 +1,8 @@
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
-import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
+import { missingFor } from '../missing.ts';
 import { type Before, collectHistory } from './collect-history.ts';
 import { isPassing } from './fetch-days.ts';
 
@@ -39,7 +39,7 @@ export async function backfillSearches(
   } catch (thrown) {
     const error = isPassing(thrown) ? pauseFor(thrown, new Date()) : thrown;
     const goesOn = error instanceof JobPause || helpers.signal.aborted;
-    const summary = { missing: [plainErrorMessage(error)] };
+    const summary = { missing: [missingFor(error)] };
     finishCollectionRun(workspace, runId, { status: goesOn ? 'partial' : 'failed', summary });
     throw error;
   }

@@ -3,8 +3,8 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { CollectHelpers } from '../collector.ts';
 import { fetchDays, fetchTotals } from './fetch-days.ts';
+import type { FetchedDay } from './save-search-days.ts';
 import { isWanted, type SearchTarget } from './search-target.ts';
-import type { FetchedDay } from './store-search-days.ts';
 
 /** These are fetched together and stored together, while the next ones are being fetched. */
 const DAYS_AT_ONCE = 3;
@@ -42,7 +42,7 @@ export async function collectDays(
         signal,
       );
       await storing;
-      storing = storeDays(service, target, days, failures).then(() => tell(dates.length - queue.length));
+      storing = saveDays(service, target, days, failures).then(() => tell(dates.length - queue.length));
       // Whatever is wrong comes out where it is waited for, which may be a while later.
       storing.catch(() => {});
 
@@ -61,7 +61,7 @@ export async function collectDays(
   return failures;
 }
 
-async function storeDays(
+async function saveDays(
   service: ServiceContext,
   { siteUid, sourceId, filterScope }: SearchTarget,
   days: FetchedDay[],
@@ -73,7 +73,7 @@ async function storeDays(
   const answers = days.flatMap(({ queries, pages, queryPages }) =>
     [queries, pages, queryPages].flatMap((rows) => rows.answers),
   );
-  const unreadable = await service.storeWork.write('storeSearchDays', fetched, ownMemory(answers));
+  const unreadable = await service.storeWork.write('saveSearchDays', fetched, ownMemory(answers));
   for (const { date, error } of unreadable) failures.set(date, AppError.fromBody(error));
 }
 

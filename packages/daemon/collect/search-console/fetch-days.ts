@@ -3,8 +3,8 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { type SearchQuery, searchFigures } from '../../sources/google/search-analytics.ts';
 import { readRows, type UnreadRows } from '../../sources/google/search-rows.ts';
+import type { FetchedDay } from './save-search-days.ts';
 import type { SearchTarget } from './search-target.ts';
-import type { FetchedDay } from './store-search-days.ts';
 
 /** By day. One that isn't here had no searches. */
 export type Totals = Record<'property' | 'page', Map<string, MetricRow>>;

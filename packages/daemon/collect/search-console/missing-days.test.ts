@@ -53,7 +53,10 @@ test.each([
   ['aus', 'country:aus'],
   [' AUS ', 'country:aus'],
   // Google finds no searches at all under a name that it doesn't know.
-  ['au', 'unfiltered'],
+  ['AU', 'country:aus'],
+  ['uk', 'country:gbr'],
+  ['New Zealand', 'country:nzl'],
+  ['xx', 'unfiltered'],
   [null, 'unfiltered'],
 ])('a site of the country %o is collected as "%s"', (country_code, scope) => {
   expect(searchScope({ country_code })).toBe(scope);

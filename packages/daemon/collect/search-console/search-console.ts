@@ -3,10 +3,11 @@ import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
-import { collector, reasonOf, type Source, stopOf } from '../collector.ts';
+import { collector, type Source, stopOf } from '../collector.ts';
+import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
-import { keepGaps } from './keep-gaps.ts';
 import { daysDue } from './missing-days.ts';
+import { saveGaps, UNREAD_DAYS } from './save-gaps.ts';
 import { searchTarget } from './search-target.ts';
 
 const SOURCE: Source = { name: 'Search Console', setting: 'gsc_property' };
@@ -16,7 +17,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const { service, signal } = helpers;
   const target = await searchTarget(service, site);
   if (!target) {
-    keepGaps(service, site, null, null);
+    saveGaps(service, site, null, null);
     return { got: null, missing: [] };
   }
   const latest = await latestFinalDay(service, target.property, signal);
@@ -27,11 +28,11 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   let stoppedBy: AppError | undefined;
   try {
     const failures = await collectDays(target, wanted, helpers);
-    for (const error of failures.values()) reasons.add(reasonOf(error));
+    for (const error of failures.values()) reasons.add(missingFor(error).text);
   } catch (error) {
     signal.throwIfAborted();
     // What came before it is stored.
-    reasons.add(reasonOf(error));
+    reasons.add(missingFor(error).text);
     stoppedBy = stopOf(error);
   }
   const missing = due().length;
@@ -41,14 +42,14 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;
   const why = [...reasons].join(' ');
   // What keeps every day from being read is no gap, and is told where it can be put right.
-  keepGaps(service, site, target, missing > 0 && !stoppedBy ? { title: unread, detail: why } : null);
+  saveGaps(service, site, target, missing > 0 && !stoppedBy ? { title: unread, detail: why } : null);
   if (missing === 0) {
     const news = collected > 0 ? `, ${plural(collected, 'day')} of them new` : '';
     return { got: `All search figures ${upTo}${news}.`, missing: [] };
   }
   return {
     got: collected > 0 ? `${plural(collected, 'day')} of search figures.` : null,
-    missing: [`${unread} ${why}`],
+    missing: [{ reason: stoppedBy ? missingFor(stoppedBy).reason : UNREAD_DAYS, text: `${unread} ${why}` }],
     stoppedBy,
   };
 });

@@ -5,13 +5,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import type { TriageKind } from '#shared/triage-kinds.ts';
-import { reasonOf } from '../../collect/collector.ts';
+import { type Missing, readMissing } from '../../collect/missing.ts';
 import { sourceResultsSince } from '../../collect/source-result.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
-import { keyringRefusal } from '../../secrets/keyring-refusal.ts';
-import { googleError } from '../../sources/google/google-problems.ts';
 
 type LatestRun = CollectionRunRow & { last_ok_at: string | null };
 
@@ -27,10 +24,13 @@ const RUNS: Readonly<Record<CollectionRunKind, string>> = {
 
 /** The sign-in and the keyring have entries of their own, which stand for all sites. */
 const SIGN_IN_REASONS = [
-  googleError('not_connected'),
-  googleError('access_expired'),
-  ...(['locked', 'no_service', 'no_default_keyring', 'no_answer'] as const).map(keyringRefusal),
-].map(reasonOf);
+  'google_not_connected',
+  'google_access_expired',
+  'keyring_locked',
+  'keyring_no_service',
+  'keyring_no_default_keyring',
+  'keyring_no_answer',
+];
 
 /** The site's latest run of each kind, where it left something out that hasn't come since. */
 export function runConditions(
@@ -49,24 +49,21 @@ export function runConditions(
        SELECT max(id) FROM collection_runs WHERE status <> 'running' GROUP BY site_uid, run_kind
      )`,
   );
-  const unreachable = new Set(ofKind(others, 'site_unreachable').map(({ site_uid }) => site_uid));
-  const findings = [...ofKind(others, 'site_settings'), ...ofKind(others, 'gsc_coverage')];
-  const told = new Set([
-    ...SIGN_IN_REASONS,
-    ...findings.map(({ title, detail }) => `${title} ${detail}`.trim()),
-  ]);
+  const othersOf = Map.groupBy(others, ({ site_uid }) => site_uid);
   return latest.flatMap((run) => {
     const site = sites.get(run.site_uid);
     const missing = missingOf(run);
-    if (!site || missing === null || unreachable.has(run.site_uid) || hasComeSince(workspace, run)) return [];
-    const untold = missing.filter((reason) => !told.has(reason));
+    const told = othersOf.get(run.site_uid) ?? [];
+    const isUnreachable = told.some(({ kind }) => kind === 'site_unreachable');
+    if (!site || missing === null || isUnreachable || hasComeSince(workspace, run)) return [];
+    const untold = missing.filter((each) => !isTold(each, run.site_uid, told));
     const name = RUNS[run.run_kind];
     return condition(site, {
       id: runKey(run.site_uid, run.run_kind),
       kind: 'run_failed',
       severity: 'medium',
       title: run.status === 'failed' ? `The last ${name} failed` : `The last ${name} has gaps`,
-      detail: (untold.length > 0 ? untold : missing).join(' '),
+      detail: (untold.length > 0 ? untold : missing).map(({ text }) => text).join(' '),
       // What was put aside for one source comes back when another fails too.
       occurrence: ongoing(untold.length, run.last_ok_at),
       focus: inboxFocus.run(run.id),
@@ -79,17 +76,20 @@ export function runKey(siteUid: string, kind: CollectionRunKind): string {
   return `run:${siteUid}:${kind}`;
 }
 
-function ofKind(conditions: readonly Condition[], kind: TriageKind): Condition[] {
-  return conditions.filter((each) => each.kind === kind);
+/** Whether another entry tells what is in the way, and where to put it right. */
+function isTold({ reason }: Missing, siteUid: string, others: readonly Condition[]): boolean {
+  const key = `finding:${siteUid}:${reason}:`;
+  return SIGN_IN_REASONS.includes(reason) || others.some(({ id }) => `${id}:`.startsWith(key));
 }
 
 /** Null when nothing is wrong: it was cut short, or waits only for Google's limits. */
-function missingOf({ summary_json }: CollectionRunRow): string[] | null {
+function missingOf({ summary_json }: CollectionRunRow): Missing[] | null {
   const { missing, postponed, failedCount, totalDays, interrupted_reason } = safeJsonObject(summary_json);
   if (interrupted_reason) return null;
-  if (Array.isArray(missing) && missing.length > 0) return missing;
+  if (Array.isArray(missing) && missing.length > 0) return readMissing(missing);
   if (Array.isArray(postponed) && postponed.length > 0) return null;
-  return [failedCount ? `${failedCount} of ${totalDays} days are still missing.` : 'It left no reason.'];
+  const text = failedCount ? `${failedCount} of ${totalDays} days are still missing.` : 'It left no reason.';
+  return [{ reason: 'other', text }];
 }
 
 /** Whether the sources have been asked again since, and each has given everything. */

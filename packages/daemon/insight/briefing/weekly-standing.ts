@@ -21,12 +21,15 @@ export function weeklyStanding({
 }: HistoryDiagnosis): Pick<WeeklySite, 'state' | 'headline' | 'next'> {
   const isMain = ({ metric }: Finding) => MAIN_METRICS.includes(metric);
   const isGain = ({ direction }: Finding) => direction === 'gain';
+  const gap = search === 'missing' || search === 'partial' ? SEARCH_GAPS[search] : null;
   const lead =
-    findings.find((finding) => isMain(finding) && !isGain(finding)) ?? findings.find(isMain) ?? findings[0];
+    findings.find((finding) => isMain(finding) && !isGain(finding)) ??
+    findings.find(isMain) ??
+    // Neither steady visits nor a faster page make up for searches that nobody knows.
+    findings.find((finding) => gap === null || !isGain(finding));
   if (lead) {
     return { state: isGain(lead) ? 'improved' : 'attention', headline: lead.title, next: lead.next };
   }
-  // Steady visits don't make up for searches that nobody knows.
-  if (search === 'missing' || search === 'partial') return { state: 'waiting', ...SEARCH_GAPS[search] };
+  if (gap) return { state: 'waiting', ...gap };
   return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
 }

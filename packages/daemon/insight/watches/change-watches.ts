@@ -33,7 +33,7 @@ export function saveWatch(service: ServiceContext, input: SiteWatchInput): SiteW
   });
 }
 
-export function removeWatch(service: ServiceContext, input: SiteWatchInput): SiteWatches {
+export function deleteWatch(service: ServiceContext, input: SiteWatchInput): SiteWatches {
   return change(service, input, ({ items, pinnedPath }, watched) => ({
     items: items.filter((item) => !isSame(watched)(item)),
     pinnedPath: watched.kind === 'page' && watched.value === pinnedPath ? null : pinnedPath,

@@ -65,7 +65,7 @@ test('a service account serves where nobody is signed in', async () => {
   await world.call('auth.saveGoogleServiceAccount', { json });
   await ask(world);
   await world.call('auth.saveGoogleServiceAccount', { json: json.replace('reader@', 'other@') });
-  await expect(ask(world)).rejects.toMatchObject({ details: { googleProblem: 'account_key_refused' } });
+  await expect(ask(world)).rejects.toMatchObject({ details: { reason: 'google_account_key_refused' } });
 });
 
 test.each<[problem: string, refusal: Response, code: string, resumeAfter?: string]>([
@@ -92,11 +92,11 @@ test.each<[problem: string, refusal: Response, code: string, resumeAfter?: strin
   ],
 ])(
   'a refusal is told by what it says, not by its status: %s',
-  async (googleProblem, refusal, code, resumeAfter) => {
+  async (problem, refusal, code, resumeAfter) => {
     const world = await connectedWorld();
     world.google.instead('sites', () => refusal.clone(), 3);
     const error = await ask(world).catch((thrown) => thrown);
-    expect(error).toMatchObject({ code, details: { googleProblem } });
+    expect(error).toMatchObject({ code, details: { reason: `google_${problem}` } });
     expect(error.resumeAfter?.toISOString()).toBe(resumeAfter);
   },
 );
@@ -115,7 +115,7 @@ test('the PageSpeed key goes along without standing in an address', async () => 
   const page = '/pagespeedonline/v5/runPagespeed?url=https://northside.com.au/';
   google.pageSpeed.pages.set('https://northside.com.au/', {});
   await expect(ask(world, 'pageSpeed', page)).rejects.toMatchObject({
-    details: { googleProblem: 'key_missing' },
+    details: { reason: 'google_key_missing' },
   });
   await world.call('pagespeed.saveApiKey', { apiKey: google.pageSpeed.apiKey });
   await ask(world, 'pageSpeed', page);

@@ -119,6 +119,9 @@ const PROBLEMS = {
 
 export type GoogleProblem = keyof typeof PROBLEMS;
 
+/** What its reasons begin with, which keeps them apart from everybody else's. */
+const REASON = 'google_';
+
 interface Circumstances {
   service: GoogleService;
   /** Google's own words, for whoever looks for the cause. */
@@ -135,7 +138,7 @@ export function googleError(
   const words: Words = PROBLEMS[problem];
   const message = words.message.replace('{service}', service?.name ?? 'Google');
   const link = given.link ?? words.link;
-  const details = { googleProblem: problem, ...(said && { said }), ...(link && { link }) };
+  const details = { reason: `${REASON}${problem}`, ...(said && { said }), ...(link && { link }) };
   return pause
     ? new JobPause(pause.reason, pause.resumeAfter, message, details, words.next)
     : new AppError(words.code, message, details, words.next);
@@ -148,7 +151,6 @@ export function answerOfOtherForm(service: GoogleService): AppError {
 
 /** What was wrong, or null for an error that isn't Google's. */
 export function googleProblem(error: unknown): GoogleProblem | null {
-  return error instanceof AppError
-    ? ((error.details.googleProblem as GoogleProblem | undefined) ?? null)
-    : null;
+  const reason = error instanceof AppError ? String(error.details.reason) : '';
+  return reason.startsWith(REASON) ? (reason.slice(REASON.length) as GoogleProblem) : null;
 }

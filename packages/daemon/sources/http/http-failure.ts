@@ -8,7 +8,7 @@ const FAILURES = {
   dns_failure: {
     code: 'provider_unavailable',
     what: 'could not be found on the internet.',
-    next: 'Check the internet connection and the spelling of the address.',
+    next: CONNECTION,
   },
   tls_failure: {
     code: 'provider_unavailable',

@@ -84,7 +84,7 @@ export function findSameWork(
   );
 }
 
-export function insertJob({ db }: ControlStore, job: NewJob, now: string): JobRow {
+export function addJob({ db }: ControlStore, job: NewJob, now: string): JobRow {
   return writeTx(
     db,
     () =>
@@ -211,7 +211,7 @@ export function saveSignOfLife(
 }
 
 /** Forgets what ended before the given time. */
-export function forgetJobs({ db }: ControlStore, before: string): number {
+export function deleteJobs({ db }: ControlStore, before: string): number {
   return writeTx(db, () =>
     run(db, `DELETE FROM jobs WHERE state NOT IN ('queued', 'running') AND finished_at < :before`, {
       before,
@@ -220,7 +220,7 @@ export function forgetJobs({ db }: ControlStore, before: string): number {
 }
 
 /** A routine run that went well matters only until the next one has. */
-export function forgetRoutineBefore({ db }: ControlStore, { id, kind, site_uid }: JobRow): number {
+export function deleteRoutineBefore({ db }: ControlStore, { id, kind, site_uid }: JobRow): number {
   return writeTx(db, () =>
     run(
       db,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { run } from '../query.ts';
 import {
-  forgetOldAgentActivity,
+  deleteOldAgentActivity,
   listAgentActivity,
   mcpProfileActivity,
   recordAgentActivity,
@@ -61,7 +61,7 @@ test('old events go, but not what a profile first read and last called', () => {
   for (const toolName of ['save', 'sites', 'query', 'save', 'query']) call('idle', toolName);
   for (let count = 0; count < 4; count += 1) call('busy', 'save');
   const before = mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query']);
-  expect(forgetOldAgentActivity(store, 2, ['sites', 'query'])).toBe(5);
+  expect(deleteOldAgentActivity(store, 2, ['sites', 'query'])).toBe(5);
   expect(listAgentActivity(store).map(({ id }) => id)).toEqual([9, 8, 5, 2]);
   expect(mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query'])).toEqual(before);
 });
@@ -75,6 +75,6 @@ test('forgetting takes no time that anybody would notice, since the service answ
      SELECT 'p' || number % 5, 'tool_call', 'save', '', '{"status":"ok","clientName":"cli"}', '' FROM counted`,
   );
   const began = performance.now();
-  expect(forgetOldAgentActivity(store, 10_000, ['query'])).toBe(500);
+  expect(deleteOldAgentActivity(store, 10_000, ['query'])).toBe(500);
   expect(performance.now() - began).toBeLessThan(300);
 });

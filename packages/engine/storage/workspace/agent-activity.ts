@@ -63,7 +63,7 @@ export function recordAgentActivity({ db }: WorkspaceStore, event: NewAgentActiv
 /**
  * Deletes all but the newest events. What tells when an agent profile first read something and last called stays.
  */
-export function forgetOldAgentActivity(
+export function deleteOldAgentActivity(
   { db }: WorkspaceStore,
   kept: number,
   readOnlyTools: readonly string[],

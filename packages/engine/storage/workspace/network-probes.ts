@@ -18,7 +18,7 @@ export interface NetworkProbeInput {
   detail: string | null;
 }
 
-export function recordNetworkProbe({ db }: WorkspaceStore, { ok, ...probe }: NetworkProbeInput): void {
+export function addNetworkProbe({ db }: WorkspaceStore, { ok, ...probe }: NetworkProbeInput): void {
   writeTx(db, () =>
     run(
       db,
@@ -33,6 +33,6 @@ export function getLatestNetworkProbe({ db }: WorkspaceStore): NetworkProbeRow |
   return get(db, 'SELECT * FROM network_probes ORDER BY checked_at DESC, id DESC LIMIT 1');
 }
 
-export function forgetNetworkProbes({ db }: WorkspaceStore, before: string): number {
+export function deleteNetworkProbes({ db }: WorkspaceStore, before: string): number {
   return writeTx(db, () => run(db, 'DELETE FROM network_probes WHERE checked_at < :before', { before }));
 }

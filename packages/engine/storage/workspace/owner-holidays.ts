@@ -26,7 +26,7 @@ export function listOwnerHolidays({ db }: WorkspaceStore): OwnerHolidayRow[] {
 }
 
 /** Saves a region's year in place of what was there. */
-export function replaceOwnerHolidays(
+export function saveOwnerHolidays(
   { db }: WorkspaceStore,
   { region, year, holidays, addedAt, sourceNote }: OwnerHolidayYear,
 ): void {

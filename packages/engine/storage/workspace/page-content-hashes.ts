@@ -109,6 +109,28 @@ export function listPageContentHashes(
   );
 }
 
+/** The newest observations of the site's own pages at which their HTML differed from the time before, oldest first. */
+export function listChangedPages(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  from: string,
+  limit: number,
+): PageContentHashRow[] {
+  return all<PageContentHashRow>(
+    workspace.db,
+    `SELECT page.* FROM page_content_hashes AS page
+     WHERE site_uid = :siteUid AND subject = 'site' AND observed_at >= :from
+       AND raw_html_sha256 <> (
+         SELECT raw_html_sha256 FROM page_content_hashes AS earlier
+         WHERE earlier.site_uid = page.site_uid AND earlier.page_url = page.page_url
+           AND earlier.observed_at < page.observed_at
+         ORDER BY earlier.observed_at DESC LIMIT 1
+       )
+     ORDER BY observed_at DESC LIMIT :limit`,
+    { siteUid, from, limit },
+  ).reverse();
+}
+
 /** The newest observation of every page of a site. */
 export function listLatestPageContentHashes(
   workspace: WorkspaceStore,

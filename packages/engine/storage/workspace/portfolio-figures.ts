@@ -48,10 +48,11 @@ export function listGa4Periods(workspace: WorkspaceStore, notBefore: string): Ga
        SELECT site_uid, max(date) AS last FROM v_ga4_daily
        WHERE date >= :notBefore AND organic_sessions IS NOT NULL GROUP BY site_uid
      )
-     SELECT site_uid, sum(organic_sessions) AS organic_sessions, sum(key_events_raw) AS key_events
+     SELECT site_uid, iif(count(organic_sessions) = 28, sum(organic_sessions), NULL) AS organic_sessions,
+       iif(count(key_events_raw) = 28, sum(key_events_raw), NULL) AS key_events
      FROM latest JOIN v_ga4_daily USING (site_uid)
      WHERE date BETWEEN date(last, '-27 days') AND last
-     GROUP BY site_uid HAVING count(*) = 28`,
+     GROUP BY site_uid`,
     { notBefore },
   );
 }

@@ -6,6 +6,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { flag } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import {
+  assertSlug,
   type CadenceMode,
   canonicalSlug,
   getSiteIncludingHidden,
@@ -52,6 +53,7 @@ export function promoteProspectToClient(
     }
     const slug = canonicalSlug(input.slug ?? site.slug);
     if (slug === '') throw new AppError('invalid_input', 'Promoted site slug must be non-empty.');
+    if (slug !== site.slug) assertSlug(slug);
     const repoPath = given(input.repoPath, site.repo_path);
     const cadence = site.cadence_mode === 'prospect_only' ? 'sprint_and_hold' : site.cadence_mode;
     return replaceSite(workspace, {

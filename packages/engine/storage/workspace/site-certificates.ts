@@ -25,7 +25,7 @@ export interface SeenCertificate {
 }
 
 /** Another certificate than before counts as first seen now. */
-export function recordSiteCertificate({ db }: WorkspaceStore, certificate: SeenCertificate): void {
+export function saveSiteCertificate({ db }: WorkspaceStore, certificate: SeenCertificate): void {
   writeTx(db, () =>
     run(
       db,

@@ -46,7 +46,7 @@ export interface SiteCheckInput
   outcome: SiteCheckOutcome;
 }
 
-export function recordSiteCheck({ db }: WorkspaceStore, check: SiteCheckInput): void {
+export function addSiteCheck({ db }: WorkspaceStore, check: SiteCheckInput): void {
   writeTx(db, () =>
     run(
       db,
@@ -86,6 +86,6 @@ export function listLatestSiteChecks({
 }
 
 /** Forgets the checks from before a time. Answers how many there were. */
-export function forgetSiteChecks({ db }: WorkspaceStore, before: string): number {
+export function deleteSiteChecks({ db }: WorkspaceStore, before: string): number {
   return writeTx(db, () => run(db, 'DELETE FROM site_checks WHERE checked_at < :before', { before }));
 }

@@ -36,7 +36,7 @@ export interface SiteFetchInput
   fetchedAt: string;
 }
 
-export function recordSiteFetch({ db }: WorkspaceStore, fetch: SiteFetchInput): SiteFetchRow {
+export function addSiteFetch({ db }: WorkspaceStore, fetch: SiteFetchInput): SiteFetchRow {
   return writeTx(
     db,
     () =>
@@ -75,7 +75,7 @@ export function getLatestSiteFetch(
 }
 
 /** Makes one version of a file the one that later ones are compared with, in place of any before. */
-export function keepAsBaseline({ db }: WorkspaceStore, siteUid: string, fetchId: number): void {
+export function saveAsBaseline({ db }: WorkspaceStore, siteUid: string, fetchId: number): void {
   writeTx(db, () =>
     run(
       db,
@@ -88,7 +88,7 @@ export function keepAsBaseline({ db }: WorkspaceStore, siteUid: string, fetchId:
 }
 
 /** Forgets what was fetched before a time, except the latest of each and what later versions are compared with. */
-export function forgetSiteFetches({ db }: WorkspaceStore, before: string): number {
+export function deleteSiteFetches({ db }: WorkspaceStore, before: string): number {
   return writeTx(db, () =>
     run(
       db,

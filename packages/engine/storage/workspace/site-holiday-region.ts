@@ -14,7 +14,7 @@ export function siteHolidayRegion({ db }: WorkspaceStore, siteUid: string): Holi
   return row?.region ?? null;
 }
 
-export function setSiteHolidayRegion(
+export function saveSiteHolidayRegion(
   { db }: WorkspaceStore,
   siteUid: string,
   region: HolidayRegion | null,

@@ -5,6 +5,7 @@ import type {
   clientGroupSchema,
   publishPolicySchema,
 } from '#shared/daemon-registry/primitives.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, flag, get, run } from '../query.ts';
@@ -145,7 +146,7 @@ export function updateSiteRepo(
 }
 
 /** Notes by which rules the site's stored queries are sorted now. */
-export function setRulesetInForce(workspace: WorkspaceStore, siteUid: string, rulesetHash: string): void {
+export function saveRulesetInForce(workspace: WorkspaceStore, siteUid: string, rulesetHash: string): void {
   writeTx(workspace.db, () =>
     run(
       workspace.db,
@@ -182,4 +183,14 @@ export function replaceSite(workspace: WorkspaceStore, site: SiteRow): SiteRow {
 
 export function canonicalSlug(slug: string): string {
   return slug.trim().toLowerCase();
+}
+
+/** Short names also stand in links and in names of files. */
+export function assertSlug(slug: string): void {
+  if (/^[\p{L}\p{N}][\p{L}\p{N}\p{M}._-]{0,79}$/u.test(slug)) return;
+  throw new AppError(
+    'invalid_input',
+    'A short name (slug) is made of letters, digits and hyphens, and has at most 80 of them.',
+    { field: 'slug' },
+  );
 }

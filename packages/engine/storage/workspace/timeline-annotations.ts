@@ -48,7 +48,7 @@ export function addTimelineAnnotation(
   );
 }
 
-export function changeTimelineAnnotation(
+export function saveTimelineAnnotation(
   { db }: WorkspaceStore,
   id: number,
   { siteUid, date, text, clientVisible }: TimelineNote,

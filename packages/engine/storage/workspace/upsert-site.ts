@@ -8,7 +8,7 @@ import { writeTx } from '../write-tx.ts';
 import { isBeingPurged, purgePendingFor, removalConflict } from './site-removal.ts';
 import { type SegmentRules, splitServiceTerms, writeServiceTerms } from './site-service-terms.ts';
 import { assertSiteTimeZone } from './site-time-zone.ts';
-import { canonicalSlug, replaceSite, type SiteRow } from './sites.ts';
+import { assertSlug, canonicalSlug, replaceSite, type SiteRow } from './sites.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Settings that null clears. */
@@ -77,6 +77,7 @@ export function upsertSite(workspace: WorkspaceStore, input: SiteInput): SiteRow
 
   return writeTx(workspace.db, () => {
     const found = findSite(workspace, input.site_uid, domain, slug);
+    if (slug !== found?.slug) assertSlug(slug);
     const siteUid = found?.site_uid ?? (input.site_uid || uuidv7());
     if (
       isBeingPurged(workspace, siteUid) ||

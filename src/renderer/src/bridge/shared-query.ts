@@ -14,3 +14,8 @@ export function sharedQuery<Name extends BridgeCall>(name: Name, inputText: stri
   }
   return query;
 }
+
+/** Reads again whatever is shown of one site. */
+export function reloadSite(siteUid: string): void {
+  for (const [requestKey, query] of queries) if (requestKey.includes(`"${siteUid}"`)) query.reload();
+}

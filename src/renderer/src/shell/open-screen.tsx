@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { NoticesContext, useNewNotices } from '../acts/notices.ts';
 import type { InboxPosition } from '../screens/inbox/inbox-position.ts';
 import { InboxScreen } from '../screens/inbox/inbox-screen.tsx';
 import { PortfolioScreen } from '../screens/portfolio/portfolio-screen.tsx';
@@ -21,8 +22,16 @@ interface OpenScreenProps {
   onOpenSetup: () => void;
 }
 
-/** The one screen that is open, with what was asked for in it. */
-export function OpenScreen({ places, rows, inboxPosition, ...frame }: OpenScreenProps) {
+/** The one screen that is open, with what was asked for in it, and with notices of its own. */
+export function OpenScreen(props: OpenScreenProps) {
+  return (
+    <NoticesContext value={useNewNotices()}>
+      <Screen {...props} />
+    </NoticesContext>
+  );
+}
+
+function Screen({ places, rows, inboxPosition, ...frame }: OpenScreenProps) {
   const sites = rows ?? [];
   const { siteUid, current, focusRequest, change, openSite, openSettings } = places;
   const focus = current?.focus ?? null;
@@ -61,7 +70,6 @@ export function OpenScreen({ places, rows, inboxPosition, ...frame }: OpenScreen
       const isBriefing = focus === inboxFocus.investigationWeek;
       return (
         <SiteScreen
-          sites={sites}
           siteUid={siteUid}
           lens={places.siteLens}
           opportunityUrl={isBriefing ? focusRequest?.opportunityUrl : undefined}

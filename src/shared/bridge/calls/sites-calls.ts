@@ -6,10 +6,14 @@ import {
   optionalStrings,
 } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
-import { sitePurgePlanSchema } from '#shared/daemon-registry/outputs/site-removal.ts';
+import {
+  sitePurgePlanSchema as serviceSitePurgePlanSchema,
+  sitePurgeTableCountSchema as serviceSitePurgeTableCountSchema,
+} from '#shared/daemon-registry/outputs/site-removal.ts';
 import {
   cadenceModeSchema,
   clientGroupSchema,
+  intSchema,
   microsSchema,
   publishPolicySchema,
 } from '#shared/daemon-registry/primitives.ts';
@@ -19,7 +23,14 @@ import { startedJob } from '../records/app-job.ts';
 import { portfolioRowSchema } from '../records/portfolio-row.ts';
 import { siteRecordSchema } from '../records/site-record.ts';
 
-const siteName = z.string().min(1).max(120);
+export const sitePurgePlanSchema = serviceSitePurgePlanSchema.extend({
+  rows: z.array(serviceSitePurgeTableCountSchema.extend({ rows: intSchema })),
+  spendRowsToAnonymise: intSchema,
+});
+export type SitePurgePlan = z.infer<typeof sitePurgePlanSchema>;
+
+/** The service tells in a sentence what is wrong with one. */
+const siteName = z.string();
 const searchTerms = z.array(z.string().max(120)).max(200);
 const falseUnlessGiven = z.boolean().default(false);
 

@@ -22,6 +22,8 @@ export const nextActionSchema = z.object({
   title: z.string(),
   targetUrl: nullableString,
   estimatedMonthlyClicks: clickEstimateRangeSchema.nullable(),
+  /** True also for a freeze that has no end date. */
+  frozen: z.boolean().exactOptional(),
   frozenUntil: nullableString,
   rationale: z.string(),
   provenance: provenanceSchema.exactOptional(),

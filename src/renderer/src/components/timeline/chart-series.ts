@@ -19,6 +19,8 @@ export interface ShownSeries {
   mainKey: 'clicks' | 'impressions';
   showMain: boolean;
   showSessions: boolean;
+  /** Without the brand's terms nobody can tell these clicks from searches for the brand. */
+  isBrandMissing: boolean;
   /** The name of the clicks, everywhere in the chart */
   metricLabel: string;
   mainLabel: string;
@@ -46,7 +48,6 @@ export function shownSeries(
         : chosen;
   const mainKey = mode === 'impressions' ? 'impressions' : 'clicks';
   const showMain = mode !== 'ga4Sessions' && (mainKey === 'impressions' || hasClicks);
-  // Without the brand's terms nobody can tell these clicks from searches for the brand.
   const isBrandMissing = model.metric === 'non_brand' && missingTerms.includes('brand');
   const metricLabel = isBrandMissing ? 'Attributed clicks' : clicksMetricLabel(model.metric);
   const mainLabel = mainKey === 'clicks' ? metricLabel : 'Impressions';
@@ -55,6 +56,7 @@ export function shownSeries(
     mainKey,
     showMain,
     showSessions: model.hasGa4 && (mode === 'both' || mode === 'ga4Sessions'),
+    isBrandMissing,
     metricLabel,
     mainLabel,
     plotLabel: showMain ? mainLabel : 'GA4 organic sessions',

@@ -56,7 +56,7 @@ interface ToggleRule {
 }
 
 export function metricToggles(series: ShownSeries, hasGa4: boolean): ToggleRule[] {
-  const { mode, mainKey, showMain, showSessions, metricLabel, totals } = series;
+  const { mode, mainKey, showMain, showSessions, isBrandMissing, metricLabel, totals } = series;
   const hasClicks = totals.clicks.known > 0;
   const showsClicks = showMain && mainKey === 'clicks';
   const toggles: ToggleRule[] = [
@@ -70,7 +70,7 @@ export function metricToggles(series: ShownSeries, hasGa4: boolean): ToggleRule[
               mode
             ]
           : undefined,
-      hint: clicksHint(hasClicks, metricLabel),
+      hint: clicksHint(hasClicks, isBrandMissing),
     },
   ];
   if (hasGa4) {
@@ -100,9 +100,9 @@ export function metricToggles(series: ShownSeries, hasGa4: boolean): ToggleRule[
   return toggles;
 }
 
-function clicksHint(hasClicks: boolean, label: string): string {
+function clicksHint(hasClicks: boolean, isBrandMissing: boolean): string {
   if (!hasClicks) return 'No clicks reported in this range';
-  return label === 'Attributed clicks'
+  return isBrandMissing
     ? 'Clicks attributed to reported queries. These include brand searches until you set brand terms.'
     : 'Show or hide clicks on the chart';
 }

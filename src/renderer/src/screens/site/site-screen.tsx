@@ -1,28 +1,23 @@
-import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
-import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
-import { NotBuilt } from '../not-built.tsx';
-import { SITE_LENS_TITLES } from './site-lenses.ts';
+import { ScreenHead } from '../../components/pieces/screen-head.tsx';
+import { Section } from '../../components/pieces/section.tsx';
+import { EmptyState } from '../../components/pieces/section-state.tsx';
+import { SiteWorkspace } from './site-workspace.tsx';
+import type { SitePlace } from './workspace.ts';
 
-interface SiteScreenProps {
-  sites: readonly PortfolioRow[];
+interface SiteScreenProps extends SitePlace {
   /** Null while there is no site. */
   siteUid: string | null;
-  lens: InboxSiteLens;
-  /** The page of an opportunity that the Inbox led to */
-  opportunityUrl?: string;
-  /** Opened on the two weeks of a daily briefing. */
-  weeklyInvestigation: boolean;
-  /** The section of the lens, or the record, that was asked for */
-  workflowFocus: string | null;
-  /** The day whose page changes were asked for */
-  pageChangeDay?: string;
-  /** Changes with everything that is asked for. */
-  focusNonce?: number;
-  onSelectSite: (siteUid: string) => void;
-  onSelectLens: (lens: InboxSiteLens) => void;
-  onOpenSiteSettings: () => void;
 }
 
-export function SiteScreen({ lens }: SiteScreenProps) {
-  return <NotBuilt title="Site" what={`One site over time, with its ${SITE_LENS_TITLES[lens]},`} />;
+export function SiteScreen({ siteUid, ...place }: SiteScreenProps) {
+  // Another site begins afresh, so that nothing of the last one is taken for its own.
+  if (siteUid !== null) return <SiteWorkspace key={siteUid} siteUid={siteUid} {...place} />;
+  return (
+    <section aria-label="Site">
+      <ScreenHead title="Site" note="One site's timeline and lenses." />
+      <Section title="No site selected">
+        <EmptyState title="Add a site in Portfolio or import a legacy portfolio in Settings to inspect its flight-recorder timeline." />
+      </Section>
+    </section>
+  );
 }

@@ -1,4 +1,5 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { compareNames } from '#shared/compare-names.ts';
 import { LOCALE } from '#shared/plain-date.ts';
 import type { PortfolioSort, SortColumn } from './portfolio-view.ts';
 
@@ -12,9 +13,6 @@ type Row = Pick<
   | 'pending_actions'
   | 'mtd_spend_micros'
 >;
-
-/** "Shop 2" comes before "Shop 10". */
-const countingNames = new Intl.Collator(LOCALE, { numeric: true });
 
 /** For lists that break a tie by name. */
 export function byName(a: { name: string }, b: { name: string }): number {
@@ -45,7 +43,7 @@ export function sortPortfolio<Site extends Row>(
   if (sort === null || sort.column === 'health') return rows;
   const { column, direction } = sort;
   const sign = direction === 'ascending' ? 1 : -1;
-  if (column === 'site') return rows.toSorted((a, b) => sign * countingNames.compare(a.name, b.name));
+  if (column === 'site') return rows.toSorted((a, b) => sign * compareNames(a, b));
   return rows.toSorted((a, b) => {
     const [one, other] = [measure(a, column), measure(b, column)];
     if (one === other) return 0;

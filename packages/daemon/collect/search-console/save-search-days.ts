@@ -36,11 +36,11 @@ export interface DayFailure {
 }
 
 /** Stores final days, each whole or not at all. Answers those that couldn't be read. */
-export function storeSearchDays({ gsc }: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
+export function saveSearchDays({ gsc }: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
   return joinWrites(gsc.db, () =>
     days.flatMap((day) => {
       try {
-        storeDay(gsc, source, day);
+        saveDay(gsc, source, day);
         return [];
       } catch (error) {
         if (!(error instanceof AppError) || error.code === 'internal') throw error;
@@ -50,7 +50,7 @@ export function storeSearchDays({ gsc }: TaskStores, { days, ...source }: Fetche
   );
 }
 
-function storeDay(
+function saveDay(
   gsc: GscStore,
   { filterScope, ...source }: Omit<FetchedDays, 'days'>,
   { date, propertyTotal, pageTotal, queries, pages, queryPages }: FetchedDay,

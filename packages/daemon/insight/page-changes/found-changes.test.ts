@@ -3,7 +3,7 @@ import { recordPageContentHash } from '#engine/storage/workspace/page-content-ha
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
-import { pageChanges } from './page-changes.ts';
+import { foundChanges } from './found-changes.ts';
 
 test('a change lies between two successful checks of a page, and belongs to a release of those days', () => {
   const store = workspaceStore();
@@ -30,11 +30,11 @@ test('a change lies between two successful checks of a page, and belongs to a re
   check('/away', '2026-12-05T20:00:00Z', {});
   createRelease(store, { siteUid, releaseDate: '2026-12-03', label: 'Bread', affectedPrefixes: ['/shop'] });
 
-  const changes = pageChanges(store, getSite(store, siteUid)!, new Date('2026-12-08T00:00:00Z'));
+  const changes = foundChanges(store, getSite(store, siteUid)!, new Date('2026-12-08T00:00:00Z'));
   expect(changes.map(({ url, day, fields, release }) => [url, day, fields, release?.label])).toEqual([
     ['https://a.example/menu', '2026-12-06', ['title'], undefined],
     ['https://a.example/shop/bread', '2026-12-05', ['text'], 'Bread'],
     ['https://a.example/shopping', '2026-12-04', ['title'], undefined],
   ]);
-  expect(pageChanges(store, getSite(store, siteUid)!, new Date('2027-02-01T00:00:00Z'))).toEqual([]);
+  expect(foundChanges(store, getSite(store, siteUid)!, new Date('2027-02-01T00:00:00Z'))).toEqual([]);
 });

@@ -2,7 +2,7 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { saveDetectorRun } from '#engine/storage/workspace/alert-detector-runs.ts';
 import { saveAlertEvent } from '#engine/storage/workspace/alert-events.ts';
 import { type AlertRow, getAlert, saveAlert } from '#engine/storage/workspace/alerts.ts';
-import { keepAsBaseline } from '#engine/storage/workspace/site-fetches.ts';
+import { saveAsBaseline } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
@@ -20,7 +20,7 @@ const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
  * Stores what a detector said of a site: alerts that open, come back, get worse and end, each with its event, and whom
  * to tell of them. All of it is kept together, so that a crash loses no notice and sends none twice.
  */
-export function keepJudgement(
+export function saveJudgement(
   service: ServiceContext,
   site: SiteRow,
   { name }: Detector,
@@ -34,10 +34,10 @@ export function keepJudgement(
     for (const condition of judgement.conditions) {
       const key = alertKey(condition.kind, site.site_uid, condition.subject);
       held.add(key);
-      keepCondition(service, getAlert(workspace, key), key, site, name, condition, now);
+      saveCondition(service, getAlert(workspace, key), key, site, name, condition, now);
     }
     for (const alert of open) if (!held.has(alert.alert_key)) clear(workspace, alert, now);
-    for (const fetchId of judgement.baselines ?? []) keepAsBaseline(workspace, site.site_uid, fetchId);
+    for (const fetchId of judgement.baselines ?? []) saveAsBaseline(workspace, site.site_uid, fetchId);
     const { cannotRun: reason = null, evaluatedAt, quiet = [] } = judgement;
     saveDetectorRun(workspace, {
       siteUid: site.site_uid,
@@ -52,7 +52,7 @@ export function keepJudgement(
 }
 
 /** Its alerts stay as they are until it can judge again. */
-export function keepFailure(
+export function saveFailure(
   { stores }: ServiceContext,
   site: SiteRow,
   { name: detector }: Detector,
@@ -69,7 +69,7 @@ export function keepFailure(
   });
 }
 
-function keepCondition(
+function saveCondition(
   service: ServiceContext,
   before: AlertRow | null,
   key: string,

@@ -6,7 +6,7 @@ import type { NoIndex } from './find-no-index.ts';
 import { TURNED_AWAY } from './indexing.ts';
 
 /** Puts what is wrong with a home page that answers into the Inbox, and takes out what no longer is. */
-export function keepFindings(
+export function saveFindings(
   workspace: WorkspaceStore,
   { site_uid: siteUid }: SiteRow,
   answer: HttpAnswer,

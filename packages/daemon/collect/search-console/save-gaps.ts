@@ -7,10 +7,13 @@ import type { ServiceContext } from '../../service-context.ts';
 import { MOST_ROWS } from '../../sources/google/search-rows.ts';
 import type { SearchTarget } from './search-target.ts';
 
+/** The reason of what is missing, where the Inbox lists the days. */
+export const UNREAD_DAYS = 'gsc_coverage:missing_days';
+
 type Words = Pick<FindingInput, 'title' | 'detail'>;
 
 /** Tells the Inbox of the days that could not be read, and of those that Google cut short, until there are none. */
-export function keepGaps(
+export function saveGaps(
   { stores: { gsc, workspace } }: ServiceContext,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
   target: SearchTarget | null,

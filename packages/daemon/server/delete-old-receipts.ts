@@ -2,7 +2,7 @@ import { pruneOldOperationReceipts } from '#engine/storage/workspace/operation-r
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
 
-export const forgetOldReceipts: DueTask = {
+export const deleteOldReceipts: DueTask = {
   name: 'forget_old_receipts',
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {

@@ -5,10 +5,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { dayOfSite } from '../sites/day-of-site.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
 
 /** What two successful checks of one page, one after the other, found different. */
-export interface PageChange {
+export interface FoundChange {
   url: string;
   /** Of the check that found it. The page itself changed at some time since the check before. */
   day: string;
@@ -33,11 +33,11 @@ const COLUMNS = {
 } as const satisfies Record<string, keyof PageContentHashRow>;
 
 /** The changes of a site's own pages in the last thirty days, newest first. */
-export function pageChanges(workspace: WorkspaceStore, site: SiteRow, now: Date): PageChange[] {
+export function foundChanges(workspace: WorkspaceStore, site: SiteRow, now: Date): FoundChange[] {
   const daysAgo = (days: number) => isoUtcNow(new Date(now.getTime() - days * 86_400_000));
   const since = daysAgo(DAYS);
   const releases = listReleases(workspace, site.site_uid);
-  const changes: PageChange[] = [];
+  const changes: FoundChange[] = [];
   for (const ofPage of Map.groupBy(
     successfulChecks(workspace, site, daysAgo(2 * DAYS)),
     (check) => check.page_url,

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import type { Finding, HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
+import { weeklyStanding } from './weekly-standing.ts';
+
+const finding = (metric: Finding['metric'], direction: Finding['direction']): Finding => ({
+  ...{ metric, direction, previous: 1, current: 2 },
+  ...{ title: `${metric} ${direction}`, detail: '', next: '' },
+});
+const FASTER = finding('mobileLcpMs', 'gain');
+const SLOWER = finding('mobileLcpMs', 'loss');
+
+test.each<[HistoryDiagnosis['coverage']['search'], Finding[], state: string, headline: string]>([
+  ['partial', [FASTER], 'waiting', 'Search coverage is incomplete'],
+  ['missing', [FASTER], 'waiting', 'No search figures for these dates'],
+  ['complete', [FASTER], 'improved', FASTER.title],
+  ['partial', [SLOWER, FASTER], 'attention', SLOWER.title],
+  ['partial', [finding('homeStatus', 'check'), FASTER], 'attention', 'homeStatus check'],
+])('with %s searches, %j is %s', (search, findings, state, headline) => {
+  const coverage = { search, organic: 'complete', aiTraffic: 'complete' } as const;
+  const said = { headline: findings[0]!.title, next: '', context: [], caveats: [] };
+  expect(weeklyStanding({ state: 'changed', coverage, findings, ...said })).toMatchObject({
+    state,
+    headline,
+  });
+});

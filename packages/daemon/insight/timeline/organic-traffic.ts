@@ -1,0 +1,81 @@
+import { latestReportedGa4Date, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type {
+  OrganicTraffic,
+  OrganicTrafficInput,
+  TrafficRanking,
+} from '#shared/briefing/organic-traffic.ts';
+import { periodEnding } from '#shared/history/periods.ts';
+import { plural } from '#shared/plain-number.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+
+const NOTHING_RANKED: TrafficRanking = { knownDays: 0, truncatedDays: 0, olderDays: 0, rows: [] };
+
+/** Where a site's organic visits came from and landed, over the days that end with the given or the latest known one. */
+export function organicTraffic(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  { days = 28, limit = 5, endDate }: Omit<OrganicTrafficInput, 'siteUid'>,
+): OrganicTraffic {
+  const siteUid = site.site_uid;
+  const property = analyticsProperty(site);
+  const today = dayOfSite(site, new Date());
+  const dataThrough = property && latestReportedGa4Date(workspace, siteUid, property, today);
+  const period = periodEnding(endDate ?? dataThrough ?? today, days);
+  const known = (property ? listGa4Daily(workspace, siteUid, { propertyId: property, ...period }) : [])
+    .map((day) => day.organic_sessions)
+    .filter((sessions) => sessions !== null);
+  const ranked = (dimension: Ga4OrganicDimension): TrafficRanking => {
+    if (!property) return NOTHING_RANKED;
+    const { startDate, endDate: end } = period;
+    return ga4OrganicBreakdown(workspace, siteUid, property, dimension, startDate, end, limit);
+  };
+  const rankings = { sources: ranked('sessionSource'), landingPages: ranked('landingPage') };
+  const state = !property
+    ? 'not_linked'
+    : known.length === 0
+      ? 'unavailable'
+      : known.length === days
+        ? 'complete'
+        : 'partial';
+  return {
+    siteUid,
+    property,
+    days,
+    ...period,
+    dataThrough,
+    state,
+    knownDays: known.length,
+    organicSessions: known.length > 0 ? sum(known) : null,
+    ...rankings,
+    caveats: caveats(state, days - known.length, rankings),
+  };
+}
+
+function caveats(
+  state: OrganicTraffic['state'],
+  missingDays: number,
+  { sources, landingPages }: Pick<OrganicTraffic, 'sources' | 'landingPages'>,
+): string[] {
+  if (state === 'not_linked') {
+    return ['Link a Google Analytics 4 property to see search sources and landing pages.'];
+  }
+  if (state === 'unavailable') return ['Google Analytics has no organic sessions for these days yet.'];
+  const cutDays = Math.max(sources.truncatedDays, landingPages.truncatedDays);
+  const olderDays = Math.max(sources.olderDays, landingPages.olderDays);
+  return [
+    ...(missingDays > 0 ? [`${plural(missingDays, 'day')} without figures are left out.`] : []),
+    ...(cutDays > 0
+      ? [
+          `Google Analytics named only some of the visits on ${plural(cutDays, 'day')}, so the lists leave them out.`,
+        ]
+      : []),
+    ...(olderDays > 0
+      ? [`The lists of ${plural(olderDays, 'day')} were collected before that day's total was read again.`]
+      : []),
+  ];
+}

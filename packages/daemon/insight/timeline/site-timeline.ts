@@ -1,0 +1,210 @@
+import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
+import { getDailySiteTotals } from '#engine/storage/warehouse/daily-figures.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
+import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
+import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
+import { listChangedPages, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import type { ContentHash, TimelineDay } from '#shared/daemon-registry/outputs/flight-parts.ts';
+import type { LensRunProvenance, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { pacificDateOf } from '#shared/pacific-date.ts';
+import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
+import { siteHolidays } from '../../holidays/site-holidays.ts';
+import { timelineNotes } from '../../notes/timeline-notes.ts';
+import { searchCoverage } from '../../portfolio/search-coverage.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import { segmentationOf } from '../../sites/segmentation.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { classificationOf, type ListedQueries, listedQueries, searchSegments } from './search-segments.ts';
+
+export interface TimelineRequest {
+  siteUid: string;
+  rangeDays?: number | undefined;
+  /** Its history is on its way. */
+  isCollecting: boolean;
+  now: Date;
+}
+
+/** What Search Console looks back, in days */
+const USUAL_DAYS = 485;
+/** From so many days on everything is meant, from the first that is stored. */
+const ALL_DAYS = 3650;
+/** An answer has room for so many, beside ten years of days. */
+const MOST_CHANGED_PAGES = 5000;
+
+/** A site's days, and what to read them with. The window ends with the latest day that any source has figures for. */
+export function siteTimeline(
+  { gsc, workspace }: TaskStores,
+  { siteUid, rangeDays = USUAL_DAYS, isCollecting, now }: TimelineRequest,
+): SiteTimeline {
+  const site = requireSite(workspace, { siteUid });
+  const today = pacificDateOf(now);
+  const property = searchPropertyOf(gsc, site);
+  const visits = visitsByDay(workspace, site, addDays(today, 1 - Math.max(rangeDays, ALL_DAYS)), today);
+  const endDate = latest(property?.dataThrough ?? null, [...visits.keys()].at(-1) ?? null) ?? today;
+  const earliest = addDays(endDate, 1 - rangeDays);
+  const coverage = property ? getCoverage(gsc, property.sourceId, property.filterScope) : null;
+  const startDate =
+    rangeDays < ALL_DAYS ? earliest : firstStored(earliest, endDate, coverage?.coveredFrom, visits);
+  const window = { startDate, endDate };
+
+  const segmentation = segmentationOf(workspace, site);
+  const rules = site.gsc_ruleset_hash;
+  const queries = property && rules ? keptQueries(gsc, property, rules, window) : null;
+  const totals = property ? getPropertyDays(gsc, property, startDate, endDate) : [];
+  const days = datesBetween(startDate, endDate);
+  const notes = timelineNotes(workspace, { siteUid, from: startDate, to: today });
+  const { holidays, coverage: holidayCoverage } = siteHolidays(workspace, siteUid, startDate, today);
+  return {
+    siteUid,
+    rangeDays: days.length,
+    ...window,
+    gscCoverage: {
+      ...searchCoverage(gsc, site, property, isCollecting),
+      coveredFrom: coverage?.coveredFrom ?? null,
+      missingDays: coverage?.missingDays ?? null,
+      truncatedPartitions: coverage?.truncatedPartitions ?? null,
+    },
+    timeline: timelineDays(days, {
+      totals: new Map(totals.map((day) => [day.date, day])),
+      queries: new Map(queries?.days.map((day) => [day.date, day])),
+      visits,
+      leads: enquiriesByDay(workspace, site),
+    }),
+    segments: searchSegments(
+      days.length,
+      totals,
+      property && pageTotals(gsc, property, window),
+      queries,
+      classificationOf(Boolean(site.brand_exclude_regex), segmentation, rules !== null),
+    ),
+    contentHashes: listChangedPages(workspace, siteUid, startDate, MOST_CHANGED_PAGES).map(contentHash),
+    annotations: notes,
+    holidays,
+    holidayCoverage,
+    provenance: snapshotProvenance(workspace, siteUid),
+  };
+}
+
+/** The run that last collected a site's free figures. */
+export function snapshotProvenance(workspace: WorkspaceStore, siteUid: string): LensRunProvenance {
+  const run = getLatestFinishedRun(workspace, siteUid, 'daily_free');
+  return {
+    runId: run?.id ?? null,
+    runStartedAt: run?.started_at ?? null,
+    payloadBlobSha256: run?.payload_blob_sha256 ?? null,
+  };
+}
+
+interface DaySources {
+  totals: ReadonlyMap<string, { clicks: number; impressions: number; position: number }>;
+  queries: ReadonlyMap<string, ListedQueries['days'][number]>;
+  visits: ReturnType<typeof visitsByDay>;
+  /** Null when no enquiries are followed. */
+  leads: ReadonlyMap<string, number> | null;
+}
+
+function timelineDays(
+  days: readonly string[],
+  { totals, queries, visits, leads }: DaySources,
+): TimelineDay[] {
+  return days.map((date) => {
+    const total = totals.get(date);
+    const listed = queries.get(date);
+    const visit = visits.get(date);
+    return {
+      date,
+      gscClicks: total?.clicks ?? null,
+      gscImpressions: total?.impressions ?? null,
+      // Shown to nobody, the site had no position.
+      gscPosition: total && total.impressions > 0 ? total.position : null,
+      gscNonBrandClicks: listed?.nonBrandClicks ?? null,
+      gscNonBrandImpressions: listed?.nonBrandImpressions ?? null,
+      ga4OrganicSessions: visit?.organic_sessions ?? null,
+      ga4KeyEventsRaw: visit?.key_events_raw ?? null,
+      verifiedLeads: leads ? (leads.get(date) ?? 0) : null,
+    };
+  });
+}
+
+/** Reading every query of a year takes long, and the owner goes back and forth between sites and ranges. */
+function keptQueries(
+  gsc: GscStore,
+  property: SearchProperty,
+  rulesetHash: string,
+  window: { startDate: string; endDate: string },
+): ListedQueries {
+  const { siteUid, sourceId, filterScope } = property;
+  const key = ['listed queries', siteUid, sourceId, filterScope, rulesetHash, ...Object.values(window)].join(
+    ' ',
+  );
+  return keptUntilChanged(gsc, key, () => listedQueries(gsc, property, rulesetHash, window));
+}
+
+function pageTotals(gsc: GscStore, property: SearchProperty, window: { startDate: string; endDate: string }) {
+  const days = getDailySiteTotals(gsc, property.siteUid, {
+    ...window,
+    sourceId: property.sourceId,
+    anchorKind: 'page',
+  });
+  if (days.length === 0) return null;
+  return {
+    clicks: days.reduce((total, { clicks }) => total + clicks, 0),
+    impressions: days.reduce((total, { impressions }) => total + impressions, 0),
+  };
+}
+
+function visitsByDay(workspace: WorkspaceStore, site: SiteRow, startDate: string, endDate: string) {
+  const propertyId = analyticsProperty(site);
+  const days = propertyId ? listGa4Daily(workspace, site.site_uid, { propertyId, startDate, endDate }) : [];
+  return new Map(days.map((day) => [day.date, day]));
+}
+
+/** Spam is no enquiry. Null for a site whose enquiries nobody follows. */
+function enquiriesByDay(workspace: WorkspaceStore, site: SiteRow): Map<string, number> | null {
+  const receipts = listAllLeadReceipts(workspace, site.site_uid);
+  if (receipts.length === 0) return null;
+  const real = receipts.filter(({ client_verdict }) => client_verdict !== 'spam');
+  const byDay = Map.groupBy(real, ({ received_at }) => dayOfSite(site, new Date(received_at)));
+  return new Map([...byDay].map(([date, ofDay]) => [date, ofDay.length]));
+}
+
+function firstStored(
+  earliest: string,
+  endDate: string,
+  searchFrom: string | null | undefined,
+  visits: ReadonlyMap<string, unknown>,
+): string {
+  const [visitsFrom] = visits.keys();
+  const stored = [searchFrom, visitsFrom].filter((date) => date !== null && date !== undefined).sort();
+  const first = stored[0] ?? endDate;
+  return first > earliest ? first : earliest;
+}
+
+function latest(a: string | null, b: string | null): string | null {
+  return a !== null && (b === null || a > b) ? a : b;
+}
+
+function contentHash(page: PageContentHashRow): ContentHash {
+  const { observed_at, page_url, http_status, raw_html_sha256, hydrated_text_sha256 } = page;
+  const { title, h1, canonical_url, word_count } = page;
+  return {
+    observed_at,
+    page_url,
+    http_status,
+    raw_html_sha256,
+    hydrated_text_sha256,
+    title,
+    h1,
+    canonical_url,
+    word_count,
+    changed: true,
+  };
+}

@@ -1,0 +1,58 @@
+import { createContext, useContext, useState, useSyncExternalStore } from 'react';
+import { Listeners } from '../bridge/listeners.ts';
+
+export interface Notice {
+  text: string;
+  /** "data" for what is still under way; otherwise something was done. */
+  tone?: 'data';
+  /** Takes it back, for as long as the notice stands. */
+  undo?: () => void;
+}
+
+interface Shown {
+  notice: Notice | null;
+  failure: string | null;
+}
+
+/** What a screen says about the last things done in it. */
+export class Notices {
+  readonly #changes = new Listeners();
+  #shown: Shown = { notice: null, failure: null };
+
+  readonly getShown = () => this.#shown;
+  readonly subscribe = (listener: () => void) => this.#changes.add(listener);
+
+  tell(text: string, more: Omit<Notice, 'text'> = {}): void {
+    this.#change({ notice: { text, ...more } });
+  }
+
+  /** `useAct` does it for every act that fails. */
+  fail(failure: string): void {
+    this.#change({ failure });
+  }
+
+  clear(which: keyof Shown): void {
+    this.#change({ [which]: null });
+  }
+
+  #change(part: Partial<Shown>): void {
+    this.#shown = { ...this.#shown, ...part };
+    this.#changes.call();
+  }
+}
+
+/** The notices of the screen around. Whoever provides them also shows them: see `NoticeBanners`. */
+export const NoticesContext = createContext(new Notices());
+
+export function useNotices(): Notices {
+  return useContext(NoticesContext);
+}
+
+export function useNewNotices(): Notices {
+  return useState(() => new Notices())[0];
+}
+
+export function useShownNotices(): Shown {
+  const notices = useNotices();
+  return useSyncExternalStore(notices.subscribe, notices.getShown);
+}

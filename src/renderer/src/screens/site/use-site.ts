@@ -1,0 +1,6 @@
+import { useCall } from '../../bridge/use-call.ts';
+
+/** The site's own record. */
+export function useSite(siteUid: string) {
+  return useCall('sites.get', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
+}

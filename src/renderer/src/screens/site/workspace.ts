@@ -1,0 +1,52 @@
+import { createContext, useContext, useMemo, useState } from 'react';
+import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+
+export const HISTORY_VIEWS = ['Overview', 'Health', 'Watchlist', 'Rivals', 'Experiments'] as const;
+
+/** Where the window is within the site, and the ways from there. */
+export interface SitePlace {
+  lens: InboxSiteLens;
+  /** The page of an opportunity that the Inbox led to */
+  opportunityUrl?: string | undefined;
+  /** Opened on the two weeks of a daily briefing. */
+  weeklyInvestigation: boolean;
+  /** The section of the lens, or the record, that was asked for */
+  workflowFocus: string | null;
+  /** The day whose page changes were asked for */
+  pageChangeDay?: string | undefined;
+  /** Changes with everything that is asked for. */
+  focusNonce?: number | undefined;
+  onSelectSite: (siteUid: string) => void;
+  onSelectLens: (lens: InboxSiteLens) => void;
+  onOpenSiteSettings: () => void;
+}
+
+/** What outlives a change of lens, until another site is shown. A lens that has to keep something names it here. */
+interface Kept {
+  historyView: (typeof HISTORY_VIEWS)[number];
+}
+
+interface Workspace extends SitePlace {
+  siteUid: string;
+  kept: Kept;
+  keep: (part: Partial<Kept>) => void;
+}
+
+const START: Kept = { historyView: 'Overview' };
+
+export const WorkspaceContext = createContext<Workspace | null>(null);
+
+/** What the lenses of a site have in common. */
+export function useWorkspace(): Workspace {
+  const workspace = useContext(WorkspaceContext);
+  if (!workspace) throw new Error('There is a workspace only within a site.');
+  return workspace;
+}
+
+export function useKept() {
+  const [kept, setKept] = useState(START);
+  return useMemo(
+    () => ({ kept, keep: (part: Partial<Kept>) => setKept((before) => ({ ...before, ...part })) }),
+    [kept],
+  );
+}

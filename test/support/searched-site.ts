@@ -12,6 +12,8 @@ export interface SearchedDay {
   /** By path on the site's own address. */
   pages?: Record<string, number>;
   queries?: Record<string, number>;
+  /** Each with figures of its own. */
+  pairs?: { query: string; path: string; clicks: number; impressions: number; position: number }[];
   truncated?: boolean;
 }
 
@@ -49,7 +51,7 @@ export function addSearchDays(
     for (const date of datesBetween(addDays(last, 1 - count), last)) {
       const found = day(date);
       if (!found) continue;
-      const { clicks = 0, pages = {}, queries = {}, truncated = false } = found;
+      const { clicks = 0, pages = {}, queries = {}, pairs = [], truncated = false } = found;
       replaceDayBundle(gsc, {
         siteUid,
         date,
@@ -67,7 +69,7 @@ export function addSearchDays(
         pages: {
           rows: Object.entries(pages).map(([path, own]) => ({ page: origin + path, ...metrics(own) })),
         },
-        queryPages: { rows: [] },
+        queryPages: { rows: pairs.map(({ path, ...pair }) => ({ ...pair, page: origin + path })) },
       });
     }
   });

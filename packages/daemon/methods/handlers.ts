@@ -76,7 +76,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.verificationTrail': 'the verification trail',
   'site.competitorHistory': 'competitor history',
   'site.searchChanges': 'search changes',
-  'site.opportunities': 'opportunities',
   'site.aiVisibility': 'AI visibility',
   'site.localMaps': 'local and map results',
   'runs.dfs': 'paid checks',

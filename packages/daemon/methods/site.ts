@@ -14,6 +14,8 @@ export const siteReportHandlers = {
   'site.organicTraffic': ({ siteUid, ...period }, { stores: { workspace } }) =>
     organicTraffic(workspace, requireSite(workspace, { siteUid }), period),
   'site.pageChanges': (input, { storeWork }) => storeWork.read('pageChanges', { ...input, now: new Date() }),
+  'site.opportunities': (input, { storeWork }) =>
+    storeWork.read('siteOpportunities', { ...input, now: new Date() }),
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
   'site.opportunityReview': (input, { storeWork }) =>
     storeWork.read('opportunityReview', { ...input, now: new Date() }),

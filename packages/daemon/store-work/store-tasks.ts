@@ -3,7 +3,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
-import type { SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import type { SiteOpportunities, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { PageChanges, PageChangesInput } from '#shared/history/page-changes.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
@@ -25,6 +25,7 @@ import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
+import { type OpportunitiesRequest, siteOpportunities } from '../insight/opportunities/site-opportunities.ts';
 import { pageChanges } from '../insight/page-changes/page-changes.ts';
 import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
@@ -71,6 +72,10 @@ export const storeTasks = {
   pageChanges: { writes: false, run: pageChanges } satisfies StoreTask<
     PageChangesInput & { now: Date },
     PageChanges
+  >,
+  siteOpportunities: { writes: false, run: siteOpportunities } satisfies StoreTask<
+    OpportunitiesRequest,
+    SiteOpportunities
   >,
   siteWatches: { writes: false, run: siteWatches } satisfies StoreTask<
     { siteUid: string; now: Date },

@@ -83,3 +83,18 @@ export function getQueryDays(
     { siteUid, sourceId, filterScope, rulesetHash, startDate, endDate },
   );
 }
+
+/** The kind of search that each of a site's queries is, by the query's id. */
+export function getQuerySegments(
+  store: GscStore,
+  siteUid: string,
+  rulesetHash: string,
+): Map<number, QuerySegment> {
+  const rows = all<{ query_id: number; primary_segment: QuerySegment }>(
+    store.db,
+    `SELECT query_id, primary_segment FROM gsc_query_classifications
+     WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash`,
+    { siteUid, rulesetHash },
+  );
+  return new Map(rows.map((row) => [row.query_id, row.primary_segment]));
+}

@@ -1,0 +1,34 @@
+import clickRates from './click-rates.json' with { type: 'json' };
+
+/** The impressions that a site's own rate at a position needs before it says more than the usual one. */
+export const MIN_CTR_SAMPLE = 200;
+
+export interface ClickRate {
+  ctr: number;
+  /** The impressions behind the site's own rate; null for the usual one. */
+  sample: number | null;
+}
+
+const USUAL = new Map(clickRates.rates.map(({ position, ctr }) => [position, ctr]));
+
+interface Row {
+  position: number;
+  impressions: number;
+  clicks: number;
+}
+
+/** How often people click at each position: on this site where enough of them saw it, and elsewhere as is usual. */
+export function clickRatesOf(rows: readonly Row[]): (position: number) => ClickRate {
+  const seen = new Map<number, { impressions: number; clicks: number }>();
+  for (const { position, impressions, clicks } of rows) {
+    const at = seen.getOrInsertComputed(Math.round(position), () => ({ impressions: 0, clicks: 0 }));
+    at.impressions += impressions;
+    at.clicks += clicks;
+  }
+  return (position) => {
+    const own = seen.get(position);
+    return own && own.impressions >= MIN_CTR_SAMPLE
+      ? { ctr: own.clicks / own.impressions, sample: own.impressions }
+      : { ctr: USUAL.get(position) ?? 0, sample: null };
+  };
+}

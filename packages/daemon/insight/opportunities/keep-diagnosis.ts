@@ -1,0 +1,68 @@
+import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import type { QuickWin } from '#shared/daemon-registry/outputs/flight-parts.ts';
+import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { formatInt } from '#shared/plain-number.ts';
+import type { ServiceContext } from '../../service-context.ts';
+
+/** So many of each are stored. The lens works out all of them anew. */
+const MOST_STORED = 50;
+/** Of these the Inbox tells; more would bury what else is in it. */
+const MOST_TOLD = 3;
+
+/** Stores what a site's searches say it could gain, for the Inbox and for the views that agents read. */
+export async function keepDiagnosis({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
+  const { quickWins, cannibalisation, quickWinBasis } = await storeWork.read('siteOpportunities', {
+    siteUid,
+    now: new Date(),
+  });
+  // Too few days say nothing, and nothing against what was found before.
+  if (quickWinBasis?.status === 'rejected') return;
+  const { workspace } = stores;
+  const wins = quickWins.filter(
+    ({ segment, estimatedAdditionalClicks }) => segment !== 'brand' && estimatedAdditionalClicks.high > 0,
+  );
+  replaceFindingsForKind(workspace, siteUid, 'quick_win', wins.slice(0, MOST_STORED).map(quickWinFinding));
+  replaceFindingsForKind(
+    workspace,
+    siteUid,
+    'cannibalisation',
+    cannibalisation.slice(0, MOST_STORED).map(splitFinding),
+  );
+}
+
+function quickWinFinding(win: QuickWin, index: number): FindingInput {
+  const { query, position, impressions, clicks, estimatedAdditionalClicks: gain } = win;
+  return {
+    pageUrl: win.page,
+    severity: index < MOST_TOLD && !win.frozen ? 'medium' : 'info',
+    title: `“${query}” ranks ${position.toFixed(1)}`,
+    detail: `It was shown ${formatInt(impressions)} times in 28 days and got ${formatInt(clicks)} clicks. Among the first three it could get ${formatInt(gain.low)} to ${formatInt(gain.high)} more a month.`,
+    evidence: {
+      query,
+      position,
+      impressions,
+      clicks,
+      est_monthly_clicks_gain: gain.low,
+      est_monthly_clicks_high: gain.high,
+      est_monthly_clicks_basis: gain.basis,
+      primary_segment: win.segment,
+      priority_score: win.weightedScore,
+      frozen: win.frozen ? 1 : 0,
+    },
+  };
+}
+
+function splitFinding(pair: Cannibalisation, index: number): FindingInput {
+  return {
+    pageUrl: pair.primary.url,
+    severity: index < MOST_TOLD && !pair.frozen ? 'medium' : 'info',
+    title: `Several pages share “${pair.query}”`,
+    detail: `${pair.nonPrimarySharePct}% of ${formatInt(pair.totalImpressions)} impressions land on other pages than ${pair.primary.url}.`,
+    evidence: {
+      query: pair.query,
+      impressions: pair.totalImpressions,
+      split_share: pair.nonPrimarySharePct / 100,
+      competing_urls: pair.competing.map(({ url }) => url),
+    },
+  };
+}

@@ -1,0 +1,250 @@
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import type { QuerySegment } from '#engine/storage/warehouse/query-classifications.ts';
+import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
+import { getWindowQueryPages, type WindowQueryPage } from '#engine/storage/warehouse/window-figures.ts';
+import { listReleases } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
+import type { Cannibalisation, CannibalisationUrl } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { type Period, periodEnding } from '#shared/history/periods.ts';
+import { pacificDateOf } from '#shared/pacific-date.ts';
+import { activeFreeze } from '#shared/releases/active-freeze.ts';
+import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
+import type { RouteFreeze } from '#shared/search/investigation.ts';
+import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import { searchPropertyOf } from '../../sites/search-property.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { isSearchStale } from '../search/is-search-stale.ts';
+import { periodCoverage } from '../search/row-coverage.ts';
+import { clickRatesOf, MIN_CTR_SAMPLE } from './click-rates.ts';
+
+/** What a site could gain in search, worked out of the searches that it has. */
+export interface SearchDiagnosis {
+  window: Period & { days: number };
+  dataThrough: string | null;
+  radar: OpportunityRadar;
+  /** The best first */
+  quickWins: QuickWin[];
+  basis: QuickWinBasis;
+  cannibalisation: Cannibalisation[];
+}
+
+/** Figures are told for a month. */
+const BASIS_DAYS = 28;
+const BEST_POSITION = 4;
+const WORST_POSITION = 20;
+const RADAR_POSITIONS = [10, 8, 5];
+
+/** What a query and a page need in 28 days to count; more on a large site, whose answer would grow without end. */
+const MIN_IMPRESSIONS = 10;
+const MOST_PAIRS = 8000;
+
+/** How much a click is worth to a local business, by the kind of search. */
+const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
+  core_local: 1.5,
+  general_service_guide: 1,
+  conversational_prompt: 0.8,
+  ambiguous_out_of_area: 0.3,
+  brand: 0.2,
+};
+
+/** From such a share on other pages, Google can't decide which one to show. */
+const MIN_SPLIT_PERCENT = 20;
+const HIGH_SPLIT_PERCENT = 40;
+/** A page shown less often than this appears by chance. */
+const MIN_PAGE_PERCENT = 10;
+const MIN_SPLIT_IMPRESSIONS = 50;
+
+type Pair = WindowQueryPage & { position: number; segment: QuerySegment };
+
+export function searchDiagnosis(
+  { gsc, workspace }: TaskStores,
+  site: SiteRow,
+  days: number,
+  now: Date,
+): SearchDiagnosis {
+  const property = searchPropertyOf(gsc, site);
+  const dataThrough = property?.dataThrough ?? null;
+  const window = { days, ...periodEnding(dataThrough ?? pacificDateOf(now), days) };
+  const coverage = property
+    ? periodCoverage(gsc, property.sourceId, { grain: 'query_page', filterScope: UNFILTERED }, window)
+    : { finalDays: 0, truncatedDays: 0 };
+  const rows =
+    property && dataThrough
+      ? getWindowQueryPages(gsc, site.site_uid, window.startDate, window.endDate, {
+          sourceId: property.sourceId,
+        })
+      : [];
+  const segments = site.gsc_ruleset_hash
+    ? getQuerySegments(gsc, site.site_uid, site.gsc_ruleset_hash)
+    : new Map<number, QuerySegment>();
+  const pairs = rows
+    .filter((row): row is typeof row & { position: number } => row.position !== null)
+    .map((row): Pair => ({ ...row, segment: segments.get(row.query_id) ?? 'general_service_guide' }));
+  const isBrand = ({ segment }: Pair) => segment === 'brand';
+  const rateAt = clickRatesOf(pairs.filter((pair) => !isBrand(pair)));
+  const minImpressions = leastImpressions(pairs, days);
+  const enough = pairs.filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS);
+  const freezeOf = pageFreezes(workspace, site, now);
+  const basis = basisOf(days, coverage.finalDays, property !== null);
+  const scale = BASIS_DAYS / days;
+  return {
+    window,
+    dataThrough,
+    radar: {
+      startDate: window.startDate,
+      windowDays: days,
+      ...coverage,
+      linked: property !== null,
+      stale: dataThrough !== null && isSearchStale(dataThrough, now),
+      minImpressions,
+      minCtrSample: MIN_CTR_SAMPLE,
+      targets: RADAR_POSITIONS.map((position) => ({ position, ...rateAt(position) })),
+    },
+    quickWins:
+      basis.status === 'rejected'
+        ? []
+        : enough
+            .filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION)
+            .map((pair) => quickWin(pair, rateAt, scale, freezeOf(pair.page_url)))
+            .sort((a, b) => b.weightedScore - a.weightedScore || b.impressions - a.impressions),
+    basis,
+    cannibalisation: dataThrough
+      ? splitQueries(
+          pairs.filter((pair) => !isBrand(pair)),
+          dataThrough,
+          freezeOf,
+        )
+      : [],
+  };
+}
+
+/** Half the rows of a large site were shown a dozen times. Leaving out the rarest costs least. */
+function leastImpressions(pairs: readonly Pair[], days: number): number {
+  const shown = pairs
+    .filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION)
+    .map(({ impressions }) => (impressions * BASIS_DAYS) / days)
+    .sort((a, b) => b - a);
+  return Math.max(MIN_IMPRESSIONS, Math.ceil(shown[MOST_PAIRS] ?? 0));
+}
+
+function basisOf(days: number, finalDays: number, isLinked: boolean): QuickWinBasis {
+  const basis = { windowDays: days, basisDays: BASIS_DAYS };
+  const rejected = (reason: string): QuickWinBasis => ({ status: 'rejected', ...basis, reason });
+  if (!isLinked) return rejected('no Search Console property is linked.');
+  if (days < BASIS_DAYS) return rejected(`the window has ${days} days, and an estimate needs ${BASIS_DAYS}.`);
+  if (finalDays < BASIS_DAYS) {
+    return rejected(`${finalDays} of ${BASIS_DAYS} final Search Console days have been collected.`);
+  }
+  return days === BASIS_DAYS
+    ? { status: 'native', ...basis, reason: null }
+    : { status: 'normalised', ...basis, reason: `Figures of ${days} days, counted for ${BASIS_DAYS}.` };
+}
+
+function quickWin(
+  pair: Pair,
+  rateAt: ReturnType<typeof clickRatesOf>,
+  scale: number,
+  freeze: RouteFreeze,
+): QuickWin {
+  const { clicks, impressions, position, segment } = pair;
+  const [first, third] = [rateAt(1), rateAt(3)];
+  const gain = (ctr: number) => Math.max(0, Math.round((impressions * ctr - clicks) * scale));
+  const gains = [gain(third.ctr), gain(first.ctr)].sort((a, b) => a - b) as [number, number];
+  const own = [first, third].filter(({ sample }) => sample !== null).length;
+  const segmentWeight = SEGMENT_WEIGHTS[segment];
+  return {
+    query: pair.query_text,
+    page: pair.page_url,
+    clicks,
+    impressions,
+    position,
+    ctr: impressions > 0 ? clicks / impressions : 0,
+    segment,
+    segmentWeight,
+    estimatedAdditionalClicks: {
+      low: gains[0],
+      high: gains[1],
+      basis: own === 2 ? 'site_observed_ctr' : own === 0 ? 'default_conservative_curve' : 'mixed',
+      targetPositionBest: 1,
+      targetPositionWorst: 3,
+    },
+    weightedScore: Number((((gains[0] + gains[1]) / 2) * segmentWeight).toFixed(2)),
+    frozen: freeze.active,
+    freezeUntil: freeze.until,
+    searchVolume: null,
+    reason: segment === 'core_local' ? 'A local search, which brings customers from the area.' : '',
+  };
+}
+
+/** Queries for which Google shows several pages of the site in turn, the most divided first. */
+function splitQueries(
+  pairs: readonly Pair[],
+  observedThrough: string,
+  freezeOf: (url: string) => RouteFreeze,
+): Cannibalisation[] {
+  return [...Map.groupBy(pairs, ({ query_id }) => query_id)]
+    .filter(([, rows]) => rows.length > 1)
+    .flatMap(([queryId, rows]): Cannibalisation[] => {
+      const totalImpressions = sum(rows.map(({ impressions }) => impressions));
+      const share = (impressions: number) => Math.round((1000 * impressions) / totalImpressions) / 10;
+      const pages = rows
+        .map(
+          (row): CannibalisationUrl => ({
+            url: row.page_url,
+            clicks: row.clicks,
+            impressions: row.impressions,
+            position: Math.round(10 * row.position) / 10,
+            impressionSharePct: share(row.impressions),
+          }),
+        )
+        .filter(({ impressionSharePct }) => impressionSharePct >= MIN_PAGE_PERCENT)
+        .sort((a, b) => b.impressions - a.impressions || a.url.localeCompare(b.url));
+      const [primary, ...competing] = pages;
+      if (!primary || competing.length === 0 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return [];
+      const nonPrimarySharePct = share(totalImpressions - primary.impressions);
+      if (nonPrimarySharePct < MIN_SPLIT_PERCENT) return [];
+      const freezes = pages.map(({ url }) => freezeOf(url));
+      const frozen = freezes.filter(({ active }) => active);
+      const ends = frozen.map(({ until }) => until);
+      return [
+        {
+          id: `split-${queryId}`,
+          query: rows[0]!.query_text,
+          severity: nonPrimarySharePct >= HIGH_SPLIT_PERCENT ? 'high' : 'medium',
+          totalImpressions,
+          nonPrimarySharePct,
+          primary,
+          competing,
+          frozen: frozen.length > 0,
+          freezeUntil: ends.includes(null) ? null : (ends.sort().at(-1) ?? null),
+          observedThrough,
+        },
+      ];
+    })
+    .sort((a, b) => splitImpressions(b) - splitImpressions(a));
+}
+
+function splitImpressions({ totalImpressions, nonPrimarySharePct }: Cannibalisation): number {
+  return totalImpressions * nonPrimarySharePct;
+}
+
+/** Looks up which freezes cover a page, without asking the database for each. */
+function pageFreezes(workspace: WorkspaceStore, site: SiteRow, now: Date): (url: string) => RouteFreeze {
+  const today = dayOfSite(site, now);
+  const releases = listReleases(workspace, site.site_uid)
+    .filter((release) => activeFreeze([release], today).active)
+    .map((release) => ({ ...release, pages: JSON.parse(release.affected_prefixes_json) as string[] }));
+  const known = new Map<string, RouteFreeze>();
+  return (url) =>
+    known.getOrInsertComputed(url, () => {
+      const path = URL.parse(url)?.pathname ?? url;
+      return activeFreeze(
+        releases.filter(({ pages }) => releaseCoversPage(pages, path)),
+        today,
+      );
+    });
+}

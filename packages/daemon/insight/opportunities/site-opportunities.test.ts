@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { searchedSite } from '#test/support/searched-site.ts';
+import { startWorld } from '#test/world/world.ts';
+import { sortQueries } from '../../sites/follow-settings.ts';
+import { keepDiagnosis } from './keep-diagnosis.ts';
+
+const LAST = '2026-12-04';
+const pair = (query: string, path: string, impressions: number, clicks: number, position: number) => ({
+  query,
+  path,
+  impressions,
+  clicks,
+  position,
+});
+
+test('nearly good rankings, and queries that pages share, are found in 28 whole days of searches', async () => {
+  const world = await startWorld();
+  const { service } = world;
+  const { stores } = service.context;
+  const pairs = [
+    pair('hot water perth', '/hot-water', 20, 0, 8),
+    pair('north plumbing', '/', 50, 30, 5),
+    pair('blocked drain', '/drains', 10, 0, 12.4),
+    pair('blocked drain', '/blog/drains', 9, 0, 14),
+    pair('rare', '/rare', 0, 0, 9),
+    pair('well placed', '/', 40, 8, 2),
+  ];
+  const siteUid = searchedSite(
+    stores,
+    'north',
+    { last: LAST, count: 28, day: () => ({ clicks: 40, queries: { 'north plumbing': 30 }, pairs }) },
+    { brand_exclude_regex: 'north' },
+  );
+  await sortQueries(service.context, siteUid);
+  createRelease(stores.workspace, {
+    siteUid,
+    releaseDate: LAST,
+    label: 'Drains',
+    affectedPrefixes: ['/drains/'],
+    freezeActive: true,
+    postCrawlReadDate: '2026-12-21',
+  });
+  const found = await world.call('site.opportunities', { siteUid });
+  expect(found.quickWinBasis).toMatchObject({ status: 'native', reason: null });
+  const win = (path: string) => found.quickWins.find(({ page }) => page.endsWith(path));
+  expect(found.quickWins).toHaveLength(4);
+  expect(win('/hot-water')).toMatchObject({
+    impressions: 560,
+    estimatedAdditionalClicks: { low: 35, high: 106, basis: 'default_conservative_curve' },
+    frozen: false,
+  });
+  expect(win('.example/')).toMatchObject({ segment: 'brand' });
+  expect(win('/drains')).toMatchObject({ frozen: true, freezeUntil: '2026-12-21' });
+  expect(win('/blog/drains')).toMatchObject({ frozen: false });
+  expect(found.cannibalisation).toMatchObject([
+    { query: 'blocked drain', severity: 'high', nonPrimarySharePct: 47.4, primary: { impressions: 280 } },
+  ]);
+  // The site's own searches at position 8 say more than the usual rate; nobody saw it at position 10.
+  expect(found.radar).toMatchObject({
+    finalDays: 28,
+    truncatedDays: 0,
+    targets: [
+      { position: 10, ctr: 0.019, sample: null },
+      { position: 8, ctr: 0, sample: 560 },
+      { position: 5, ctr: 0.038, sample: null },
+    ],
+  });
+  expect(found.topActions[0]).toMatchObject({ rank: 1, kind: 'quick_win', frozen: false });
+  expect(found.topActions.at(-1)).toMatchObject({ frozen: true });
+
+  await keepDiagnosis(service.context, siteUid);
+  const stored = listCrawlFindings(stores.workspace, siteUid, { findingKind: 'quick_win' });
+  expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'medium', 'medium']);
+  expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('quick_win');
+
+  const short = await world.call('site.opportunities', { siteUid, rangeDays: 14 });
+  expect(short).toMatchObject({ quickWins: [], quickWinBasis: { status: 'rejected' } });
+});
+
+test('the answer for a large site keeps its size, and says from how many impressions on a search counts', async () => {
+  const world = await startWorld();
+  const pairs = Array.from({ length: 12_000 }, (_, index) =>
+    pair(`a search of some words ${index}`, `/a/page/with/a/long/address/${index}`, 1 + (index % 40), 0, 11),
+  );
+  const siteUid = searchedSite(world.service.context.stores, 'large', {
+    last: LAST,
+    count: 28,
+    day: () => ({ pairs }),
+  });
+  const { quickWins, radar } = await world.call('site.opportunities', { siteUid });
+  expect(quickWins.length).toBeLessThanOrEqual(8400);
+  expect(quickWins.every(({ impressions }) => impressions >= radar.minImpressions)).toBe(true);
+});

@@ -1,0 +1,142 @@
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
+import { lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts';
+import { type CrawlFindingRow, listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
+import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
+import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { formatInt } from '#shared/plain-number.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { snapshotProvenance } from '../timeline/site-timeline.ts';
+import { type SearchDiagnosis, searchDiagnosis } from './search-diagnosis.ts';
+
+export interface OpportunitiesRequest {
+  siteUid: string;
+  rangeDays?: number | undefined;
+  now: Date;
+}
+
+const DEFAULT_DAYS = 28;
+const MOST_FINDINGS = 500;
+const MOST_ACTIONS = 5;
+
+/** What a site could gain in search without paying for a check, and what to do first. */
+export function siteOpportunities(
+  stores: TaskStores,
+  { siteUid, rangeDays = DEFAULT_DAYS, now }: OpportunitiesRequest,
+): SiteOpportunities {
+  const { gsc, workspace } = stores;
+  const site = requireSite(workspace, { siteUid });
+  // Freezes and settings change without the warehouse.
+  const { data_version } = workspace.db.prepare('PRAGMA data_version').get() as { data_version: number };
+  const key = `diagnosis ${siteUid} ${rangeDays} ${data_version} ${now.toISOString().slice(0, 10)}`;
+  const diagnosis = keptUntilChanged(gsc, key, () => searchDiagnosis(stores, site, rangeDays, now));
+  const findings = listCrawlFindings(workspace, siteUid, { limit: MOST_FINDINGS }).flatMap(lensFinding);
+  const { startDate, endDate } = diagnosis.window;
+  return {
+    siteUid,
+    windowDays: rangeDays,
+    startDate,
+    endDate,
+    dataThrough: diagnosis.dataThrough,
+    radar: diagnosis.radar,
+    quickWins: diagnosis.quickWins,
+    quickWinBasis: diagnosis.basis,
+    cannibalisation: diagnosis.cannibalisation,
+    findings,
+    topActions: topActions(diagnosis, findings),
+    lastSnapshotAt: lastFinishedRunAt(workspace, siteUid, 'daily_free'),
+    provenance: snapshotProvenance(workspace, siteUid),
+  };
+}
+
+/** What is stored of a crawl, a check or an audit, as far as the owner can mend it on a page. */
+function lensFinding(finding: CrawlFindingRow): LensFinding[] {
+  const kind = LENS_KINDS[finding.finding_kind];
+  if (!kind) return [];
+  return [
+    {
+      id: finding.id,
+      kind,
+      severity: finding.severity === 'low' ? 'info' : finding.severity,
+      title: finding.title,
+      detail: finding.detail,
+      affectedUrl: finding.page_url || null,
+      metricValue: null,
+      observedAt: finding.detected_at,
+    },
+  ];
+}
+
+const LENS_KINDS: Readonly<Record<string, LensFinding['kind'] | undefined>> = {
+  crawl: 'health',
+  health: 'health',
+  url_inspection: 'health',
+  link_starvation: 'link_starvation',
+  psi: 'psi',
+  ai_crawler: 'ai_crawler',
+  gsc_coverage: 'gsc_coverage',
+};
+
+type Candidate = Omit<TopAction, 'rank'>;
+
+/** Serious faults first, then what brings the most clicks. One action a page, and frozen pages last. */
+function topActions(
+  { quickWins, cannibalisation }: Pick<SearchDiagnosis, 'quickWins' | 'cannibalisation'>,
+  findings: readonly LensFinding[],
+): TopAction[] {
+  const faults = findings
+    .filter(({ severity }) => severity === 'high')
+    .map(
+      (finding): Candidate => ({
+        kind: finding.kind,
+        title: finding.title,
+        rationale: finding.detail,
+        targetUrl: finding.affectedUrl,
+        estimatedMonthlyClicks: null,
+        frozen: false,
+        freezeUntil: null,
+      }),
+    );
+  const wins = quickWins
+    .filter(({ segment, estimatedAdditionalClicks: { high } }) => segment !== 'brand' && high > 0)
+    .slice(0, 10 * MOST_ACTIONS)
+    .map((win): Candidate => {
+      const { low, high, basis } = win.estimatedAdditionalClicks;
+      return {
+        kind: 'quick_win',
+        title: `Improve the page for “${win.query}”`,
+        rationale: `It ranks ${win.position.toFixed(1)} and was shown ${formatInt(win.impressions)} times.`,
+        targetUrl: win.page,
+        estimatedMonthlyClicks: { low, high, basis },
+        frozen: win.frozen,
+        freezeUntil: win.freezeUntil,
+      };
+    });
+  const splits = cannibalisation.slice(0, MOST_ACTIONS).map(
+    (pair): Candidate => ({
+      kind: 'cannibalisation',
+      title: `Choose one page for “${pair.query}”`,
+      rationale: `${pair.nonPrimarySharePct}% of its impressions land on other pages.`,
+      targetUrl: pair.primary.url,
+      estimatedMonthlyClicks: null,
+      frozen: pair.frozen,
+      freezeUntil: pair.freezeUntil,
+    }),
+  );
+  const pages = new Set<string | null>();
+  const chosen = [
+    ...faults.slice(0, 2),
+    ...wins.slice(0, 3),
+    ...splits.slice(0, 2),
+    ...wins,
+    ...faults,
+    ...splits,
+  ]
+    .sort((a, b) => Number(a.frozen) - Number(b.frozen))
+    .filter(({ targetUrl }) => {
+      const isNew = !pages.has(targetUrl);
+      pages.add(targetUrl);
+      return isNew;
+    });
+  return chosen.slice(0, MOST_ACTIONS).map((action, index) => ({ rank: index + 1, ...action }));
+}

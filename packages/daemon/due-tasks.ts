@@ -5,6 +5,7 @@ import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
+import { followReadiness } from './releases/release-readiness.ts';
 import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { clockSetBack } from './site-checks/clock-set-back.ts';
 import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
@@ -22,5 +23,6 @@ export const dueTasks: readonly DueTask[] = [
   dailySnapshots,
   collectFigures,
   resumeHistories,
+  followReadiness,
   catchUpWithSettings,
 ];

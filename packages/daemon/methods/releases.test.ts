@@ -39,7 +39,7 @@ test('a release that names pages freezes them until it is read back, and one of 
       freeze_active: 1,
       post_crawl_read_date: '2026-12-18',
       verdict_is_final: 0,
-      verdict_ready_date: '2026-12-18',
+      verdict_ready_date: null,
     },
   );
   expect(await log({ affectedPrefixes: ['/'] })).toMatchObject({ freeze_active: 0 });

@@ -97,8 +97,9 @@ function progressOf(input: ReadBackInput): Progress {
   const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, Math.ceil((days * need) / have)));
   const isFinal = days === needed && periods.after.length === days;
   const expected = addDays(releaseDate, needed + GSC_LAG_DAYS);
-  // Once that day has come and the figures haven't, nobody knows.
-  return { reached, days, needed, isFinal, readyDate: isFinal || expected > today ? expected : null };
+  // Nobody knows where no figures come in, or that day has come without them.
+  const isExpected = dataThrough !== null && expected > today;
+  return { reached, days, needed, isFinal, readyDate: isFinal || isExpected ? expected : null };
 }
 
 function periodsOf({ releaseDate, days }: ReadBackInput, length: number): Periods {

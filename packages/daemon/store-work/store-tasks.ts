@@ -31,6 +31,7 @@ import { opportunityReview, type ReviewRequest } from '../insight/review/opportu
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
+import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
 import { siteReleases } from '../releases/site-releases.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 import { type CheckedStore, checkStores } from './check-stores.ts';
@@ -93,6 +94,7 @@ export const storeTasks = {
     ReviewRequest,
     OpportunityReview
   >,
+  releaseReadiness: { writes: false, run: releaseReadiness } satisfies StoreTask<string | null, Readiness[]>,
   siteReleases: { writes: false, run: siteReleases } satisfies StoreTask<string, SiteReleases>,
   checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };

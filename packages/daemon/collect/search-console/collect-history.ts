@@ -5,6 +5,7 @@ import { datesBetween } from '#shared/calendar-day.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
+import { keepReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
@@ -46,6 +47,7 @@ export async function collectHistory(
   if (!isWanted(service, target)) return collectHistory(siteUid, months, before, keep, helpers);
 
   await sortQueries(service, siteUid);
+  await keepReadiness(service, siteUid);
   const history = historyOf(gsc, target, startDate, endDate, new Set(before.days));
   if (history.outcome === 'ok' && months >= MONTHS_KEPT) {
     const at = isoUtcNow();

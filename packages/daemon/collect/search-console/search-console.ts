@@ -1,6 +1,7 @@
 import type { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
+import { keepReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { latestFinalDay } from '../../sources/google/search-analytics.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
@@ -38,6 +39,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const missing = due().length;
   const collected = wanted.length - missing;
   if (collected > 0) await sortQueries(service, site.site_uid);
+  await keepReadiness(service, site.site_uid);
   const upTo = `up to ${plainDate(latest)}`;
   const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;
   const why = [...reasons].join(' ');

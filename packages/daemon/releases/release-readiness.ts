@@ -1,0 +1,46 @@
+import { getRelease, setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import { everyMinutes } from '../jobs/schedules.ts';
+import type { ServiceContext } from '../service-context.ts';
+import type { TaskStores } from '../store-work/store-tasks.ts';
+import { unjudgedReleases } from './compared-releases.ts';
+import { readBackNow } from './verdict-card.ts';
+
+export interface Readiness {
+  id: number;
+  isFinal: boolean;
+  readyDate: string | null;
+}
+
+/** How far the releases without a verdict are, of one site or of all. */
+export function releaseReadiness({ gsc, workspace }: TaskStores, siteUid: string | null): Readiness[] {
+  return unjudgedReleases(workspace)
+    .filter((release) => siteUid === null || release.site_uid === siteUid)
+    .flatMap((release) => {
+      const site = getSite(workspace, release.site_uid);
+      const now = site && readBackNow(gsc, site, release);
+      return now ? { id: release.id, isFinal: now.isFinal, readyDate: now.readyDate } : [];
+    });
+}
+
+/** Keeps when each release can be judged, which the Inbox goes by. To be done after search figures were collected. */
+export async function keepReadiness(
+  { stores: { workspace }, storeWork }: ServiceContext,
+  siteUid: string | null = null,
+): Promise<void> {
+  for (const { id, ...readiness } of await storeWork.read('releaseReadiness', siteUid)) {
+    // It may have been signed off in the meantime, with a readiness of its own.
+    if (getRelease(workspace, id)?.verdict === null) setReleaseReadiness(workspace, id, readiness);
+  }
+}
+
+/** A day may come without the figures that were expected on it. */
+export const followReadiness: DueTask = {
+  name: 'release_readiness',
+  isDue: everyMinutes(6 * 60),
+  async run({ service }) {
+    await keepReadiness(service);
+    return {};
+  },
+};

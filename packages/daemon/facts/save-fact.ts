@@ -1,10 +1,7 @@
-import {
-  listVerifiedFacts,
-  upsertVerifiedFact,
-  type VerifiedFactRow,
-} from '#engine/storage/workspace/verified-facts.ts';
+import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import { isCalendarDay } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../server/caller.ts';

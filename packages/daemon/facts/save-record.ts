@@ -1,7 +1,7 @@
-import type { VerifiedFactRow } from '#engine/storage/workspace/verified-facts.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
+import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import { addProof } from '../proof/add-proof.ts';

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import { wholeMicros } from '#dfs/micros.ts';
+import type { CollectionRunSummary } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { runStatusSchema } from '#shared/daemon-registry/primitives.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -8,24 +9,11 @@ import { safeJsonObject } from '../safe-json-object.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
-export type CollectionRunKind =
-  'daily_free' | 'gsc_backfill' | 'full_audit' | 'dfs_paid' | 'prospect' | 'canary' | 'import';
+export type CollectionRunKind = CollectionRunSummary['run_kind'];
 export type CollectionRunStatus = z.infer<typeof runStatusSchema>;
 
 /** One round of collecting for one site. */
-export interface CollectionRunRow {
-  id: number;
-  site_uid: string;
-  run_kind: CollectionRunKind;
-  started_at: string;
-  finished_at: string | null;
-  /** Both "ok" and "partial" finished with data. */
-  status: CollectionRunStatus;
-  cost_micros: number;
-  summary_json: string;
-  /** Names the evidence blob of what the run collected. */
-  payload_blob_sha256: string | null;
-}
+export type CollectionRunRow = CollectionRunSummary;
 
 export interface CollectionRunStart extends Optional<{ startedAt: string; summary: object }> {
   siteUid: string;

@@ -1,3 +1,4 @@
+import type { DirectoryProfile } from '#shared/daemon-registry/outputs/local-sources.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
@@ -5,19 +6,7 @@ import { all, flag, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
-export interface DirectoryProfileRow {
-  id: string;
-  site_uid: string;
-  directory_name: string;
-  profile_url: string;
-  http_status: number | null;
-  /** Whether name, address and phone match the site's; null when they were not compared. */
-  nap_match: 0 | 1 | null;
-  rating: number | null;
-  review_count: number | null;
-  verified_at: string | null;
-  notes: string | null;
-}
+export type DirectoryProfileRow = DirectoryProfile;
 
 export type DirectoryProfileInput = {
   siteUid: string;

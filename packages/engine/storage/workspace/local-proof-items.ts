@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { LocalProofRow } from '#shared/daemon-registry/outputs/facts.ts';
 import type { localProofSourceSchema } from '#shared/daemon-registry/primitives.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -9,20 +10,7 @@ import type { WorkspaceStore } from './workspace-store.ts';
 
 export type LocalProofSource = z.infer<typeof localProofSourceSchema>;
 
-export interface LocalProofItemRow {
-  id: string;
-  site_uid: string;
-  locality: string;
-  /** Empty when unknown, as is the service. */
-  postcode: string;
-  service_slug: string;
-  job_date: string;
-  source: LocalProofSource;
-  summary: string;
-  asset_path: string | null;
-  review_excerpt: string | null;
-  created_at: string;
-}
+export type LocalProofItemRow = LocalProofRow;
 
 export interface LocalProofItemInput
   extends Optional<{

@@ -1,3 +1,4 @@
+import type { SiteLocation } from '#shared/daemon-registry/outputs/site-locations.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
@@ -6,25 +7,7 @@ import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** A place of business: its Google Business Profile and the centre of its map grid. */
-export interface SiteLocationRow {
-  id: string;
-  site_uid: string;
-  label: string;
-  gbp_cid: string | null;
-  gbp_place_id: string | null;
-  gbp_resource_name: string | null;
-  gbp_utm_campaign: string | null;
-  /** 1 for a service-area business whose listing hides its address. */
-  is_sab_hidden_address: 0 | 1;
-  center_lat: number | null;
-  center_lng: number | null;
-  /** Points along one side of the grid. */
-  grid_size: number;
-  grid_radius_km: number;
-  service_areas_json: string;
-  active: 0 | 1;
-  created_at: string;
-}
+export type SiteLocationRow = SiteLocation;
 
 /** A whole place: what is left out takes its default, also on a place that had another value. */
 export interface SiteLocationInput

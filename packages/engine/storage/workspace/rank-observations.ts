@@ -1,4 +1,5 @@
 import { wholeMicros } from '#dfs/micros.ts';
+import type { RankObservationRecord } from '#shared/daemon-registry/outputs/tracked-queries.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -12,32 +13,7 @@ const KINDS = ['serp_google', 'serp_bing', 'local_pack', 'maps_pin'] as const;
 export type RankObservationKind = (typeof KINDS)[number];
 
 /** What one check found for one query at one place. Kept for good. */
-export interface RankObservationRow {
-  id: number;
-  site_uid: string;
-  target_id: number | null;
-  observed_at: string;
-  observed_date: string;
-  kind: RankObservationKind;
-  query_text: string;
-  location_label: string;
-  location_coordinate: string;
-  /** 1 at the top; null when the site was not found. */
-  rank_pos: number | null;
-  matched_url: string | null;
-  matched_cid: string | null;
-  /** Null when the check did not look for an AI Overview. */
-  aio_present: 0 | 1 | null;
-  aio_cited: 0 | 1 | null;
-  own_rating: number | null;
-  own_reviews: number | null;
-  top3_competitors_json: string;
-  dfs_cache_key: string | null;
-  cost_micros: number;
-  /** Null when not recorded, which says nothing about where the answer came from. */
-  reused_from_cache: 0 | 1 | null;
-  data_observed_at: string | null;
-}
+export type RankObservationRow = RankObservationRecord;
 
 export interface RankObservationInput
   extends Optional<{

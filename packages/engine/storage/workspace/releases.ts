@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { SiteReleaseRecord } from '#shared/daemon-registry/outputs/releases.ts';
 import type {
   releaseDetectionSourceSchema,
   releaseVerdictSchema,
@@ -12,26 +13,7 @@ import type { WorkspaceStore } from './workspace-store.ts';
 export type ReleaseVerdict = z.infer<typeof releaseVerdictSchema>;
 export type ReleaseDetectionSource = z.infer<typeof releaseDetectionSourceSchema>;
 
-export interface ReleaseRow {
-  id: number;
-  site_uid: string;
-  release_date: string;
-  label: string;
-  commit_sha: string | null;
-  detection_source: ReleaseDetectionSource;
-  issues_json: string;
-  affected_prefixes_json: string;
-  /** Also the day on which the route freeze ends. */
-  post_crawl_read_date: string | null;
-  freeze_active: 0 | 1;
-  verdict: ReleaseVerdict | null;
-  verdict_metrics_json: string | null;
-  verdict_signed_at: string | null;
-  notes: string | null;
-  /** 0 while the verdict is provisional; null when nobody has evaluated it. */
-  verdict_is_final: 0 | 1 | null;
-  verdict_ready_date: string | null;
-}
+export type ReleaseRow = SiteReleaseRecord;
 
 export interface NewRelease
   extends Optional<{

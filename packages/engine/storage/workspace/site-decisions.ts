@@ -1,3 +1,4 @@
+import type { SiteDecision } from '#shared/daemon-registry/outputs/facts.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
@@ -7,17 +8,7 @@ import type { WorkspaceStore } from './workspace-store.ts';
 
 export type SiteDecisionStatus = 'active' | 'superseded' | 'rejected';
 
-export interface SiteDecisionRow {
-  id: string;
-  site_uid: string;
-  category: string;
-  title: string;
-  rationale: string;
-  status: SiteDecisionStatus;
-  metadata_json: string;
-  decided_at: string;
-  updated_at: string;
-}
+export type SiteDecisionRow = SiteDecision;
 
 export type SiteDecisionInput = {
   siteUid: string;

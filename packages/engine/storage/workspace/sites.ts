@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import { normalizeDomain } from '#shared/canonical-text.ts';
+import type { SiteRecord } from '#shared/daemon-registry/outputs/sites.ts';
 import type {
   cadenceModeSchema,
   clientGroupSchema,
@@ -18,47 +19,7 @@ export type ClientGroup = z.infer<typeof clientGroupSchema>;
 export type CadenceMode = z.infer<typeof cadenceModeSchema>;
 export type PublishPolicy = z.infer<typeof publishPolicySchema>;
 
-export interface SiteRow {
-  site_uid: string;
-  slug: string;
-  name: string;
-  client_group: ClientGroup;
-  tags_json: string;
-  domain: string;
-  url: string;
-  sitemap_url: string | null;
-  legacy_folder: string | null;
-  prospect_expires_at: string | null;
-  has_gbp: 0 | 1;
-  has_local_grid: 0 | 1;
-  has_repo: 0 | 1;
-  app_store_id: string | null;
-  linked_aso_slug: string | null;
-  cadence_mode: CadenceMode;
-  repo_path: string | null;
-  app_subdir: string | null;
-  framework: string | null;
-  publish_policy: PublishPolicy;
-  build_config_json: string;
-  gsc_property: string | null;
-  ga4_property_id: string | null;
-  bing_site_url: string | null;
-  cloudflare_zone_id: string | null;
-  country_code: string | null;
-  default_location_code: number;
-  language_code: string;
-  brand_exclude_regex: string | null;
-  brand_exclude_flags: string;
-  key_events_json: string;
-  gsc_segmentation_json: string | null;
-  gsc_ruleset_hash: string | null;
-  /** Null means no cap of the site's own, 0 no paid checks at all. */
-  monthly_budget_micros: number | null;
-  created_at: string;
-  updated_at: string;
-  /** Null means the workspace's time zone. */
-  time_zone: string | null;
-}
+export type SiteRow = SiteRecord;
 
 export interface SiteFilter {
   clientGroup?: string | undefined;

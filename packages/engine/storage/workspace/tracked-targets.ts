@@ -1,3 +1,4 @@
+import type { TrackedTargetRecord } from '#shared/daemon-registry/outputs/tracked-queries.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, flag, get, run } from '../query.ts';
@@ -8,29 +9,7 @@ export type TrackedTargetKind =
   'serp_google' | 'serp_bing' | 'maps_grid' | 'maps_pin' | 'ai_chatgpt' | 'ai_gemini';
 
 /** A query that a site is tracked for: in search results, at a point of a map grid or with an AI assistant. */
-export interface TrackedTargetRow {
-  id: number;
-  /** Names the target for good; composed by whoever adds it. */
-  target_key: string;
-  site_uid: string;
-  location_id: string | null;
-  kind: TrackedTargetKind;
-  query_text: string;
-  /** The search-data provider's code; 0 when there is none. */
-  location_code: number;
-  location_name: string;
-  /** Latitude and longitude joined by a comma, or empty. */
-  location_coordinate: string;
-  grid_row: number | null;
-  grid_col: number | null;
-  label: string;
-  load_aio: 0 | 1;
-  force_web_search: 0 | 1;
-  /** 0 while the target is paused. */
-  active: 0 | 1;
-  created_at: string;
-  updated_at: string;
-}
+export type TrackedTargetRow = TrackedTargetRecord;
 
 /** A whole target: what is left out takes its default, also on a target that had another value. */
 export interface TrackedTargetInput

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import type { factSourceKindSchema } from '#shared/daemon-registry/primitives.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -8,17 +9,6 @@ import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 export type FactSourceKind = z.infer<typeof factSourceKindSchema>;
-
-export interface VerifiedFactRow {
-  id: string;
-  site_uid: string;
-  fact_key: string;
-  value_json: string;
-  source_kind: FactSourceKind;
-  source_ref: string | null;
-  verified_at: string;
-  expires_at: string | null;
-}
 
 export interface VerifiedFactInput
   extends Optional<{ id: string; sourceRef: string | null; verifiedAt: string; expiresAt: string | null }> {

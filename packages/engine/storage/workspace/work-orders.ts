@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { WorkOrderDto } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { workOrderKindSchema, workOrderStatusSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -13,38 +14,7 @@ import type { WorkspaceStore } from './workspace-store.ts';
 export type WorkOrderKind = z.infer<typeof workOrderKindSchema>;
 export type WorkOrderStatus = z.infer<typeof workOrderStatusSchema>;
 
-export interface WorkOrderRow {
-  id: string;
-  site_uid: string;
-  kind: WorkOrderKind;
-  title: string;
-  priority_score: number;
-  playbook_slug: string;
-  target_urls_json: string;
-  redirect_rules_json: string;
-  brief_md: string;
-  facts_snapshot_json: string;
-  acceptance_checks_json: string;
-  status: WorkOrderStatus;
-  claimed_by_agent: string | null;
-  claimed_at: string | null;
-  lease_expires_at: string | null;
-  branch_name: string | null;
-  commit_sha: string | null;
-  pr_url: string | null;
-  claim_audit_json: string | null;
-  canary_result_json: string | null;
-  url_inspection_json: string | null;
-  release_id: number | null;
-  created_at: string;
-  updated_at: string;
-  /** The token that holds the lease; null for a lease of the owner's. */
-  lease_token_id: string | null;
-  /** Where the work starts from. Stays after the lease ends. */
-  base_commit: string | null;
-  /** The path globs a change may touch; null or an empty list for the whole repository. */
-  scope_json: string | null;
-}
+export type WorkOrderRow = WorkOrderDto;
 
 export interface NewWorkOrder
   extends Optional<{

@@ -12,3 +12,6 @@ export const nullableMicros = microsSchema.nullable();
 export const okTrue = z.object({ ok: z.literal(true) });
 /** "Done", and nothing else. */
 export const closedOkTrue = z.strictObject({ ok: z.literal(true) });
+
+/** A stored yes or no. */
+export const flagSchema = z.literal([0, 1]);

@@ -10,6 +10,7 @@ export const collectionRunSummarySchema = z.object({
   run_kind: z.enum(['daily_free', 'gsc_backfill', 'full_audit', 'dfs_paid', 'prospect', 'canary', 'import']),
   started_at: z.string(),
   finished_at: nullableString,
+  /** Both "ok" and "partial" finished with data. */
   status: runStatusSchema,
   cost_micros: z.number(),
   summary_json: z.string(),

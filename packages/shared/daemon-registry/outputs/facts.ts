@@ -20,6 +20,7 @@ export const localProofRowSchema = z.object({
   id: z.string(),
   site_uid: z.string(),
   locality: z.string(),
+  /** Empty when unknown, as is the service. */
   postcode: z.string(),
   service_slug: z.string(),
   job_date: z.string(),

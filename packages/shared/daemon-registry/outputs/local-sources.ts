@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { intSchema } from '../primitives.ts';
-import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
+import { flagSchema, nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 
 /** What Google's Business Profile, Bing, the App Store and business directories say about a site. */
 
@@ -72,7 +72,7 @@ export const directoryProfileSchema = z.strictObject({
   profile_url: z.string(),
   http_status: nullableInt,
   /** 1 when name, address and phone match the site's, 0 when not, null when nobody compared them. */
-  nap_match: nullableNumber,
+  nap_match: flagSchema.nullable(),
   rating: nullableNumber,
   review_count: nullableInt,
   verified_at: nullableString,

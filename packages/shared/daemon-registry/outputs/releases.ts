@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { releaseVerdictCardSchema } from '../../releases/release-verdict-card.ts';
 import { releaseDetectionSourceSchema, releaseVerdictSchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { flagSchema, nullableString } from './building-blocks.ts';
 
 /** A release as it is stored. */
 export const siteReleaseRecordSchema = z.object({
@@ -15,13 +15,13 @@ export const siteReleaseRecordSchema = z.object({
   affected_prefixes_json: z.string(),
   /** Also the day on which the route freeze ends. */
   post_crawl_read_date: nullableString,
-  freeze_active: z.number(),
+  freeze_active: flagSchema,
   verdict: releaseVerdictSchema.nullable(),
   verdict_metrics_json: nullableString,
   verdict_signed_at: nullableString,
   notes: nullableString,
   /** 0 while the verdict is provisional; null when nobody has evaluated it. */
-  verdict_is_final: nullableNumber,
+  verdict_is_final: flagSchema.nullable(),
   verdict_ready_date: nullableString,
 });
 export type SiteReleaseRecord = z.infer<typeof siteReleaseRecordSchema>;

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { cadenceModeSchema, clientGroupSchema, publishPolicySchema } from '../primitives.ts';
-import { nullableNumber, nullableString } from './building-blocks.ts';
+import { flagSchema, nullableNumber, nullableString } from './building-blocks.ts';
 
 /** A site as it is stored: flags are 0 or 1, lists are JSON text. */
 export const siteRecordSchema = z.object({
@@ -14,9 +14,9 @@ export const siteRecordSchema = z.object({
   sitemap_url: nullableString,
   legacy_folder: nullableString,
   prospect_expires_at: nullableString,
-  has_gbp: z.number(),
-  has_local_grid: z.number(),
-  has_repo: z.number(),
+  has_gbp: flagSchema,
+  has_local_grid: flagSchema,
+  has_repo: flagSchema,
   app_store_id: nullableString,
   linked_aso_slug: nullableString,
   cadence_mode: cadenceModeSchema,

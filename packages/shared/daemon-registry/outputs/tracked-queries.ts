@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { intSchema, rankCheckKindSchema } from '../primitives.ts';
-import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
+import { flagSchema, nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 
 /** A query that a site's rankings are checked for. */
 export const trackedQuerySchema = z.object({
@@ -19,6 +19,7 @@ export type TrackedQuery = z.infer<typeof trackedQuerySchema>;
 /** A tracked search, map point or AI prompt as it is stored. */
 export const trackedTargetRecordSchema = z.object({
   id: z.number(),
+  /** Names the target for good; composed by whoever adds it. */
   target_key: z.string(),
   site_uid: z.string(),
   location_id: nullableString,
@@ -27,13 +28,15 @@ export const trackedTargetRecordSchema = z.object({
   /** The search-data provider's code. */
   location_code: z.number(),
   location_name: z.string(),
+  /** Latitude and longitude joined by a comma, or empty. */
   location_coordinate: z.string(),
   grid_row: nullableNumber,
   grid_col: nullableNumber,
   label: z.string(),
-  load_aio: z.number(),
-  force_web_search: z.number(),
-  active: z.number(),
+  load_aio: flagSchema,
+  force_web_search: flagSchema,
+  /** 0 while the target is paused. */
+  active: flagSchema,
   created_at: z.string(),
   updated_at: z.string(),
 });
@@ -50,18 +53,20 @@ export const rankObservationRecordSchema = z.object({
   query_text: z.string(),
   location_label: z.string(),
   location_coordinate: z.string(),
+  /** 1 at the top; null when the site was not found. */
   rank_pos: nullableNumber,
   matched_url: nullableString,
   matched_cid: nullableString,
   /** Null when the check did not look for an AI Overview. */
-  aio_present: nullableNumber,
-  aio_cited: nullableNumber,
+  aio_present: flagSchema.nullable(),
+  aio_cited: flagSchema.nullable(),
   own_rating: nullableNumber,
   own_reviews: nullableNumber,
   top3_competitors_json: z.string(),
   dfs_cache_key: nullableString,
   cost_micros: z.number(),
-  reused_from_cache: nullableNumber,
+  /** Null when not recorded, which says nothing about where the answer came from. */
+  reused_from_cache: flagSchema.nullable(),
   data_observed_at: nullableString,
 });
 export type RankObservationRecord = z.infer<typeof rankObservationRecordSchema>;

@@ -1,11 +1,23 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
-import { pingDaemon } from '#engine/daemon/await-daemon.ts';
+import { pingDaemon, waitForDaemon } from '#engine/daemon/await-daemon.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
-import { acquireServiceLock } from '#engine/storage/service-lock.ts';
+import { run } from '#engine/storage/query.ts';
+import { acquireServiceLock, serviceLockHolder } from '#engine/storage/service-lock.ts';
+import { damageIndex } from './support/damage-index.ts';
 import { drumel, serve, startDrumel } from './support/drumel.ts';
+import { openWorkspace } from './support/open-workspace.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 
 const site = (slug: string) => {
@@ -30,6 +42,72 @@ test('a service waits for one that is just ending', async () => {
   setTimeout(ending.release, 600);
   const { child, client } = await serve(dataDir);
   expect((await client.ping()).pid).toBe(child.pid);
+});
+
+test('of two services that start at once one leaves, and none follows the other when that is stopped', async () => {
+  const dataDir = temporaryFolder();
+  const both = await Promise.all([0, 1].map(() => startDrumel(['serve', '--data-dir', dataDir])));
+  await waitForDaemon({ dataDir }, { intervalMs: 10 });
+  expect((await drumel(['stop', '--data-dir', dataDir])).code).toBe(0);
+  const ends = await Promise.all(both.map(({ finished }) => finished));
+  expect(ends.map(({ code }) => code)).toEqual([0, 0]);
+  expect(serviceLockHolder(join(dataDir, 'service-lock.db'))).toBeNull();
+});
+
+test.each([
+  ['moved', (dataDir: string) => renameSync(dataDir, `${dataDir}-moved`)],
+  ['deleted', (dataDir: string) => rmSync(dataDir, { recursive: true })],
+])(
+  'a service whose data folder is %s saves nothing more and ends, whatever is there by then',
+  async (_, lose) => {
+    const parent = temporaryFolder();
+    const socket = join(parent, 'daemon.sock');
+    const dataDir = join(parent, 'data');
+    const first = await startDrumel(['serve', '--data-dir', dataDir, '--socket', socket]);
+    const client = new DaemonClient({ socketPath: socket });
+    await vi.waitUntil(() => client.ping().catch(() => null), 10_000);
+    lose(dataDir);
+    await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
+      code: 'storage_unavailable',
+      message: expect.stringContaining('The data folder was moved or deleted'),
+    });
+    client.close();
+    expect(await first.finished).toMatchObject({
+      code: 1,
+      stderr: expect.stringContaining('The data folder was moved or deleted'),
+    });
+    expect(existsSync(dataDir)).toBe(false);
+  },
+);
+
+test('a service whose data folder was replaced ends by itself, and leaves its follower its socket', async () => {
+  const dataDir = join(temporaryFolder(), 'data');
+  const { finished } = await serve(dataDir);
+  rmSync(dataDir, { recursive: true });
+  const { client } = await serve(dataDir);
+  expect((await finished).code).toBe(1);
+  expect(await client.call('sites.create', site('kept'))).toBeTruthy();
+  expect(await pingDaemon({ dataDir })).not.toBeNull();
+});
+
+test('a service on a damaged warehouse ends, and none starts until the file is replaced', async () => {
+  const dataDir = temporaryFolder();
+  const options = ['--data-dir', dataDir];
+  const manager = await openWorkspace({ dataDir });
+  const query = 'emergency plumber';
+  run(manager.gsc.db, 'INSERT INTO gsc_queries (query_text) VALUES (:query)', { query });
+  manager.close();
+  damageIndex(join(dataDir, 'gsc.db'), query);
+  const { finished } = await serve(dataDir);
+  expect(await finished).toMatchObject({ code: 1, stderr: expect.stringContaining('gsc.db is damaged') });
+  expect(await drumel(['serve', ...options])).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('gsc.db failed PRAGMA integrity_check'),
+  });
+  expect((await drumel(['doctor', ...options])).stdout).toContain('gsc.db is damaged');
+  rmSync(join(dataDir, 'gsc.db'));
+  await drumel(['store', 'reinit', 'gsc', ...options]);
+  await serve(dataDir);
 });
 
 test('killed at any moment, the service starts again and has everything it confirmed', async () => {
@@ -102,7 +180,9 @@ test('a folder made beforehand serves as data directory, unless others may be us
   const made = join(temporaryFolder(), 'made');
   mkdirSync(made, { mode: 0o755 });
   await drumel(['run-due', '--data-dir', made]);
-  expect(await drumel(['stop', '--data-dir', made])).toMatchObject({ stdout: 'The service has stopped.\n' });
+  expect(await drumel(['stop', '--data-dir', made])).toMatchObject({
+    stdout: 'The service has stopped. An open Drumel window starts it again.\n',
+  });
   expect(statSync(made).mode & 0o777).toBe(0o700);
 
   const shared = join(temporaryFolder(), 'shared');
@@ -114,6 +194,13 @@ test('a folder made beforehand serves as data directory, unless others may be us
   });
   expect(existsSync(join(shared, 'control.db'))).toBe(false);
 });
+
+test.runIf(process.platform === 'linux')(
+  'a data folder that can not be made is refused at once',
+  async () => {
+    expect(await drumel(['serve', '--data-dir', '/proc/drumel'])).toMatchObject({ code: 1 });
+  },
+);
 
 test('a socket path that something else uses is left alone', async () => {
   const dataDir = temporaryFolder();

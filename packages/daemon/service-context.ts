@@ -1,4 +1,5 @@
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
 import type { Notifier } from './alerts/desktop/notifier.ts';
 import type { GoogleAccess } from './auth/google-access.ts';
 import type { GoogleSignIn } from './auth/google-sign-in.ts';
@@ -43,6 +44,6 @@ export interface ServiceContext {
   readonly storeWork: StoreWork;
   readonly log: ServiceLog;
   readonly runtime: Runtime;
-  /** Ends the service cleanly, once what is being answered has been sent. */
-  readonly requestStop: () => void;
+  /** Ends the service cleanly, once what is being answered has been sent. Given a fault, that is why it ended. */
+  readonly requestStop: (fault?: AppError) => void;
 }

@@ -3,6 +3,7 @@ import { layoutFor } from '#engine/storage/data-dir.ts';
 import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import { type Notifier, systemNotifier } from './alerts/desktop/notifier.ts';
@@ -18,6 +19,7 @@ import type { JobTable } from './jobs/job.ts';
 import { JobRunner } from './jobs/job-runner.ts';
 import { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
+import { lostDataDir } from './lost-data-dir.ts';
 import { handlers } from './methods/handlers.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import { SystemKeyring } from './secrets/system-keyring.ts';
@@ -26,6 +28,7 @@ import { prepareSocketFolder } from './server/socket-place.ts';
 import { SocketServer } from './server/socket-server.ts';
 import type { LaunchedBy, ServiceContext } from './service-context.ts';
 import { HttpClient, type HttpClientOptions } from './sources/http/http-client.ts';
+import { checkWarehouse, damagedWarehouse } from './store-work/check-warehouse.ts';
 import { StoreWork } from './store-work/store-work.ts';
 
 export interface ServiceOptions {
@@ -54,10 +57,13 @@ export interface RunningService {
   readonly context: ServiceContext;
   readonly dispatcher: Dispatcher;
   readonly socketPath: string;
-  /** Settles once the service has ended, whoever ended it. */
-  readonly ended: Promise<void>;
-  stop(): Promise<void>;
+  /** Settles once the service has ended, whoever ended it: with the fault that made it end, or null. */
+  readonly ended: Promise<AppError | null>;
+  stop(): Promise<unknown>;
 }
+
+/** Whoever starts another service on the folder's new place waits longer than this for the end of this one. */
+const LOOK_AFTER_DATA_DIR_MS = 5_000;
 
 /** Opens the workspace and answers on its socket, until stopped. */
 export async function startService(options: ServiceOptions): Promise<RunningService> {
@@ -72,13 +78,15 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     lockTimeoutMs: options.lockTimeoutMs,
   });
   await using started = new AsyncDisposableStack();
-  started.defer(() => stores.close());
+  const damage: string[] = [];
+  started.defer(() => stores.close(damage));
 
   const events = new EventHub();
   for (const { db } of [stores.control, stores.dfs, stores.gsc, stores.workspace]) events.watch(db);
   const storeWork = started.adopt(new StoreWork(stores, events), (work) => work.stop());
   const notifier = started.adopt(options.notifier ?? systemNotifier(), (own) => own.stop());
-  const ended = Promise.withResolvers<void>();
+  const ended = Promise.withResolvers<AppError | null>();
+  let endedBy: AppError | null = null;
   const context: ServiceContext = {
     stores,
     clock,
@@ -100,7 +108,10 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
       socketPath,
       mcpPort: options.mcpPort ?? DEFAULT_MCP_PORT,
     },
-    requestStop: () => setImmediate(() => void stop()),
+    requestStop: (fault) => {
+      endedBy ??= fault ?? null;
+      setImmediate(() => void stop());
+    },
   };
   const dispatcher = new Dispatcher(context, handlers, options.checkAnswer ?? null);
 
@@ -123,11 +134,22 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   context.scheduler.begin();
   started.defer(() => context.scheduler.stop());
   started.defer(() => server.stopListening());
+  const look = setInterval(() => {
+    const lost = lostDataDir(stores);
+    if (lost) context.requestStop(lost);
+  }, LOOK_AFTER_DATA_DIR_MS).unref();
+  started.defer(() => clearInterval(look));
+  started.use(
+    checkWarehouse(layout.gscDb, log, (problems) => {
+      damage.push(...problems);
+      context.requestStop(damagedWarehouse());
+    }),
+  );
 
   const running = started.move();
   let stopping = false;
-  const stop = (): Promise<void> => {
-    if (!stopping) void running.disposeAsync().then(ended.resolve, ended.reject);
+  const stop = (): Promise<unknown> => {
+    if (!stopping) void running.disposeAsync().then(() => ended.resolve(endedBy), ended.reject);
     stopping = true;
     return ended.promise;
   };

@@ -12,6 +12,7 @@ import { targetOf, workspaceOptions } from './workspace-options.ts';
 
 /** How long to wait for a service that is just ending. Its jobs and last answers take up to 15 seconds. */
 const HANDOVER_MS = 20_000;
+const LOCK_ATTEMPTS_MS = 200;
 const IMPATIENT_AFTER_MS = 1000;
 /** By then the window has asked for its first screens. */
 const STARTED_AFTER_MS = 15_000;
@@ -44,10 +45,13 @@ export default command({
     if (!launchedBy) console.log('Press Ctrl+C to stop it.');
     void stopped.then(service.stop);
     setTimeout(giveBackMemory, STARTED_AFTER_MS).unref();
-    await service.ended;
-    log.info('The service has stopped.');
+    const fault = await service.ended;
+    if (fault) {
+      file.error('The service had to end.', fault);
+      console.error(`${fault.message} ${fault.next}`);
+    } else log.info('The service has stopped.');
     // Everything is closed and saved. Whatever still runs has nobody left to serve.
-    process.exit();
+    process.exit(fault ? 1 : 0);
   },
 });
 
@@ -71,14 +75,15 @@ async function startUnlessHeld(
   options: ServiceOptions,
   target: DaemonTarget,
 ): Promise<RunningService | null> {
-  for (const lockTimeoutMs of [0, HANDOVER_MS]) {
+  const deadline = performance.now() + HANDOVER_MS;
+  do {
     try {
-      return await startService({ ...options, lockTimeoutMs });
+      return await startService({ ...options, lockTimeoutMs: LOCK_ATTEMPTS_MS });
     } catch (error) {
       if (!(error instanceof AppError) || error.details.lockDb === undefined) throw error;
-      if (await pingDaemon(target).catch(() => null)) return null;
     }
-  }
+    // Asked each time: the holder may have started at the same moment, and need a while to answer.
+  } while (!(await pingDaemon(target).catch(() => null)) && performance.now() < deadline);
   return null;
 }
 

@@ -1,6 +1,7 @@
-import { type DaemonTarget, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type DaemonTarget, waitForDaemon, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
-import { serviceLockHolder } from '#engine/storage/service-lock.ts';
+import { type LockHolder, serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { withServiceIfAny } from './workspace-options.ts';
@@ -8,16 +9,33 @@ import { withServiceIfAny } from './workspace-options.ts';
 /** Longer than a service gives its running jobs and the calls under way. */
 const STOP_TIMEOUT_MS = 30_000;
 
-/** Ends the running service, and answers whether there was one. */
+/** Another one that waits for the workspace tries twice in this time. */
+const TAKEOVER_MS = 500;
+
+/** Ends the running service, and the one that was waiting to take its place. Answers whether there was any. */
 export async function stopService(target: DaemonTarget): Promise<boolean> {
+  if (!(await stopOne(target))) return false;
+  await wait(TAKEOVER_MS);
+  if (lockHolder(target)) {
+    await waitForDaemon(target);
+    await stopOne(target);
+  }
+  return true;
+}
+
+async function stopOne(target: DaemonTarget): Promise<boolean> {
   const pid = await askToStop(target);
   if (pid === null) {
-    const holder = serviceLockHolder(layoutFor(target.dataDir).lockDb);
+    const holder = lockHolder(target);
     if (holder) throw notStopped(`Process ${holder.pid} holds the workspace and does not answer.`);
     return false;
   }
   if (await waitForDaemonExit(target, pid, { timeoutMs: STOP_TIMEOUT_MS, intervalMs: 50 })) return true;
   throw notStopped(`The service (process ${pid}) was asked to stop and is still running.`);
+}
+
+function lockHolder({ dataDir }: DaemonTarget): LockHolder | null {
+  return serviceLockHolder(layoutFor(dataDir).lockDb);
 }
 
 /** The service's process, or null when none answers. */

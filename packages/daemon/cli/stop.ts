@@ -1,3 +1,4 @@
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import { command } from './command.ts';
 import { stopService } from './stop-service.ts';
 import { targetOf, workspaceOptions } from './workspace-options.ts';
@@ -6,6 +7,7 @@ export default command({
   options: workspaceOptions,
   async run(values) {
     const stopped = await stopService(targetOf(values));
-    console.log(stopped ? 'The service has stopped.' : 'The service is not running.');
+    if (!stopped) return console.log('The service is not running.');
+    console.log(`The service has stopped. An open ${PRODUCT_NAME} window starts it again.`);
   },
 });

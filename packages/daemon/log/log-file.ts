@@ -1,8 +1,9 @@
-import { appendFileSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { inspect } from 'node:util';
 import { scrubLogText } from '#engine/daemon/scrub-log-text.ts';
 import { createPrivateFile } from '#engine/storage/private-file.ts';
+import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import type { ServiceLog } from './service-log.ts';
 
 const LINE_FEED = 0x0a;
@@ -11,6 +12,7 @@ const LINE_FEED = 0x0a;
 export class LogFile implements ServiceLog {
   readonly path: string;
   readonly #mostBytes: number;
+  #hasFolder = false;
 
   constructor(path: string, mostBytes = 4 * 1024 * 1024) {
     this.path = path;
@@ -34,7 +36,9 @@ export class LogFile implements ServiceLog {
     // Only a new entry begins at the margin, whatever an error's text holds.
     const text = `${new Date().toISOString()} ${scrubLogText(entry).replaceAll('\n', '\n  ')}\n`;
     try {
-      mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
+      // Only once: a data directory that was deleted must not come back for its log's sake.
+      if (!this.#hasFolder) createPrivateFolder(dirname(this.path));
+      this.#hasFolder = true;
       createPrivateFile(this.path);
       appendFileSync(this.path, text, { mode: 0o600 });
       if (statSync(this.path).size > this.#mostBytes) this.#keepNewest();

@@ -5,6 +5,7 @@ import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type Outcome, recordCall } from '../activity/record-call.ts';
+import { lostDataDir } from '../lost-data-dir.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { actorOf, type Caller } from './caller.ts';
 import type { Handlers } from './handler.ts';
@@ -44,6 +45,11 @@ export class Dispatcher {
 
   async dispatch(method: string, params: unknown, caller: Caller): Promise<unknown> {
     if (!isDaemonMethod(method)) throw unknownCall(method);
+    const lost = lostDataDir(this.#service.stores);
+    if (lost) {
+      this.#service.requestStop(lost);
+      throw lost;
+    }
     const began = performance.now();
     const record = (outcome: Outcome) => {
       const milliseconds = performance.now() - began;

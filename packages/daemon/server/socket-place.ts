@@ -1,7 +1,8 @@
-import { chmodSync, lstatSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { chmodSync, lstatSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { connect } from 'node:net';
 import { dirname } from 'node:path';
 import { assertPrivateFolder, currentPosixUid } from '#engine/socket/socket-permissions.ts';
+import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
 /** What the system has room for in a socket's address. */
@@ -13,7 +14,7 @@ export function prepareSocketFolder(socketPath: string): void {
   if (uid === null) return;
   assertShortEnough(socketPath);
   const folder = dirname(socketPath);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  createPrivateFolder(folder);
   const found = lstatSync(folder);
   // Made beforehand for this very purpose, as people do. Nobody else can be using anything in it. Whoever starts the
   // service in the background has begun its log.
@@ -44,6 +45,19 @@ export async function clearSocketPath(socketPath: string): Promise<void> {
     );
   }
   rmSync(socketPath);
+}
+
+/**
+ * Closes a listener, which removes whatever lies at its socket's path. After the data directory was moved or deleted,
+ * that can be the socket of the service that followed.
+ */
+export function sparingOthers(socketPath: string, ownFile: number | null, close: () => void): void {
+  const found = ownFile === null ? null : lstatSync(socketPath, { throwIfNoEntry: false });
+  const isOthers = found && found.ino !== ownFile;
+  const aside = `${socketPath}.aside`;
+  if (isOthers) renameSync(socketPath, aside);
+  close();
+  if (isOthers) renameSync(aside, socketPath);
 }
 
 function isListening(socketPath: string): Promise<boolean> {

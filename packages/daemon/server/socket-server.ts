@@ -1,3 +1,4 @@
+import { lstatSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import { selectSocketAccessControl } from '#engine/socket/access-control.ts';
 import { answerHandshake } from '#engine/socket/handshake.ts';
@@ -6,7 +7,7 @@ import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { ServiceLog } from '../log/service-log.ts';
 import { Connection } from './connection.ts';
-import { clearSocketPath } from './socket-place.ts';
+import { clearSocketPath, sparingOthers } from './socket-place.ts';
 
 export interface SocketServerOptions {
   socketPath: string;
@@ -25,6 +26,8 @@ export class SocketServer {
   readonly #access;
   readonly #server: Server;
   readonly #connections = new Set<Connection>();
+  /** The number of the socket's file; null on Windows, where it has none. */
+  #socketFile: number | null = null;
 
   constructor(options: SocketServerOptions) {
     this.#options = options;
@@ -41,6 +44,7 @@ export class SocketServer {
     const listening = this.#listenOn(socketPath);
     process.umask(mask);
     await listening;
+    this.#socketFile = lstatSync(socketPath).ino;
     assertSocketPermissions(socketPath, uid);
   }
 
@@ -50,7 +54,8 @@ export class SocketServer {
 
   /** Takes no further clients. To them the service has ended, so that another may take its place. */
   stopListening(): void {
-    if (this.#server.listening) this.#server.close();
+    if (!this.#server.listening) return;
+    sparingOthers(this.#options.socketPath, this.#socketFile, () => this.#server.close());
   }
 
   async close(): Promise<void> {

@@ -34,7 +34,6 @@ import { type SearchFigures, searchFigures } from '../portfolio/search-figures.t
 import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
 import { siteReleases } from '../releases/site-releases.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
-import { type CheckedStore, checkStores } from './check-stores.ts';
 
 /** The stores as a task's own thread has them open. Only the writing thread may change the warehouse. */
 export interface TaskStores {
@@ -96,7 +95,6 @@ export const storeTasks = {
   >,
   releaseReadiness: { writes: false, run: releaseReadiness } satisfies StoreTask<string | null, Readiness[]>,
   siteReleases: { writes: false, run: siteReleases } satisfies StoreTask<string, SiteReleases>,
-  checkStores: { writes: false, run: checkStores } satisfies StoreTask<undefined, CheckedStore[]>,
 };
 
 export type StoreTasks = typeof storeTasks;

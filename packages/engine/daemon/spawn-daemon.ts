@@ -1,11 +1,12 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, constants, mkdirSync, openSync, writeSync } from 'node:fs';
+import { closeSync, constants, openSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
 import type { Optional } from '#shared/optional.ts';
+import { createPrivateFolder } from '../storage/private-folder.ts';
 import { consoleLogPathFor } from './log-paths.ts';
 
 export type SpawnProcess = (command: string, args: string[], options: SpawnOptions) => ChildProcess;
@@ -76,7 +77,7 @@ function reasonOf(error: unknown, runtimeExecutable: string): string {
 
 /** Emptied, and written at its end only: an earlier service may still hold it open. */
 function openConsoleLog(path: string): number {
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  createPrivateFolder(dirname(path));
   const { O_WRONLY, O_CREAT, O_TRUNC, O_APPEND } = constants;
   return openSync(path, O_WRONLY | O_CREAT | O_TRUNC | O_APPEND, 0o600);
 }

@@ -1,9 +1,9 @@
-import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { DAEMON_SOCKET_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { type InstalledBuild, installedBuild } from '../install/install-manifest.ts';
 import { DAEMON_AUTH_KEY_FILENAME, resolveWindowsPipeName } from '../socket/daemon-key.ts';
+import { createPrivateFolder } from './private-folder.ts';
 
 /** Every file and folder of one data directory, as absolute paths. */
 export interface DataDirLayout {
@@ -77,7 +77,7 @@ export function layoutFor(rootDir: string = defaultDataDir()): DataDirLayout {
 export function ensureWorkspaceDirs(layout: DataDirLayout): void {
   const { root, generationsDir, evidenceBlobsDir, worktreesDir, reportsDir, runtimeDir } = layout;
   for (const folder of [root, generationsDir, evidenceBlobsDir, worktreesDir, reportsDir, runtimeDir]) {
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    createPrivateFolder(folder);
   }
 }
 

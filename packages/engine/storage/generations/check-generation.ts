@@ -82,7 +82,8 @@ export function verifyGenerationFile(
   return version;
 }
 
-function integrityProblems(db: DatabaseSync): string[] {
+/** What the full check finds wrong, also when the damage ends the check itself; nothing for a sound database. */
+export function integrityProblems(db: DatabaseSync): string[] {
   try {
     const rows = integrityCheck(db);
     return rows.length === 1 && rows[0] === 'ok' ? [] : rows;

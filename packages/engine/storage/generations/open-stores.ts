@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Optional } from '#shared/optional.ts';
 import { ensureAuthority, getAuthority, type WorkspaceAuthority } from '../control/authority.ts';
@@ -7,6 +6,7 @@ import { getConfig, setConfig } from '../control/service-config.ts';
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { assertSchemaOpenable } from '../inspect-schema.ts';
 import { fileState } from '../managed-store.ts';
+import { createPrivateFolder } from '../private-folder.ts';
 import { type MissingStore, StoreCorruptError, StoreMissingError } from '../refusals.ts';
 import { type SchemaDefinition, schemaTargetVersion } from '../schema-definition.ts';
 import { DfsStore } from '../spend/dfs-store.ts';
@@ -101,7 +101,7 @@ export function createActiveGeneration(
   schema: SchemaDefinition,
 ): void {
   const file = generationDbPath(layout, active_generation_id);
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  createPrivateFolder(dirname(file));
   initialiseWorkspaceDb(file, workspace_id, active_generation_id, schema);
 }
 

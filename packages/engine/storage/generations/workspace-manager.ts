@@ -143,7 +143,12 @@ export class WorkspaceManager {
 
   /** Whether the data directory still lies where it was opened. What is written to one that was deleted is lost. */
   isInPlace(): boolean {
-    return folderIdentity(this.layout) === this.#folder;
+    try {
+      return folderIdentity(this.layout) === this.#folder;
+    } catch {
+      // A drive that can't be read just now is not gone.
+      return true;
+    }
   }
 
   /** Given what a check found wrong with the warehouse, no later opening accepts that file. */

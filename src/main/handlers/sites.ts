@@ -19,8 +19,7 @@ export function siteHandlers(daemon: Daemon) {
         slug: input.slug ?? slugify(normalizeDomain(domain)),
         name,
         domain,
-        // An address that was only made from the domain may be that of any page. The service finds the home page.
-        url: url === `https://${domain.replace(/^https?:\/\//i, '')}` ? '' : url,
+        url: homePage(domain, url),
         countryCode: country_code,
         hasRepo: Boolean(repo_path),
       });
@@ -35,6 +34,12 @@ export function siteHandlers(daemon: Daemon) {
       return { matched: matches.map((match) => ({ ...match, siteName: match.siteSlug })) };
     },
   } satisfies Partial<AppHandlers>;
+}
+
+/** An address that was only made from the domain may be that of any page, and its site begins at the first. */
+function homePage(domain: string, url: string): string {
+  const isMade = url === `https://${domain.replace(/^https?:\/\//i, '')}`;
+  return (isMade && URL.parse(url)?.origin) || url;
 }
 
 /** What both forms of a site may hold, under the names that the service takes. */

@@ -5,7 +5,7 @@ import { getSearchMovements } from '#engine/storage/warehouse/movements.ts';
 import { replaceQueryPartition } from '#engine/storage/warehouse/partitions.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { type Benchmark, benchFolder, compare, milliseconds } from './support/benchmark.ts';
-import { queryText, SearchFigures } from './support/search-figures.ts';
+import { MadeUpFigures, queryText } from './support/made-up-figures.ts';
 import { onWarehouse, SITE } from './support/warehouse.ts';
 
 const startDate = '2026-01-01';
@@ -35,7 +35,7 @@ export default {
 
 function fill(file: string): void {
   const store = new GscStore(file);
-  const figures = new SearchFigures();
+  const figures = new MadeUpFigures();
   for (const date of datesBetween(startDate, endDate)) {
     const queries = figures.distinct(ROWS_A_DAY, 100_000);
     const rows = queries.map((number) => ({ query: queryText(number), ...figures.metrics() }));

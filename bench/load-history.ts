@@ -11,7 +11,7 @@ import { Accounts } from '#test/world/google/accounts.ts';
 import { Internet } from '#test/world/internet/internet.ts';
 import { build } from '../scripts/build.ts';
 import { type Benchmark, benchFolder, timed } from './support/benchmark.ts';
-import { pageUrl, queryText, SearchFigures } from './support/search-figures.ts';
+import { MadeUpFigures, pageUrl, queryText } from './support/made-up-figures.ts';
 import { SITE } from './support/warehouse.ts';
 
 const PROPERTY = 'sc-domain:northside.example.com';
@@ -40,7 +40,7 @@ export default {
   aim: 'at most twice as long as plain statements, under 300 MB',
   async measure() {
     const latest = addDays(pacificDateOf(new Date()), -3);
-    const figures = new SearchFigures();
+    const figures = new MadeUpFigures();
     const days = new Map(
       datesBetween(addDays(latest, -490), latest).map((date) => [date, answersOf(date, figures)]),
     );
@@ -107,7 +107,7 @@ function buildService(): Promise<string> {
   });
 }
 
-function answersOf(date: string, figures: SearchFigures): Answers {
+function answersOf(date: string, figures: MadeUpFigures): Answers {
   const rows = figures.distinct(ROWS_A_DAY, 12_000 * PAGES).map((pair) => ({
     keys: [queryText(Math.floor(pair / PAGES)), pageUrl(pair % PAGES)],
     ...figures.metrics(),

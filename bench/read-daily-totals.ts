@@ -5,7 +5,7 @@ import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { type Benchmark, benchFolder, compare, speedOutcome } from './support/benchmark.ts';
-import { SearchFigures } from './support/search-figures.ts';
+import { MadeUpFigures } from './support/made-up-figures.ts';
 import { onWarehouse, SITE } from './support/warehouse.ts';
 
 const RANGE = { startDate: '2025-01-01', endDate: '2026-04-30' };
@@ -27,7 +27,7 @@ export default {
 
 function fill(file: string): void {
   const store = new GscStore(file);
-  const figures = new SearchFigures();
+  const figures = new MadeUpFigures();
   for (const siteUid of ['another-site', SITE, 'one-more-site']) {
     for (const date of datesBetween(RANGE.startDate, RANGE.endDate)) {
       replaceDayBundle(store, {

@@ -4,8 +4,8 @@ import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { type Benchmark, benchFolder, compare, milliseconds, timed } from './support/benchmark.ts';
+import { MadeUpFigures, queryText } from './support/made-up-figures.ts';
 import { runService } from './support/running-service.ts';
-import { queryText, SearchFigures } from './support/search-figures.ts';
 
 const SITES = 60;
 const QUERIES = 100;
@@ -35,7 +35,7 @@ export default {
 
 async function fill(dataDir: string): Promise<void> {
   await using service = await runService(dataDir);
-  const figures = new SearchFigures();
+  const figures = new MadeUpFigures();
   const store = new GscStore(layoutFor(dataDir).gscDb);
   for (let number = 0; number < SITES; number += 1) {
     const domain = `site-${number}.example`;

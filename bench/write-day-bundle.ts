@@ -5,7 +5,7 @@ import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { QueryPageRow } from '#engine/storage/warehouse/partitions.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { type Benchmark, benchFolder, compare, speedOutcome, timed } from './support/benchmark.ts';
-import { pageUrl, queryText, SearchFigures } from './support/search-figures.ts';
+import { MadeUpFigures, pageUrl, queryText } from './support/made-up-figures.ts';
 import { SITE } from './support/warehouse.ts';
 
 const DATE = '2026-01-01';
@@ -25,7 +25,7 @@ export default {
 } satisfies Benchmark;
 
 function queryPageRows(count: number): QueryPageRow[] {
-  const figures = new SearchFigures();
+  const figures = new MadeUpFigures();
   return figures.distinct(count, 12_000 * PAGES).map((pair) => ({
     query: queryText(Math.floor(pair / PAGES)),
     page: pageUrl(pair % PAGES),

@@ -12,7 +12,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alertKey } from './alert-key.ts';
 import { queueAlert } from './deliveries/queue-deliveries.ts';
-import { type Condition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
+import { type AlertCondition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
 
 const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
 
@@ -75,7 +75,7 @@ function saveCondition(
   key: string,
   { site_uid }: SiteRow,
   detector: Detector['name'],
-  { kind, severity, summary, evidence }: Condition,
+  { kind, severity, summary, evidence }: AlertCondition,
   now: string,
 ): void {
   const { workspace } = service.stores;

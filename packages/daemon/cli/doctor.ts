@@ -9,11 +9,11 @@ import { checkKeyring } from './doctor/check-keyring.ts';
 import { checkLoginService } from './doctor/check-login-service.ts';
 import { checkService } from './doctor/check-service.ts';
 import { checkStores } from './doctor/check-stores.ts';
-import { type Finding, found } from './doctor/finding.ts';
+import { type Diagnosis, found } from './doctor/diagnosis.ts';
 import { printAnswer } from './print-answer.ts';
 import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
 
-type Findings = Record<string, Finding>;
+type Diagnoses = Record<string, Diagnosis>;
 
 /** Needs no service: it is for when none can start. */
 export default command({
@@ -21,7 +21,7 @@ export default command({
   async run(values) {
     const target = targetOf(values);
     const service = await checked(() => checkService(target));
-    const findings: Findings = {
+    const findings: Diagnoses = {
       'Data directory': await checked(() => checkDataDir(target.dataDir)),
       Service: service,
       Databases: await checked(() => checkStores(target.dataDir)),
@@ -35,8 +35,8 @@ export default command({
   },
 });
 
-/** What keeps one check from being made is a finding too, and no reason to leave out the others. */
-async function checked(check: () => Finding | Promise<Finding>): Promise<Finding> {
+/** What keeps one check from being made is a diagnosis too, and no reason to leave out the others. */
+async function checked(check: () => Diagnosis | Promise<Diagnosis>): Promise<Diagnosis> {
   try {
     return await check();
   } catch (error) {
@@ -45,7 +45,7 @@ async function checked(check: () => Finding | Promise<Finding>): Promise<Finding
   }
 }
 
-function inWords(findings: Findings): string {
+function inWords(findings: Diagnoses): string {
   const rows = Object.entries(findings).flatMap(([about, { state, text, next }]) => [
     [state, about, text],
     ...next.map((line) => ['', '', line]),

@@ -2,7 +2,7 @@ import type { NetworkProbeRow } from '#engine/storage/workspace/network-probes.t
 import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
-import type { Finding } from './health-check.ts';
+import type { CheckResult } from './health-check.ts';
 
 /** A site that answered this shortly before a failed check may have missed just that one. */
 const BRIEFLY_MS = 10 * 60_000;
@@ -16,7 +16,7 @@ export function answering(
   site: SiteRow,
   latest: LatestCheck | undefined,
   probe: NetworkProbeRow | null,
-): Finding {
+): CheckResult {
   if (!latest) return { state: 'unknown', detail: 'The home page has not been checked yet.' };
   const times = { lastAttemptAt: latest.checked_at, lastSuccessAt: latest.last_ok_at };
   return { ...times, ...judge(site, latest, probe) };
@@ -26,7 +26,7 @@ function judge(
   site: SiteRow,
   { outcome, http_status: status, final_url, detail, checked_at, last_ok_at }: LatestCheck,
   probe: NetworkProbeRow | null,
-): Finding {
+): CheckResult {
   if (outcome === 'ok') return { state: 'ok', detail: `The home page answers${elsewhere(site, final_url)}.` };
   if (status !== null && status < 500) {
     const detail = TURNED_AWAY.includes(status)

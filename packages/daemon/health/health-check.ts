@@ -4,7 +4,7 @@ import type { SiteHealthCheck } from '#shared/daemon-registry/outputs/site-healt
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 
 /** What one check of a site's health found. Whatever it leaves out is unknown, and it leads to itself. */
-export type Finding = Pick<SiteHealthCheck, 'state' | 'detail'> &
+export type CheckResult = Pick<SiteHealthCheck, 'state' | 'detail'> &
   Partial<Omit<SiteHealthCheck, 'key' | 'label' | 'state' | 'detail'>>;
 
 const LABELS: Readonly<Record<SiteHealthCheck['key'], string>> = {
@@ -19,7 +19,7 @@ const LABELS: Readonly<Record<SiteHealthCheck['key'], string>> = {
 export function healthCheck(
   { site_uid: siteUid }: SiteRow,
   key: SiteHealthCheck['key'],
-  finding: Finding,
+  finding: CheckResult,
 ): SiteHealthCheck {
   return {
     key,

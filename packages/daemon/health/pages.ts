@@ -2,10 +2,14 @@ import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { latestIndexing } from '../site-checks/indexing.ts';
-import type { Finding } from './health-check.ts';
+import type { CheckResult } from './health-check.ts';
 
 /** Whether search engines may list the home page. */
-export function indexable({ stores: { workspace } }: ServiceContext, site: SiteRow, home: Finding): Finding {
+export function indexable(
+  { stores: { workspace } }: ServiceContext,
+  site: SiteRow,
+  home: CheckResult,
+): CheckResult {
   const latest = latestIndexing(workspace, site.site_uid);
   if (!latest) return { state: 'unknown', detail: 'It has not been looked at yet.' };
   const { isAllowed, detail, at } = latest;
@@ -17,7 +21,7 @@ export function indexable({ stores: { workspace } }: ServiceContext, site: SiteR
 }
 
 /** How the last crawl of all of a site's pages went. */
-export function crawl(runs: CollectionRunRow[], { site_uid: siteUid }: SiteRow): Finding {
+export function crawl(runs: CollectionRunRow[], { site_uid: siteUid }: SiteRow): CheckResult {
   const latest = runs.find((run) => run.site_uid === siteUid && run.run_kind === 'full_audit');
   if (!latest) return { state: 'unknown', detail: 'The pages of the site have not been crawled yet.' };
   const { status, finished_at: lastAttemptAt } = latest;

@@ -10,9 +10,9 @@ import { searchConsole } from '../collect/search-console/search-console.ts';
 import { type SourceResult, sourceResult } from '../collect/source-result.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
-import { type Finding, signInSetting, siteSetting } from './health-check.ts';
+import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
 
-export function searches(service: ServiceContext, site: SiteRow): Finding {
+export function searches(service: ServiceContext, site: SiteRow): CheckResult {
   const setting = siteSetting(site, 'gsc_property');
   if (!site.gsc_property?.trim()) {
     return { state: 'off', detail: 'No Search Console property is linked.', target: setting };
@@ -22,7 +22,7 @@ export function searches(service: ServiceContext, site: SiteRow): Finding {
   return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
 }
 
-export function visits(service: ServiceContext, site: SiteRow): Finding {
+export function visits(service: ServiceContext, site: SiteRow): CheckResult {
   const property = analyticsProperty(site);
   const setting = siteSetting(site, 'ga4_property_id');
   if (property === null) {
@@ -33,7 +33,7 @@ export function visits(service: ServiceContext, site: SiteRow): Finding {
   return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
 }
 
-export function speed(service: ServiceContext, site: SiteRow): Finding {
+export function speed(service: ServiceContext, site: SiteRow): CheckResult {
   const setting = signInSetting(inboxFocus.pagespeedKey);
   const result = sourceResult(service, site, pageSpeed);
   if (!result) return { state: 'unknown', detail: 'How fast the home page loads has not been measured yet.' };
@@ -48,7 +48,7 @@ function wasAsked(result: SourceResult | null): result is SourceResult {
 }
 
 /** Figures may also have come with a site's history, before its first snapshot. */
-function collected(dataThrough: string | null): Finding {
+function collected(dataThrough: string | null): CheckResult {
   return dataThrough === null
     ? { state: 'unknown', detail: 'Nothing has been collected yet.' }
     : { state: 'ok', detail: `Collected up to ${plainDate(dataThrough)}.` };
@@ -58,7 +58,7 @@ function collected(dataThrough: string | null): Finding {
 function judge(
   { got, missing, at, lastSuccessAt, problem = '', resumeAfter }: SourceResult,
   setting: InboxTarget,
-): Finding {
+): CheckResult {
   const finding = {
     detail: [got ?? [], missing.map(({ text }) => text)].flat().join(' '),
     lastAttemptAt: at,

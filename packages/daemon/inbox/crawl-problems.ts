@@ -10,7 +10,7 @@ import { placeOf } from '../conditions/place-of.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import { untilWritten } from './until-written.ts';
 
-type Finding = Pick<CrawlFindingRow, 'page_url' | 'severity' | 'title' | 'detail'>;
+type PageFinding = Pick<CrawlFindingRow, 'page_url' | 'severity' | 'title' | 'detail'>;
 type Page = NonNullable<TriageItem['group']>['pages'][number];
 
 /** Pages in one answer. With all their addresses and notes they stay well below the 8 MiB it may have. */
@@ -37,8 +37,8 @@ export function describeCrawlProblems(stores: TaskStores, problems: Condition[])
 }
 
 /** By site and rule. One pass over all, since those of one rule don't lie together. */
-function worstPages({ workspace: { db } }: TaskStores, limit: number): Map<string, Finding[]> {
-  const findings = all<Finding & { site_uid: string; rule: string }>(
+function worstPages({ workspace: { db } }: TaskStores, limit: number): Map<string, PageFinding[]> {
+  const findings = all<PageFinding & { site_uid: string; rule: string }>(
     db,
     `WITH open AS MATERIALIZED (
        SELECT rowid AS finding, site_uid, ${CRAWL_RULE} AS rule, ${severityRank('severity')} AS urgency, page_url
@@ -57,8 +57,8 @@ function worstPages({ workspace: { db } }: TaskStores, limit: number): Map<strin
   return Map.groupBy(findings, ({ site_uid, rule }) => `${site_uid} ${rule}`);
 }
 
-function described(problem: Condition, rule: string, findings: Finding[]): Condition {
-  const [worst] = findings as [Finding];
+function described(problem: Condition, rule: string, findings: PageFinding[]): Condition {
+  const [worst] = findings as [PageFinding];
   const pageCount = Number(problem.occurrence);
   const meaning = worst.title.replace(/^\[[^\]]+\]\s*/, '');
   const isSameEverywhere = findings.every(({ detail }) => detail === worst.detail);
@@ -77,7 +77,7 @@ function described(problem: Condition, rule: string, findings: Finding[]): Condi
 }
 
 /** What was found, where it is the same on all of them; otherwise on which. */
-function detailOf({ page_url: url, detail }: Finding, pages: Page[], pageCount: number): string {
+function detailOf({ page_url: url, detail }: PageFinding, pages: Page[], pageCount: number): string {
   if (pageCount === 1) return detail ? `${url}: ${detail}` : url;
   if (pages.every(({ note }) => note === null)) return detail;
   const named = pages.slice(0, PAGES_NAMED).map((page) => parsePageUrl(page.url)?.path ?? page.url);

@@ -18,9 +18,9 @@ export function saveFindings(
   replaceFindingsForKind(workspace, siteUid, 'health', found);
 }
 
-type Finding = Omit<FindingInput, 'pageUrl' | 'runId'>;
+type HomePageFinding = Omit<FindingInput, 'pageUrl' | 'runId'>;
 
-function wrongStatus({ status }: HttpAnswer): Finding | null {
+function wrongStatus({ status }: HttpAnswer): HomePageFinding | null {
   if (status < 400) return null;
   const title = `The home page answers with HTTP ${status}`;
   const evidence = { httpStatus: status };
@@ -39,7 +39,7 @@ function wrongStatus({ status }: HttpAnswer): Finding | null {
       };
 }
 
-function unwanted({ where, says }: NoIndex): Finding {
+function unwanted({ where, says }: NoIndex): HomePageFinding {
   return {
     severity: 'high',
     title: 'The home page asks search engines to leave it out',

@@ -16,7 +16,7 @@ import {
 import {
   type CompleteHistory,
   markHistoryComplete,
-  type SearchProperty,
+  type PropertyInUse,
   useSearchProperty,
 } from '../collect/search-console/search-source.ts';
 import type { Condition } from '../conditions/condition.ts';
@@ -52,7 +52,7 @@ export interface StoreTask<Input, Output> {
 /** Everything that reads or writes too much for the service's main thread. Inputs and outputs are plain data. */
 export const storeTasks = {
   classifyQueries: { writes: true, run: classifyQueries } satisfies StoreTask<string, string | null>,
-  useSearchProperty: { writes: true, run: useSearchProperty } satisfies StoreTask<SearchProperty, number>,
+  useSearchProperty: { writes: true, run: useSearchProperty } satisfies StoreTask<PropertyInUse, number>,
   saveSearchDays: { writes: true, run: saveSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
   markHistoryComplete: { writes: true, run: markHistoryComplete } satisfies StoreTask<CompleteHistory, void>,
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<

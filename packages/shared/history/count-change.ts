@@ -1,6 +1,6 @@
 import { plainNumber } from '../plain-number.ts';
 import { weekdayIndex } from '../timeline/day-numbers.ts';
-import type { Finding } from './history-diagnosis.ts';
+import type { HistoryFinding } from './history-diagnosis.ts';
 import type { HistoryComparison } from './site-history.ts';
 import { type CountMetric, floors } from './source-coverage.ts';
 
@@ -15,7 +15,7 @@ export function countChange(
   metric: CountMetric,
   label: string,
   next: string,
-): Finding | null {
+): HistoryFinding | null {
   const previous = report.previous[metric];
   const current = report.current[metric];
   if (previous === null || current === null || !meaningful(previous, current, floors[metric])) return null;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addDays } from '../calendar-day.ts';
 import { diagnoseHistory } from './diagnose-history.ts';
-import { type Finding, type HistoryDiagnosis, historyDiagnosisSchema } from './history-diagnosis.ts';
+import { type HistoryDiagnosis, type HistoryFinding, historyDiagnosisSchema } from './history-diagnosis.ts';
 import type { HistorySignals } from './history-signals.ts';
 import { type HistoryPeriod, type SiteHistory, siteHistorySchema } from './site-history.ts';
 
@@ -77,7 +77,7 @@ const PREVIOUS = '2026-11-22';
 const CURRENT = '2026-11-29';
 const compared = (previous: Figures, current: Figures, more: Partial<SiteHistory> = {}) =>
   diagnoseHistory(report(week(PREVIOUS, previous), week(CURRENT, current), more));
-const inShort = ({ findings }: { findings: Finding[] }) =>
+const inShort = ({ findings }: { findings: HistoryFinding[] }) =>
   findings.map(({ metric, direction }) => `${metric} ${direction}`).join(', ');
 
 test.each<[Figures, Figures, string]>([

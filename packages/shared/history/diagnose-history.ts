@@ -1,6 +1,6 @@
 import { countChange } from './count-change.ts';
 import { healthFindings, observedWithin } from './health-findings.ts';
-import type { Finding, HistoryDiagnosis, SourceCoverage } from './history-diagnosis.ts';
+import type { HistoryDiagnosis, HistoryFinding, SourceCoverage } from './history-diagnosis.ts';
 import { searchFindings } from './search-findings.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { coverageFor } from './source-coverage.ts';
@@ -89,13 +89,13 @@ export function datedContext(period: HistoryPeriod): Context {
 }
 
 /** A page that search engines can't have comes before what follows from that, and good news last. */
-function priority({ metric, direction }: Finding): number {
+function priority({ metric, direction }: HistoryFinding): number {
   if (direction === 'gain') return 3;
   if (metric === 'homeStatus' || metric === 'indexable') return 0;
   return metric === 'clicks' || metric === 'impressions' || metric === 'sessions' ? 1 : 2;
 }
 
-function withEditHint(finding: Finding, context: Context): Finding {
+function withEditHint(finding: HistoryFinding, context: Context): HistoryFinding {
   const edit = context.find(({ kind }) => kind === 'release' || kind === 'page_change');
   const isAboutTraffic = !['homeStatus', 'indexable', 'mobileLcpMs', 'bingIndexed'].includes(finding.metric);
   if (!edit || !isAboutTraffic) return finding;

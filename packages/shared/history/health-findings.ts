@@ -1,6 +1,6 @@
 import { plainNumber } from '../plain-number.ts';
 import { meaningful } from './count-change.ts';
-import type { Finding } from './history-diagnosis.ts';
+import type { HistoryFinding } from './history-diagnosis.ts';
 import type { HistoryHealth } from './history-signals.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 
@@ -13,7 +13,7 @@ const LCP_SOURCES = {
   field_origin: 'Origin field data',
 } as const;
 
-type Maybe = Finding | null;
+type Maybe = HistoryFinding | null;
 type Readings = Pick<HistoryComparison, 'previous' | 'current'>;
 
 /** What the site's own checks found, whether or not there are any figures beside them. */

@@ -29,7 +29,7 @@ export const findingSchema = z.strictObject({
   detail: z.string().max(224),
   next: nextStepSchema,
 });
-export type Finding = z.infer<typeof findingSchema>;
+export type HistoryFinding = z.infer<typeof findingSchema>;
 
 export const historyDiagnosisSchema = z.strictObject({
   state: z.enum(['changed', 'steady', 'insufficient']),

@@ -1,6 +1,6 @@
 import { plainNumber } from '../plain-number.ts';
 import { countChange } from './count-change.ts';
-import type { Finding } from './history-diagnosis.ts';
+import type { HistoryFinding } from './history-diagnosis.ts';
 import { rateInWords } from './history-metrics.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { floors } from './source-coverage.ts';
@@ -17,7 +17,7 @@ const GAIN_STEP = 'Check which pages gained clicks and whether their click rates
 const LEAST_RATE_CHANGE = 0.5;
 const LEAST_POSITION_CHANGE = 2;
 
-type Maybe = Finding | null;
+type Maybe = HistoryFinding | null;
 
 /** What moved in Google's search results. Asks for whole periods. */
 export function searchFindings(report: HistoryComparison): Maybe[] {

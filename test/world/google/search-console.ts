@@ -18,7 +18,7 @@ export interface Searches {
   position: number;
 }
 
-export interface SearchProperty {
+export interface StandInProperty {
   siteUrl: string;
   permissionLevel?: 'siteOwner' | 'siteFullUser' | 'siteRestrictedUser' | 'siteUnverifiedUser';
   searches?: Searches[];
@@ -63,7 +63,7 @@ export function everyDay(from: string, to: string, searches: Omit<Searches, 'dat
 
 export class SearchConsole {
   /** Add to it, take from it and change it as the test goes on. */
-  readonly properties: SearchProperty[] = [];
+  readonly properties: StandInProperty[] = [];
 
   /** Answers a path below "/webmasters/v3/sites" and the inspection of an address. */
   answer(path: string, body: unknown): Response {
@@ -98,7 +98,7 @@ export class SearchConsole {
     return Response.json({ inspectionResult });
   }
 
-  #readable(siteUrl: string): SearchProperty | undefined {
+  #readable(siteUrl: string): StandInProperty | undefined {
     return this.properties.find(
       (property) => property.siteUrl === siteUrl && property.permissionLevel !== 'siteUnverifiedUser',
     );

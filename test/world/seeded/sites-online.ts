@@ -4,7 +4,7 @@ import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { HolidayRegion } from '#shared/holiday-regions.ts';
 import type { StandInGoogle } from '../google/google.ts';
 import { refusals } from '../google/refusals.ts';
-import type { SearchProperty } from '../google/search-console.ts';
+import type { StandInProperty } from '../google/search-console.ts';
 import type { Internet } from '../internet/internet.ts';
 import { addressOf, type Business, pagesOf } from './business.ts';
 import { BUSINESSES, business } from './businesses.ts';
@@ -74,7 +74,7 @@ export class Sites {
     this.#internet.remove(business(slug).domain);
   }
 
-  #propertyOf(slug: string): SearchProperty {
+  #propertyOf(slug: string): StandInProperty {
     const siteUrl = searchProperty(business(slug));
     return this.#google.searchConsole.properties.find((property) => property.siteUrl === siteUrl)!;
   }

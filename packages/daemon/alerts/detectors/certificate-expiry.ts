@@ -4,7 +4,7 @@ import {
 } from '#engine/storage/workspace/site-certificates.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
-import { type Condition, cannotRun, type Detector, type Judgement } from './judgement.ts';
+import { type AlertCondition, cannotRun, type Detector, type Judgement } from './judgement.ts';
 
 const DAY_MS = 86_400_000;
 /** Certificates are renewed well before their last two weeks, those of a short life before their last quarter. */
@@ -37,7 +37,7 @@ export const certificateExpiry: Detector = {
   },
 };
 
-function ending(certificate: SiteCertificateRow, now: number, timeZone: string): Condition | null {
+function ending(certificate: SiteCertificateRow, now: number, timeZone: string): AlertCondition | null {
   const { host, not_before: notBefore, not_after: notAfter, issuer } = certificate;
   const leftMs = Date.parse(notAfter) - now;
   const lifeMs = notBefore === null ? Number.POSITIVE_INFINITY : Date.parse(notAfter) - Date.parse(notBefore);

@@ -3,7 +3,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { type TrafficPage, trafficPages } from '../traffic-pages.ts';
-import { type Finding, isGone, judgeFile, recentFetches } from './fetched-files.ts';
+import { type FileProblem, isGone, judgeFile, recentFetches } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 import { isAnswering } from './site-down.ts';
 
@@ -44,7 +44,7 @@ export const deadUrls: Detector = {
   },
 };
 
-function findDead(fetch: SiteFetchRow, site: SiteRow, pages: TrafficPage[] = []): Finding | false | null {
+function findDead(fetch: SiteFetchRow, site: SiteRow, pages: TrafficPage[] = []): FileProblem | false | null {
   const reason = deadBecause(fetch, site);
   if (typeof reason !== 'string') return reason;
   const { url, http_status: httpStatus, final_url: finalUrl } = fetch;

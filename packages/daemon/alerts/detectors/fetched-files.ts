@@ -6,7 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { TURNED_AWAY } from '../../site-checks/indexing.ts';
 import { alertInboxKey, alertKey } from '../alert-key.ts';
-import type { Condition, Judgement } from './judgement.ts';
+import type { AlertCondition, Judgement } from './judgement.ts';
 
 /** The recent fetches of one address, newest first. There is at least one. */
 export interface FetchedFile {
@@ -18,12 +18,12 @@ export interface FetchedFile {
 }
 
 /** Something that can be wrong with a file. */
-export interface FileTest extends Pick<Condition, 'kind' | 'subject' | 'severity'> {
+export interface FileTest extends Pick<AlertCondition, 'kind' | 'subject' | 'severity'> {
   /** What a fetch shows of it: false when all is well, null when it doesn't tell. */
-  find: (fetch: SiteFetchRow) => Finding | false | null;
+  find: (fetch: SiteFetchRow) => FileProblem | false | null;
 }
 
-export type Finding = Pick<Condition, 'summary' | 'evidence'>;
+export type FileProblem = Pick<AlertCondition, 'summary' | 'evidence'>;
 
 const RECENT_MS = 2 * 86_400_000;
 /** Two looks count as two only this far apart: a site may be out of order while it is being changed. */

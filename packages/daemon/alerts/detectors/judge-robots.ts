@@ -6,8 +6,8 @@ import { type RobotsTxt, robotsVerdict, rulesFor } from '../../site-checks/robot
 import type { TrafficPage } from '../traffic-pages.ts';
 import {
   type FetchedFile,
+  type FileProblem,
   type FileTest,
-  type Finding,
   failureOf,
   isGone,
   isTurnedAway,
@@ -29,7 +29,7 @@ export function judgeRobots(
   const known = baseline && robotsInForce(baseline);
   let pages: TrafficPage[] | undefined;
   const readable =
-    (find: (robots: RobotsTxt, fetch: SiteFetchRow) => Finding | false): FileTest['find'] =>
+    (find: (robots: RobotsTxt, fetch: SiteFetchRow) => FileProblem | false): FileTest['find'] =>
     (fetch) => {
       const robots = isTurnedAway(fetch) ? null : robotsInForce(fetch);
       return robots && find(robots, fetch);

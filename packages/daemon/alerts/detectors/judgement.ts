@@ -17,7 +17,7 @@ export interface Judgement {
   cannotRun?: string;
   /** The time of what it looked at. */
   evaluatedAt: string | null;
-  conditions: Condition[];
+  conditions: AlertCondition[];
   /** The keys of open alerts about which nothing can be said now. */
   undecided?: readonly string[];
   quiet?: QuietReason[];
@@ -25,7 +25,7 @@ export interface Judgement {
   baselines?: number[];
 }
 
-export interface Condition {
+export interface AlertCondition {
   kind: AlertKind;
   /** What tells this one apart from others of its kind on the same site. */
   subject?: string;

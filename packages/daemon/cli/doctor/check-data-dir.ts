@@ -1,11 +1,11 @@
 import { accessSync, constants, existsSync, readdirSync, statfsSync } from 'node:fs';
 import { dataDirOverride } from '#engine/storage/data-dir.ts';
-import { type Finding, found } from './finding.ts';
+import { type Diagnosis, found } from './diagnosis.ts';
 
 /** An upgrade copies the workspace, and a write-ahead log grows before it shrinks. */
 const LEAST_FREE_MB = 100;
 
-export function checkDataDir(dataDir: string): Finding {
+export function checkDataDir(dataDir: string): Diagnosis {
   const { ignored, raw } = dataDirOverride();
   const override = ignored ? `DRUMEL_DATA_DIR is set to ${raw}, which an installed build ignores.` : null;
   if (!existsSync(dataDir)) return found('note', `${dataDir} does not exist yet.`, override);

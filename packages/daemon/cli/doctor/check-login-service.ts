@@ -2,9 +2,9 @@ import { isDefaultDataDir } from '#engine/daemon/log-paths.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { loginService } from '../login-service.ts';
-import { type Finding, found } from './finding.ts';
+import { type Diagnosis, found } from './diagnosis.ts';
 
-export async function checkLoginService(): Promise<Finding> {
+export async function checkLoginService(): Promise<Diagnosis> {
   if (!isDefaultDataDir(defaultDataDir())) {
     return found('note', 'It starts only the service of your own data directory, not of this one.');
   }

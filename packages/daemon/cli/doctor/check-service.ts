@@ -7,11 +7,11 @@ import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { localTime } from '../local-time.ts';
-import { type Finding, found } from './finding.ts';
+import { type Diagnosis, found } from './diagnosis.ts';
 import { socketHolder } from './socket-holder.ts';
 
 /** Whether a service answers, and if not, who is in its place. */
-export async function checkService(target: DaemonTarget): Promise<Finding> {
+export async function checkService(target: DaemonTarget): Promise<Diagnosis> {
   const { lockDb, socketPath } = layoutFor(target.dataDir);
   let refusal: string | null = null;
   try {

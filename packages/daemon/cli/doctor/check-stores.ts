@@ -2,9 +2,9 @@ import { inspectStores } from '#engine/daemon/inspect-stores.ts';
 import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { commands } from '../commands.ts';
-import { type Finding, found } from './finding.ts';
+import { type Diagnosis, found } from './diagnosis.ts';
 
-export function checkStores(dataDir: string): Finding {
+export function checkStores(dataDir: string): Diagnosis {
   const inspection = inspectStores(dataDir);
   const problem = problemFromInspection(inspection);
   if (problem) {

@@ -1,7 +1,7 @@
 import type { MetricRow } from '#engine/storage/warehouse/partition-rules.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { type SearchQuery, searchFigures } from '../../sources/google/search-analytics.ts';
+import { askSearchAnalytics, type SearchQuery } from '../../sources/google/search-analytics.ts';
 import { readRows, type UnreadRows } from '../../sources/google/search-rows.ts';
 import type { FetchedDay } from './save-search-days.ts';
 import type { SearchTarget } from './search-target.ts';
@@ -32,7 +32,7 @@ export async function fetchTotals(
   const [startDate, endDate] = [days.toSorted()[0]!, days.toSorted().at(-1)!];
   const byDay = async (counted: Pick<SearchQuery, 'country' | 'aggregationType'>) => {
     const query = { property, startDate, endDate, dimensions: ['date'], ...counted } as const;
-    const rows = readRows(await searchFigures(service, query, signal));
+    const rows = readRows(await askSearchAnalytics(service, query, signal));
     return new Map(rows.map(({ keys: [date = ''], ...figures }) => [date, figures]));
   };
   return {
@@ -76,7 +76,9 @@ async function fetchDay(
   const propertyTotal = totals.property.get(date) ?? null;
   const pageTotal = totals.page.get(date) ?? null;
   const rowsBy = (total: MetricRow | null, more: Pick<SearchQuery, 'dimensions' | 'country'>) =>
-    total ? searchFigures(service, { property, startDate: date, endDate: date, ...more }, signal) : NOTHING;
+    total
+      ? askSearchAnalytics(service, { property, startDate: date, endDate: date, ...more }, signal)
+      : NOTHING;
   const [queries, pages, queryPages] = await Promise.all([
     rowsBy(propertyTotal, { dimensions: ['query'], country }),
     rowsBy(pageTotal, { dimensions: ['page'] }),

@@ -1,7 +1,7 @@
 import { activateSource, markBackfillComplete } from '#engine/storage/warehouse/sources.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 
-export interface SearchProperty {
+export interface PropertyInUse {
   siteUid: string;
   property: string;
   at: string;
@@ -13,7 +13,7 @@ export interface CompleteHistory {
 }
 
 /** Has a site's figures come from a property from now on. Answers the source under which they are kept. */
-export function useSearchProperty({ gsc }: TaskStores, { siteUid, property, at }: SearchProperty): number {
+export function useSearchProperty({ gsc }: TaskStores, { siteUid, property, at }: PropertyInUse): number {
   return activateSource(gsc, siteUid, property, at).source!.source_id;
 }
 

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
-import type { Finding, HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
+import type { HistoryDiagnosis, HistoryFinding } from '#shared/history/history-diagnosis.ts';
 import { weeklyStanding } from './weekly-standing.ts';
 
-const finding = (metric: Finding['metric'], direction: Finding['direction']): Finding => ({
+const finding = (
+  metric: HistoryFinding['metric'],
+  direction: HistoryFinding['direction'],
+): HistoryFinding => ({
   ...{ metric, direction, previous: 1, current: 2 },
   ...{ title: `${metric} ${direction}`, detail: '', next: '' },
 });
 const FASTER = finding('mobileLcpMs', 'gain');
 const SLOWER = finding('mobileLcpMs', 'loss');
 
-test.each<[HistoryDiagnosis['coverage']['search'], Finding[], state: string, headline: string]>([
+test.each<[HistoryDiagnosis['coverage']['search'], HistoryFinding[], state: string, headline: string]>([
   ['partial', [FASTER], 'waiting', 'Search coverage is incomplete'],
   ['missing', [FASTER], 'waiting', 'No search figures for these dates'],
   ['complete', [FASTER], 'improved', FASTER.title],

@@ -1,9 +1,9 @@
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
 import { SEARCH_GAPS } from '#shared/history/diagnose-history.ts';
-import type { Finding, HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
+import type { HistoryDiagnosis, HistoryFinding } from '#shared/history/history-diagnosis.ts';
 
 /** What a week is judged by. The rest explains it: an average position worsens when a site shows for more searches. */
-const MAIN_METRICS: readonly Finding['metric'][] = [
+const MAIN_METRICS: readonly HistoryFinding['metric'][] = [
   'homeStatus',
   'indexable',
   'clicks',
@@ -19,8 +19,8 @@ export function weeklyStanding({
   next,
   findings,
 }: HistoryDiagnosis): Pick<WeeklySite, 'state' | 'headline' | 'next'> {
-  const isMain = ({ metric }: Finding) => MAIN_METRICS.includes(metric);
-  const isGain = ({ direction }: Finding) => direction === 'gain';
+  const isMain = ({ metric }: HistoryFinding) => MAIN_METRICS.includes(metric);
+  const isGain = ({ direction }: HistoryFinding) => direction === 'gain';
   const gap = search === 'missing' || search === 'partial' ? SEARCH_GAPS[search] : null;
   const lead =
     findings.find((finding) => isMain(finding) && !isGain(finding)) ??

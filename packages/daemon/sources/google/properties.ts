@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { ServiceContext } from '../../service-context.ts';
 import { askGoogle } from './ask-google.ts';
 
-export interface SearchProperty {
+export interface ReadableProperty {
   /** Its name in every request: "sc-domain:northside.com.au" or "https://www.northside.com.au/". */
   siteUrl: string;
   permissionLevel: string | null;
@@ -18,7 +18,7 @@ export interface AnalyticsProperty {
 const UNVERIFIED = /unverified/i;
 
 /** The Search Console properties that the connected account can read. */
-export async function listSearchProperties(service: ServiceContext): Promise<SearchProperty[]> {
+export async function listSearchProperties(service: ServiceContext): Promise<ReadableProperty[]> {
   const { siteEntry } = await askGoogle(service, 'searchConsole', {
     path: '/webmasters/v3/sites',
     form: z.object({

@@ -24,7 +24,7 @@ const TIMEOUT_MS = 60_000;
 const requests = new Slots(4);
 
 /** Reads the final figures of web searches to their end, or as far as Google shows them. */
-export async function searchFigures(
+export async function askSearchAnalytics(
   service: ServiceContext,
   query: SearchQuery,
   signal: AbortSignal,

@@ -1,5 +1,5 @@
 /** The same believable figures in every run: most queries get no click, and a few of them most impressions. */
-export class SearchFigures {
+export class MadeUpFigures {
   #seed = 1;
 
   /** Distinct numbers below the limit, the low ones more often, in no order. */

@@ -1,5 +1,5 @@
 /** What one of the doctor's checks found. */
-export interface Finding {
+export interface Diagnosis {
   /** A note is worth knowing, and nothing is wrong. */
   state: 'ok' | 'note' | 'problem';
   text: string;
@@ -8,9 +8,9 @@ export interface Finding {
 }
 
 export function found(
-  state: Finding['state'],
+  state: Diagnosis['state'],
   text: string,
   ...next: (string | null | undefined)[]
-): Finding {
+): Diagnosis {
   return { state, text, next: next.filter((line) => typeof line === 'string') };
 }

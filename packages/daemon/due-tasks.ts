@@ -5,6 +5,7 @@ import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
+import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
 import { followReadiness } from './releases/release-readiness.ts';
 import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { clockSetBack } from './site-checks/clock-set-back.ts';
@@ -17,6 +18,7 @@ export const dueTasks: readonly DueTask[] = [
   morningDigest,
   alertRounds,
   clockSetBack,
+  endLiveHoldsInTime,
   deleteOldJobs,
   deleteOldChecks,
   deleteOldReceipts,

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
-import { savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
+import { listPendingTasks, savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { markLedgerEstimate, settleSpend } from '#engine/storage/spend/spend-ledger.ts';
 import { startWorld } from '#test/world/world.ts';
+import { endLiveHoldsInTime } from '../paid/end-live-holds.ts';
 
 const DAY_MS = 86_400_000;
 
@@ -28,6 +29,19 @@ function unanswered(dfs: DfsStore, taskId: ((ledgerId: number) => string) | null
   }
   return ledgerId;
 }
+
+test('a live request can be sent again once its hold has ended, a queued one is left to be collected', async () => {
+  const { call, clock, service } = await startWorld({ dueTasks: [endLiveHoldsInTime] });
+  const { dfs } = service.context.stores;
+  unanswered(dfs, (id) => `ambiguous:live:${id}`);
+  unanswered(dfs, (id) => `ambiguous:${id}:1`);
+  await clock.sleep(DAY_MS / 2);
+  await call('runs.runDue');
+  expect(listPendingTasks(dfs)).toHaveLength(2);
+  await clock.sleep(DAY_MS / 2);
+  await call('runs.runDue');
+  expect(listPendingTasks(dfs)).toMatchObject([{ task_id: 'ambiguous:2:1' }]);
+});
 
 test('an estimate counts until it is settled, or the owner clears it once nothing can settle it', async () => {
   const { call, clock, service } = await startWorld();
@@ -58,10 +72,13 @@ test('an estimate counts until it is settled, or the owner clears it once nothin
   await expect(call('spend.clearEstimate', { ledgerId: 99 })).rejects.toMatchObject({ code: 'not_found' });
 
   await clock.sleep(DAY_MS);
+  const open = listPendingTasks(dfs);
   expect((await call('spend.estimates')).estimates).toMatchObject([
     { ledgerId: live, waitingForPickup: false },
-    { ledgerId: queued, waitingForPickup: false },
+    // The provider can still be asked for it.
+    { ledgerId: queued, waitingForPickup: true },
   ]);
+  expect(listPendingTasks(dfs)).toEqual(open);
   expect(await call('spend.clearEstimate', { ledgerId: live })).toEqual({
     ledgerId: live,
     cleared: true,

@@ -1,4 +1,3 @@
-import { expirePendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import {
   clearSpendEstimate,
   listSpendEstimates,
@@ -10,13 +9,14 @@ import type { SpendEstimate } from '#shared/daemon-registry/spend-estimates.ts';
 import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { endLiveHolds } from './end-live-holds.ts';
 
 /** The paid requests that count at their estimate, since their answer never came back. */
 export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput<'spend.estimates'> {
-  // A task whose time has run out holds nothing any more, also while nobody collects results.
-  expirePendingTasks(dfs);
+  const now = isoUtcNow();
   const estimates = listSpendEstimates(dfs).map((row): SpendEstimate => {
     const heldUntil = liveHoldEnd(dfs, row.id);
     return {
@@ -27,7 +27,7 @@ export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput
       endpoint: row.endpoint,
       estimatedMicros: row.estimated_micros,
       note: row.note,
-      waitingForPickup: row.waiting_for_pickup === 1,
+      waitingForPickup: row.waiting_for_pickup === 1 && !(heldUntil !== null && heldUntil <= now),
       ...(heldUntil !== null && { heldUntil }),
     };
   });
@@ -39,7 +39,7 @@ export function clearEstimate(
   { stores: { dfs } }: ServiceContext,
   ledgerId: number,
 ): DaemonOutput<'spend.clearEstimate'> {
-  expirePendingTasks(dfs);
+  endLiveHolds(dfs);
   const before = getSpendLedgerRow(dfs, ledgerId);
   if (!before) throw new AppError('not_found', 'There is no such paid request.', { ledgerId });
   const cleared = clearSpendEstimate(dfs, ledgerId, `Cleared by the owner. ${before.note ?? ''}`.trim());

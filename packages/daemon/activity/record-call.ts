@@ -28,6 +28,8 @@ type Fields = Record<string, unknown>;
 const LONGEST_SUMMARY = 1_000;
 const EVENTS_KEPT = 10_000;
 const CLEAN_UP_EVERY = 500;
+/** As the log names them: by their tool, or else by their method. */
+const READS = [...READ_TOOLS, ...Object.keys(DAEMON_METHODS).filter(isRead)];
 
 /** Writes that the window and the login service make by themselves. Nobody decided on them. */
 const NOBODYS_ACTS: ReadonlySet<DaemonMethod> = new Set(['sites.favicon', 'runs.runDue']);
@@ -69,7 +71,7 @@ export function recordCall(service: ServiceContext, call: Call, outcome: Outcome
         about: subjectOf(input),
       }),
     });
-    if (event.id % CLEAN_UP_EVERY === 0) deleteOldAgentActivity(workspace, EVENTS_KEPT, READ_TOOLS);
+    if (event.id % CLEAN_UP_EVERY === 0) deleteOldAgentActivity(workspace, EVENTS_KEPT, READS);
   } catch (error) {
     service.log.error(`The activity log missed a call of ${call.method}.`, error);
   }
@@ -80,6 +82,10 @@ function isActivity({ method, input, caller }: Call, outcome: Outcome): boolean 
   if (DAEMON_METHODS[method].flags.readOnly || NOBODYS_ACTS.has(method)) return false;
   if ((input as Fields | undefined)?.dryRun === true) return false;
   return 'error' in outcome || !TELL_OF_THEMSELVES.has(method);
+}
+
+function isRead(method: string): boolean {
+  return DAEMON_METHODS[method as DaemonMethod].flags.readOnly;
 }
 
 function inWords(method: DaemonMethod, site: SiteRow | null): string {

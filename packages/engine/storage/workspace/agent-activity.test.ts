@@ -61,20 +61,34 @@ test('old events go, but not what a profile first read and last called', () => {
   for (const toolName of ['save', 'sites', 'query', 'save', 'query']) call('idle', toolName);
   for (let count = 0; count < 4; count += 1) call('busy', 'save');
   const before = mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query']);
-  expect(deleteOldAgentActivity(store, 2, ['sites', 'query'])).toBe(5);
-  expect(listAgentActivity(store).map(({ id }) => id)).toEqual([9, 8, 5, 2]);
+  expect(deleteOldAgentActivity(store, 2, ['sites', 'query'])).toBe(4);
+  expect(listAgentActivity(store).map(({ id }) => id)).toEqual([9, 8, 5, 3, 2]);
   expect(mcpProfileActivity(store, ['idle', 'busy'], ['sites', 'query'])).toEqual(before);
+});
+
+test("an agent's reads and refusals push out neither what it changed nor what the owner did", () => {
+  const store = workspaceStore();
+  const record = (actorId: string, eventKind: string, toolName: string) =>
+    recordAgentActivity(store, { actorId, eventKind, toolName, summary: '' }).id;
+  const kept = [record('owner', 'owner_act', 'sites.update'), record('p', 'tool_call', 'save')];
+  for (let count = 0; count < 20; count += 1) record('p', 'tool_call', 'query');
+  const refused = Array.from({ length: 20 }, () => record('p', 'error', 'save'));
+  expect(deleteOldAgentActivity(store, 5, ['query'])).toBe(35);
+  expect(listAgentActivity(store).map(({ id }) => id)).toEqual([
+    ...refused.slice(-5).reverse(),
+    ...kept.reverse(),
+  ]);
 });
 
 test('forgetting takes no time that anybody would notice, since the service answers nobody meanwhile', () => {
   const store = workspaceStore();
   run(
     store.db,
-    `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted LIMIT 10500)
+    `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted LIMIT 30500)
      INSERT INTO agent_activity_events (actor_id, event_kind, tool_name, summary, payload_json, created_at)
-     SELECT 'p' || number % 5, 'tool_call', 'save', '', '{"status":"ok","clientName":"cli"}', '' FROM counted`,
+     SELECT 'p' || number % 5, 'tool_call', iif(number % 3 = 0, 'save', 'query'), '', '{"status":"ok","clientName":"cli"}', '' FROM counted`,
   );
   const began = performance.now();
-  expect(deleteOldAgentActivity(store, 10_000, ['query'])).toBe(500);
+  expect(deleteOldAgentActivity(store, 10_000, ['query'])).toBeGreaterThan(10_000);
   expect(performance.now() - began).toBeLessThan(300);
 });

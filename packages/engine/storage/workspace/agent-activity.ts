@@ -61,7 +61,9 @@ export function recordAgentActivity({ db }: WorkspaceStore, event: NewAgentActiv
 }
 
 /**
- * Deletes all but the newest events. What tells when an agent profile first read something and last called stays.
+ * Deletes all but the newest of each sort: what the owner did, what agents changed, and what they read or were refused,
+ * of which there can be thousands in a second. What tells when an agent profile first read something and last called
+ * stays too.
  */
 export function deleteOldAgentActivity(
   { db }: WorkspaceStore,
@@ -74,9 +76,18 @@ export function deleteOldAgentActivity(
       `WITH profile AS (
          SELECT max(id) AS last_call_id, min(id) FILTER (WHERE ${READ_SOMETHING}) AS first_read_id
          FROM agent_activity_events WHERE ${MCP_CALL} GROUP BY actor_id
+       ), sorted AS (
+         SELECT id, row_number() OVER (
+           PARTITION BY CASE
+             WHEN actor_id = 'owner' THEN 'owner'
+             WHEN event_kind = 'error' OR tool_name IN (SELECT value FROM json_each(:readOnlyTools)) THEN 'read'
+             ELSE 'changed'
+           END
+           ORDER BY id DESC
+         ) AS place FROM agent_activity_events
        )
        DELETE FROM agent_activity_events
-       WHERE id <= (SELECT max(id) FROM agent_activity_events) - :kept
+       WHERE id IN (SELECT id FROM sorted WHERE place > :kept)
          AND id NOT IN (
            SELECT last_call_id FROM profile
            UNION SELECT first_read_id FROM profile WHERE first_read_id IS NOT NULL

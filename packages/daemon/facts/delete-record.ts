@@ -1,5 +1,6 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
+import { keepAsDeleted } from '#engine/storage/workspace/deleted-records.ts';
 import { deleteLocalProofItem, listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import { deleteSiteDecision, listSiteDecisions } from '#engine/storage/workspace/site-decisions.ts';
 import { deleteVerifiedFact, listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
@@ -15,14 +16,18 @@ import type {
 } from '#shared/daemon-registry/owner-deletes.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { jobDigest } from '../proof/read-job-history.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { factDigest } from './sync-facts-file.ts';
 
 interface OwnerRecord {
   /** In words, for the confirmation and the activity log. */
   label: string;
   /** What a claim audit calls it when it matches a claim with it. */
   claimKey: string;
+  /** What it says, where a file may go on saying so. */
+  digest?: string;
 }
 
 interface KindOfRecord {
@@ -38,7 +43,13 @@ const KINDS: Readonly<Record<OwnerRecordKind, KindOfRecord>> = {
     noun: 'verified fact',
     find(workspace, siteUid, id) {
       const fact = listVerifiedFacts(workspace, siteUid).find((each) => each.id === id);
-      return fact && { label: fact.fact_key.replaceAll(/[_-]+/g, ' ').trim(), claimKey: fact.fact_key };
+      return (
+        fact && {
+          label: fact.fact_key.replaceAll(/[_-]+/g, ' ').trim(),
+          claimKey: fact.fact_key,
+          digest: factDigest(fact.fact_key, fact.value_json),
+        }
+      );
     },
     remove: deleteVerifiedFact,
   },
@@ -48,7 +59,11 @@ const KINDS: Readonly<Record<OwnerRecordKind, KindOfRecord>> = {
     find(workspace, siteUid, id) {
       const job = listLocalProofItems(workspace, siteUid).find((each) => each.id === id);
       return (
-        job && { label: `${job.locality}, ${plainDate(job.job_date) ?? job.job_date}`, claimKey: job.id }
+        job && {
+          label: `${job.locality}, ${plainDate(job.job_date) ?? job.job_date}`,
+          claimKey: job.id,
+          digest: jobDigest(job.locality, job.job_date, job.summary),
+        }
       );
     },
     remove: deleteLocalProofItem,
@@ -76,7 +91,7 @@ export function deleteOwnerRecord(
   const { method, noun, find, remove } = KINDS[kind];
   const record = find(workspace, siteUid, id);
   if (!record) throw new AppError('not_found', `There is no such ${noun} on this site.`, { siteUid, id });
-  const { label, claimKey } = record;
+  const { label, claimKey, digest } = record;
   const result = {
     dryRun,
     record: { kind, id, siteUid, label },
@@ -85,6 +100,7 @@ export function deleteOwnerRecord(
   if (dryRun) return { ...result, deleted: false, activityId: null };
   const activity = joinWrites(workspace.db, () => {
     remove(workspace, id);
+    if (digest) keepAsDeleted(workspace, siteUid, digest);
     return recordAgentActivity(workspace, {
       actorId: 'owner',
       siteUid,

@@ -6,6 +6,7 @@ import {
 } from '#engine/storage/workspace/site-decisions.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../server/caller.ts';
+import { assertShortEnough } from '../server/record-size.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -25,6 +26,7 @@ export function saveDecision(
   const category = required(given.category, 'category');
   const title = required(given.title, 'title');
   const rationale = required(given.rationale, 'rationale');
+  assertShortEnough({ category, title, rationale }, 'The decision');
   const earlier = listSiteDecisions(workspace, siteUid).find((decision) => {
     return isSame(decision.category, category) && isSame(decision.title, title);
   });

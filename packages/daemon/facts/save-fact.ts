@@ -5,6 +5,7 @@ import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../server/caller.ts';
+import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -20,6 +21,7 @@ export function saveFact(
   requireSite(workspace, { siteUid });
   const factKey = required(fact.factKey, 'factKey');
   if (value === undefined) throw new AppError('invalid_input', 'The fact needs a value.', { field: 'value' });
+  assertShortEnough({ factKey, value, sourceRef }, 'The fact');
   assertMaySay(sourceKind, caller, method);
   const standing = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
   if (standing && caller.role !== 'owner') assertNotMoreTrusted(standing, sourceKind);

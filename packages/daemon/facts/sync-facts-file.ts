@@ -1,9 +1,12 @@
+import { digestOf, listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { FactsFileSyncResult } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
@@ -22,7 +25,7 @@ export function syncFactsFile(
   });
 }
 
-/** Facts from a more trusted source than the file stay. */
+/** Facts from a more trusted source than the file stay, and what the owner deleted stays away until the file says otherwise. */
 function pull(
   workspace: WorkspaceStore,
   siteUid: string,
@@ -39,10 +42,13 @@ function pull(
     );
   }
   const standing = new Map(listVerifiedFacts(workspace, siteUid).map((fact) => [fact.fact_key, fact]));
+  const deleted = new Set(listDeletedRecords(workspace, siteUid));
   let pulled = 0;
   for (const [factKey, value] of facts ?? []) {
     const fact = standing.get(factKey);
     if (fact && FACT_SOURCE_TRUST_RANK[fact.source_kind] > FACT_SOURCE_TRUST_RANK.site_facts_file) continue;
+    if (!fact && deleted.has(factDigest(factKey, JSON.stringify(value)))) continue;
+    assertShortEnough({ factKey, value }, `The fact “${cutText(factKey, 80)}” in ${FACTS_FILE}`);
     upsertVerifiedFact(workspace, {
       siteUid,
       factKey,
@@ -55,6 +61,10 @@ function pull(
     pulled += 1;
   }
   return pulled;
+}
+
+export function factDigest(factKey: string, valueJson: string): string {
+  return digestOf('fact', factKey, valueJson);
 }
 
 function push(workspace: WorkspaceStore, siteUid: string, file: FactsFile): number {

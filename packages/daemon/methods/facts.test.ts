@@ -172,6 +172,58 @@ test('facts are pulled from the file where nothing better is known, and pushed o
   expect(await expiry()).toBeNull();
 });
 
+test('what the owner deleted stays away until its file says something new', async () => {
+  const { call, siteUid, facts, writeFacts } = await siteWithCode();
+  const pull = () => call('facts.syncFile', { siteUid, direction: 'both' });
+  writeFacts({ phone: '08 1', service_areas: ['Perth', 'Fremantle'] });
+  await pull();
+  for (const { id } of (await call('facts.list', { siteUid })).facts)
+    await call('facts.delete', { siteUid, id });
+  expect(await pull()).toMatchObject({ pulledCount: 0 });
+  writeFacts({ phone: '08 2', service_areas: ['Perth', 'Fremantle'] });
+  await pull();
+  expect(await facts()).toEqual({ phone: ['08 2', 'site_facts_file'] });
+
+  const csvText = 'Suburb,Date,Description\nPerth,2026-11-08,Lights\nPerth,2026-11-08,Oven';
+  await call('proof.importCsv', { siteUid, csvText });
+  const { localProof } = await call('facts.list', { siteUid });
+  await call('proof.delete', { siteUid, id: localProof[0]!.id });
+  expect(await call('proof.importCsv', { siteUid, csvText })).toMatchObject({ itemsImported: 0 });
+  expect((await call('facts.list', { siteUid })).localProof).toEqual(localProof.slice(1));
+});
+
+test('records that are too long for one answer are refused, and those there are can be seen and deleted', async () => {
+  const { call, siteUid, workspace, asAgent, writeFacts } = await siteWithCode();
+  const value = 'x'.repeat(5_000_000);
+  const refused = [
+    asAgent('facts.upsert', { siteUid, factKey: 'a', value, sourceKind: 'site_facts_file' }),
+    asAgent('facts.saveDecision', { siteUid, category: 'a', title: 'a', rationale: value }),
+    asAgent('proof.add', {
+      siteUid,
+      locality: 'a',
+      jobDate: '2026-11-08',
+      summary: 'a',
+      reviewExcerpt: value,
+    }),
+    asAgent('locations.upsert', { siteUid, label: 'a', serviceAreas: [value] }),
+  ];
+  for (const saved of refused) await expect(saved).rejects.toMatchObject({ details: { reason: 'too_long' } });
+  writeFacts({ long: value.slice(0, 200_000) });
+  await expect(call('facts.syncFile', { siteUid, direction: 'pull' })).rejects.toThrow('“long”');
+
+  const [first, second, short] = [value, value, 'short'].map((text, at) =>
+    upsertVerifiedFact(workspace, {
+      siteUid,
+      factKey: `fact ${at}`,
+      value: text,
+      sourceKind: 'owner_confirmed',
+    }),
+  );
+  expect((await call('facts.list', { siteUid })).facts).toEqual([first, short]);
+  await call('facts.delete', { siteUid, id: first!.id });
+  expect((await call('facts.list', { siteUid })).facts).toEqual([second, short]);
+});
+
 test('a facts file that is damaged or leads elsewhere is left alone', async () => {
   const { call, workspace, siteUid, repository, factsFile, facts } = await siteWithCode();
   writeFileSync(factsFile, '{"phone": ');

@@ -7,14 +7,16 @@ import { saveFact } from '../facts/save-fact.ts';
 import { saveRecord } from '../facts/save-record.ts';
 import { syncFactsFile } from '../facts/sync-facts-file.ts';
 import type { Handlers } from '../server/handler.ts';
+import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 export const factHandlers = {
   'facts.list': ({ siteUid }, { stores: { workspace } }) => {
     requireSite(workspace, { siteUid });
+    const fits = roomInAnswer();
     return {
-      facts: listVerifiedFacts(workspace, siteUid),
-      localProof: listLocalProofItems(workspace, siteUid),
+      facts: listVerifiedFacts(workspace, siteUid).filter(fits),
+      localProof: listLocalProofItems(workspace, siteUid).filter(fits),
     };
   },
   'facts.upsert': (fact, service, caller) => ({ fact: saveFact(service, fact, caller, 'facts.upsert') }),
@@ -25,7 +27,7 @@ export const factHandlers = {
   }),
   'facts.listDecisions': ({ siteUid }, { stores: { workspace } }) => {
     requireSite(workspace, { siteUid });
-    return { decisions: listSiteDecisions(workspace, siteUid) };
+    return { decisions: listSiteDecisions(workspace, siteUid).filter(roomInAnswer()) };
   },
   'facts.delete': (record, service) => deleteOwnerRecord(service, 'fact', record),
   'facts.deleteDecision': (record, service) => deleteOwnerRecord(service, 'decision', record),

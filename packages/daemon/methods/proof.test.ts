@@ -67,6 +67,25 @@ test.each([
   }
 });
 
+test('an export sent twice at once is added once, and others are answered meanwhile', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const rows = Array.from({ length: 20_000 }, (_, row) => `Perth,2026-11-08,Job ${row}`);
+  const csvText = ['Suburb,Date,Description', ...rows].join('\n');
+  const imports = [
+    call('proof.importCsv', { siteUid, csvText }),
+    call('proof.importCsv', { siteUid, csvText }),
+  ];
+  let pings = 0;
+  let isDone = false;
+  const all = Promise.all(imports).finally(() => {
+    isDone = true;
+  });
+  for (; !isDone; pings += 1) await call('daemon.ping');
+  expect((await all).map(({ itemsImported }) => itemsImported)).toEqual([20_000, 0]);
+  expect(pings).toBeGreaterThan(20);
+});
+
 test('what is no list of jobs is refused', async () => {
   const { call, service } = await startWorld();
   const siteUid = siteIn(service.context.stores.workspace);

@@ -1,4 +1,5 @@
 import type { Handlers } from '../server/handler.ts';
+import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';
 import {
   deleteTrackedQuery,
@@ -11,7 +12,7 @@ export const trackedQueryHandlers = {
   'trackedQueries.list': ({ siteUid, includePaused = false }, { stores: { workspace } }) => {
     const site = requireSite(workspace, { siteUid });
     return {
-      queries: listTrackedQueries(workspace, siteUid, includePaused),
+      queries: listTrackedQueries(workspace, siteUid, includePaused).filter(roomInAnswer()),
       defaultLocationCode: site.default_location_code,
       languageCode: site.language_code,
     };

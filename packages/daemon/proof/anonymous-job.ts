@@ -1,6 +1,6 @@
 import { jobDay } from './job-date.ts';
 import { isSummary, partOf } from './job-history-columns.ts';
-import { suburbOf, withoutPersonalDetails } from './personal-details.ts';
+import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
 
 /** A job as it may be kept: nothing in it tells whose it was. */
 export interface AnonymousJob {
@@ -12,8 +12,12 @@ export interface AnonymousJob {
 }
 
 const PERSONAL =
-  /\b(?:customer|client|contact|name|phone|mobile|fax|e ?mail|address|street|billing|company)\b/;
-const CUSTOMER = /\b(?:customer|client|contact|name|company)\b/;
+  /\b(?:customer|client|contact|\w*name|phone|mobile|fax|e ?mail|address|street|billing|company|tenant|owner|landlord|occupant|attention|attn)\b/;
+const CUSTOMER =
+  /\b(?:customer|client|contact|\w*name|company|tenant|owner|landlord|occupant|attention|attn)\b/;
+/** Headings that sound like a customer's, over what can stand in any description. */
+const NO_CUSTOMER =
+  /\b(?:service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
 const FINISHED = /\b(?:complete|completed|invoiced|paid|closed|archived|finished|done)\b/i;
 const MAX_SUMMARY_LENGTH = 1_000;
 
@@ -26,25 +30,32 @@ export function anonymousJob(
   const personal = [...row].filter(
     ([heading, value]) => value !== '' && PERSONAL.test(heading) && !isSummary(heading),
   );
-  const customers = personal.filter(([heading]) => CUSTOMER.test(heading)).map(([, value]) => value);
+  const customers = personal
+    .filter(([heading]) => CUSTOMER.test(heading) && !NO_CUSTOMER.test(heading))
+    .map(([, value]) => value);
   const description = withoutPersonalDetails(partOf(row, 'summary'), customers);
+  const service = withoutPersonalDetails(partOf(row, 'service'), customers);
+  const summary = description.text.replaceAll(/\s+/g, ' ').trim().slice(0, MAX_SUMMARY_LENGTH);
   return {
-    job: jobOf(row, description.text.replaceAll(/\s+/g, ' ').trim().slice(0, MAX_SUMMARY_LENGTH)),
+    job: jobOf(row, summary, slug(service.text.replaceAll('[removed]', ' '))),
     removed: personal.length + description.removed,
   };
 }
 
-function jobOf(row: ReadonlyMap<string, string>, summary: string): AnonymousJob | string {
+function jobOf(
+  row: ReadonlyMap<string, string>,
+  summary: string,
+  serviceSlug: string,
+): AnonymousJob | string {
   const status = partOf(row, 'status');
   if (status !== '' && !FINISHED.test(status)) return 'not finished';
-  const named = partOf(row, 'locality');
-  const place = named ? { locality: named, postcode: '' } : suburbOf(partOf(row, 'address'));
+  const place = suburbIn(partOf(row, 'locality')) ?? suburbOf(partOf(row, 'address'));
   if (!place) return 'no suburb';
   const jobDate = jobDay(partOf(row, 'date'));
   if (!jobDate) return 'no date';
   if (summary === '') return 'no description';
-  const postcode = partOf(row, 'postcode') || place.postcode;
-  return { locality: place.locality, postcode, serviceSlug: slug(partOf(row, 'service')), jobDate, summary };
+  const [postcode = place.postcode] = /^\d{3,4}$/.exec(partOf(row, 'postcode')) ?? [];
+  return { locality: place.locality, postcode, serviceSlug, jobDate, summary };
 }
 
 function slug(service: string): string {

@@ -1,54 +1,68 @@
-const EMAIL = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
-const PHONE = /(?<![\w.])(?:\+?61|\(?0\d?\)?|1[38]00)(?:[\s-]?\d){6,9}(?!\d)/g;
+import { replaceNames } from './replace-names.ts';
 
-const STREET_TYPES =
-  'st|street|rd|road|ave?|avenue|dr|drive|ct|court|pl|place|cres|crescent|cl|close|way|tce|terrace|pde|parade|' +
-  'hwy|highway|lane|ln|blvd|boulevard|cct|circuit|gr|grove|esp|esplanade|loop|mews|rise';
-const STREET_ADDRESS = new RegExp(
-  `\\b(?:(?:unit|lot|u)\\s*)?\\d+[a-z]?(?:\\s*[/-]\\s*\\d+[a-z]?)?\\s+(?:[a-z'’-]+\\s+){1,3}(?:${STREET_TYPES})\\b\\.?`,
-  'gi',
+const EMAIL = /(?<![\p{L}\d._%+'-])[\p{L}\d._%+'-]+\s?@\s?[\p{L}\d-]+(?:\.[\p{L}\d-]+)*\.\p{L}{2,}/gu;
+
+const GAP = String.raw`[\s.()/\u2010-\u2015-]{0,3}`;
+const PHONE = new RegExp(
+  String.raw`(?<!\d|\d\.)(?!\d{1,2}([./-])\d{1,2}\1(?:19|20)\d\d(?!\d))(?:` +
+    [
+      String.raw`\+\d(?:${GAP}\d){7,13}`,
+      String.raw`61${GAP}[2-578](?:${GAP}\d){8}`,
+      String.raw`\(?0${GAP}[2-578](?:${GAP}\d){7,9}`,
+      String.raw`1[38]00(?:${GAP}\d){6}`,
+      // Without an area code.
+      String.raw`[2-9]\d{3}[\s.-]?\d{4}`,
+    ].join('|') +
+    String.raw`)(?!\d)`,
+  'g',
 );
-/** The type follows the street's name: "St" by itself can begin a suburb. */
-const STREET_END = new RegExp(`(?<![a-z'’-])[a-z'’-]{2,}\\s+(?:${STREET_TYPES})\\b\\.?`, 'i');
-const STATE = /^(.*[^\s,])[\s,]+(?:NSW|VIC|QLD|WA|SA|TAS|ACT|NT)\b[\s,]*(\d{4})?/i;
 
-/** Words that make a customer an organisation, whose name can be made of any others. */
-const ORGANISATION =
-  /\b(?:pty|ltd|inc|co|company|services?|group|council|city|shire|school|strata|plumbing|electrical|building|homes|propert(?:y|ies)|estate|hotel|cafe|restaurant|church|club|centre|management|constructions?|the|of|and)\b|&/i;
+/** None of these is also part of a suburb's name, as Grove and Close are. */
+const ROADS =
+  'street|rd|road|ave|avenue|drive|dr|cres|cresc|crescent|tce|pde|hwy|highway|blvd|boulevard|cct|circuit|ct|crt|court|ln';
+const STREET_TYPES = `st|av|${ROADS}|pl|place|cr|cl|close|way|terrace|parade|lane|gr|grove|esp|esplanade|loop|mews|rise|parkway|pkwy|quay`;
+const STREET_NAME = String.raw`(?:(?!(?:in|on|of|and|to|for|by|at|with|x|mm?)\b)[\p{L}'’-]+\s+){1,3}`;
+const NUMBERED_STREET = String.raw`\b(?:(?:unit|lot|shop|u)\s*)?\d+[a-z]?(?:\s*[/-]\s*\d+[a-z]?)?,?\s+${STREET_NAME}(?:${STREET_TYPES})\b\.?`;
+const STREET_ADDRESS = new RegExp(String.raw`${NUMBERED_STREET}|\bp\.?\s*o\.?\s*box\s*\d+`, 'giu');
+/** The type follows the street's name: "St" by itself can begin a suburb, also after "East". */
+const STREET = new RegExp(
+  String.raw`${NUMBERED_STREET}|(?<![\p{L}'’-])(?!(?:north|south|east|west)\s+st\b)[\p{L}'’-]{2,}\s+(?:st|${ROADS})\b\.?`,
+  'iu',
+);
+const STATE = /^(.*[^\s,])[\s,]+(?:NSW|VIC|QLD|WA|SA|TAS|ACT|NT)\b[\s,.]*(\d{4})?/i;
+const POSTCODE = /^(.*[^\s,])[\s,]+(\d{4})$/;
+
+/** Stands for what was removed until all is, since it is part of no word. */
+const GONE = '\uE000';
 
 /** A description without what could tell whose job it was, and how many such details there were. */
 export function withoutPersonalDetails(
   text: string,
   customers: readonly string[],
 ): { text: string; removed: number } {
-  const names = customers.flatMap(namesOf).map(RegExp.escape);
-  const details = [EMAIL, PHONE, STREET_ADDRESS, ...names.map((name) => wholeWords(name))];
-  let removed = 0;
-  const clean = details.reduce((rest, detail) => {
-    return rest.replace(detail, () => {
-      removed += 1;
-      return '[removed]';
-    });
-  }, text);
-  return { text: clean, removed };
+  const withoutPlaces = [EMAIL, PHONE, STREET_ADDRESS].reduce(
+    (rest, detail) => rest.replace(detail, GONE),
+    text,
+  );
+  const clean = replaceNames(withoutPlaces, customers, GONE);
+  return { text: clean.replaceAll(GONE, '[removed]'), removed: clean.split(GONE).length - 1 };
 }
 
-/** The suburb and postcode of an address without its street; null when they can't be told apart. */
+/** The suburb and postcode of an address; null when they can't be told apart from the rest. */
 export function suburbOf(address: string): { locality: string; postcode: string } | null {
-  const [, place = '', postcode = ''] = STATE.exec(address.replaceAll('\n', ', ')) ?? [];
+  return STATE.test(inOneLine(address)) ? suburbIn(address) : null;
+}
+
+/** The same of a text that names a suburb, perhaps with its street. */
+export function suburbIn(text: string): { locality: string; postcode: string } | null {
+  const line = inOneLine(text);
+  const [, place = line, postcode = ''] = STATE.exec(line) ?? POSTCODE.exec(line) ?? [];
   const last = place.slice(place.lastIndexOf(',') + 1);
-  const street = STREET_END.exec(last);
+  const street = STREET.exec(last);
   const locality = last.slice(street ? street.index + street[0].length : 0).trim();
   return locality === '' || /\d/.test(locality) ? null : { locality, postcode };
 }
 
-/** A customer's whole name, and for a person its parts as well, since notes say "John let us in". */
-function namesOf(customer: string): string[] {
-  const parts = customer.split(/[\s,]+/).filter((part) => part.length > 2 && /^\p{Lu}/u.test(part));
-  const isPerson = parts.length <= 3 && !ORGANISATION.test(customer);
-  return customer.length > 2 ? [customer, ...(isPerson ? parts : [])] : [];
-}
-
-function wholeWords(escaped: string): RegExp {
-  return new RegExp(`(?<!\\p{L})${escaped}(?!\\p{L})`, 'gu');
+function inOneLine(address: string): string {
+  return address.trim().replaceAll('\n', ', ');
 }

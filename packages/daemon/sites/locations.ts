@@ -7,6 +7,7 @@ import {
 } from '#engine/storage/workspace/places.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
@@ -28,6 +29,7 @@ export function saveLocation(
   }
   const place = { ...(saved && asInput(saved)), ...input, label: required(input.label, 'label') };
   assertOnMap(place);
+  assertShortEnough(place, 'The location');
   const location = upsertSiteLocation(workspace, place);
   // Its service areas may be the site's.
   followSettings(service, site);

@@ -31,6 +31,7 @@ import { opportunityReview, type ReviewRequest } from '../insight/review/opportu
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
+import { type JobHistory, type JobHistoryInput, readJobHistory } from '../proof/read-job-history.ts';
 import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
 import { siteReleases } from '../releases/site-releases.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
@@ -95,6 +96,7 @@ export const storeTasks = {
   >,
   releaseReadiness: { writes: false, run: releaseReadiness } satisfies StoreTask<string | null, Readiness[]>,
   siteReleases: { writes: false, run: siteReleases } satisfies StoreTask<string, SiteReleases>,
+  readJobHistory: { writes: false, run: readJobHistory } satisfies StoreTask<JobHistoryInput, JobHistory>,
 };
 
 export type StoreTasks = typeof storeTasks;

@@ -1,0 +1,76 @@
+import { digestOf, listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
+import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { parseCsv } from '#shared/csv.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
+import { describeJobs, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
+
+export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
+  /** Where the site is. Jobs after it aren't done yet. */
+  today: string;
+};
+
+export interface JobHistory {
+  detectedFormat: JobHistoryFormat;
+  rowsParsed: number;
+  /** Those that are new to the site. */
+  jobs: AnonymousJob[];
+  piiFieldsStripped: number;
+  /** How many were left out, by why. */
+  leftOut: Map<string, number>;
+}
+
+/** The finished jobs of an export, without anything that tells whose a job was. */
+export function readJobHistory(
+  { workspace }: { workspace: WorkspaceStore },
+  { siteUid, csvText, format = 'auto', today }: JobHistoryInput,
+): JobHistory {
+  const [first = [], ...rows] = parseCsv(csvText);
+  const headings = headingsOf(first);
+  if (!describeJobs(headings)) {
+    throw new AppError(
+      'invalid_input',
+      'The first line must name the columns, among them a suburb or address, a date and a description.',
+      { field: 'csvText' },
+    );
+  }
+  const history: JobHistory = {
+    detectedFormat: format === 'auto' ? formatOf(headings) : format,
+    rowsParsed: rows.length,
+    jobs: [],
+    piiFieldsStripped: 0,
+    leftOut: new Map(),
+  };
+  const leaveOut = (reason: string) => {
+    history.leftOut.set(reason, (history.leftOut.get(reason) ?? 0) + 1);
+  };
+
+  const known = new Map<string, number>();
+  const know = (digest: string) => known.set(digest, (known.get(digest) ?? 0) + 1);
+  for (const item of listLocalProofItems(workspace, siteUid)) {
+    know(jobDigest(item.locality, item.job_date, item.summary));
+  }
+  // The export goes on naming what the owner doesn't want here.
+  listDeletedRecords(workspace, siteUid).forEach(know);
+  for (const row of rows) {
+    const { job, removed } = anonymousJob(headings, row);
+    history.piiFieldsStripped += removed;
+    if (typeof job === 'string') leaveOut(job);
+    else if (job.jobDate > today) leaveOut('not finished');
+    else {
+      // Two customers can have had the same done on one day, so each earlier item stands for one row only.
+      const digest = jobDigest(job.locality, job.jobDate, job.summary);
+      const times = known.get(digest) ?? 0;
+      known.set(digest, times - 1);
+      if (times > 0) leaveOut('already imported');
+      else history.jobs.push(job);
+    }
+  }
+  return history;
+}
+
+export function jobDigest(locality: string, day: string, summary: string): string {
+  return digestOf('job', locality, day, summary);
+}

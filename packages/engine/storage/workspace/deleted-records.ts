@@ -1,0 +1,23 @@
+import { createHash } from 'node:crypto';
+import { parseJson } from '#shared/parse-json.ts';
+import type { WorkspaceStore } from './workspace-store.ts';
+
+/** Before a site's id: the key in `workspace_meta` under which its deleted records are kept, for as long as the site is. */
+export const DELETED_RECORDS_PREFIX = 'site.deleted_records.';
+
+/** What a fact or a job says, in a form that recognises it again and keeps nothing of it. */
+export function digestOf(...says: string[]): string {
+  return createHash('sha256').update(JSON.stringify(says)).digest('base64url');
+}
+
+/** Remembers what the owner deleted, so that the file it came from doesn't bring it back. */
+export function keepAsDeleted(workspace: WorkspaceStore, siteUid: string, digest: string): void {
+  const digests = [...listDeletedRecords(workspace, siteUid), digest];
+  workspace.setMeta(DELETED_RECORDS_PREFIX + siteUid, JSON.stringify(digests));
+}
+
+/** Two that said the same are there twice. */
+export function listDeletedRecords(workspace: WorkspaceStore, siteUid: string): string[] {
+  const digests = parseJson(workspace.getMeta(DELETED_RECORDS_PREFIX + siteUid) ?? '[]');
+  return Array.isArray(digests) ? digests : [];
+}

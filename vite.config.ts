@@ -1,9 +1,21 @@
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+
+/** The window first paints once it has its styles, which would otherwise wait behind the far larger script. */
+const stylesFirst: Plugin = {
+  name: 'styles-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const [styles = ''] = /\s*<link rel="stylesheet".*?>/.exec(html) ?? [];
+      return html.replace(styles, '').replace(/\s*<script/, (script) => styles + script);
+    },
+  },
+};
 
 export default defineConfig({
   root: `${import.meta.dirname}/src/renderer`,
-  plugins: [react()],
+  plugins: [react(), stylesFirst],
   build: {
     outDir: `${import.meta.dirname}/dist/renderer`,
     emptyOutDir: true,

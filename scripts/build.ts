@@ -94,11 +94,15 @@ async function bundle(scripts: string[], entry: string, record: string): Promise
   removeOldBuilds(dirname(entry));
 }
 
-/** Node.js keeps what it compiled, for the next start. The folder is not one that other users can write to. */
+/**
+ * Node.js keeps what it compiled, for the next start. The folder is not one that other users can write to. A program
+ * that scripts run with something of their own offers `launch` for that.
+ */
 function entryScript(build: string, script: string): string {
   return `import { enableCompileCache } from 'node:module';
 enableCompileCache(import.meta.dirname + '/${build}/compiled');
-await import('./${build}/${script}');
+export const { launch } = await import('./${build}/${script}');
+if (import.meta.main) await launch?.();
 `;
 }
 

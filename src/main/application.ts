@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setImmediate as afterThis } from 'node:timers/promises';
 import { isAppTarget } from '#bridge/app-target.ts';
 import { EVENT_CHANNEL, type ResultEnvelope } from '#bridge/transport.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -22,6 +23,8 @@ export interface ApplicationOptions {
   connector: DaemonConnectorOptions;
   playbooksDir?: string | null | undefined;
   devServerUrl?: string | undefined;
+  /** Brings the window's files and the service's program up to date, while the browser starts. */
+  prepare?: (() => Promise<unknown>) | undefined;
 }
 
 const RENDERER_ROOT = join(APP_ROOT, 'dist/renderer');
@@ -34,6 +37,7 @@ export class Application {
   readonly #links = new AppLinkRouter(() => void this.#announceLink());
   readonly #windows = new Set<ShellWindow>();
   readonly #ended = Promise.withResolvers<void>();
+  #prepared: Promise<unknown> = Promise.resolve();
   #mainWindow: ShellWindow | null = null;
   #opening: Promise<ShellWindow> | null = null;
   #bridge: Promise<Bridge> | null = null;
@@ -53,10 +57,19 @@ export class Application {
   }
 
   /** Opens the window, which doesn't wait for the service. */
-  start(args: readonly string[]): Promise<ShellWindow> {
+  async start(args: readonly string[]): Promise<ShellWindow> {
     this.#links.accept(args);
-    void this.connector.ensureConnected();
-    return this.openMainWindow();
+    // The browser takes longest, so it is started first.
+    this.#prepared = afterThis().then(this.#options.prepare);
+    this.connect().catch(() => {});
+    const [window] = await Promise.all([this.openMainWindow(), this.#prepared]);
+    return window;
+  }
+
+  /** Whether a service is connected, after starting one where none answers. */
+  async connect(): Promise<boolean> {
+    await this.#prepared;
+    return this.connector.ensureConnected();
   }
 
   /** What a later launch asks of the one that runs. */
@@ -99,12 +112,13 @@ export class Application {
       shell,
       mainWindowOptions({
         rendererRoot: RENDERER_ROOT,
+        prepared: this.#prepared,
         devServerUrl,
         fetchFavicon: (siteUid) => this.connector.fetchFavicon(siteUid),
         onCall: (_channel, message, sender) => this.#answer(message, sender),
       }),
     );
-    this.#bridge ??= this.#openBridge();
+    this.#bridge ??= afterThis().then(() => this.#openBridge());
     const window = await opening;
     this.#mainWindow = window;
     window.on('loaded', () => this.#links.setWindowReady(true));

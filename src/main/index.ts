@@ -1,4 +1,5 @@
 // The application. The first launch opens its window and stays; a later one hands its arguments over and ends.
+// `launch` runs it to its end, and that of the process.
 import { url as debuggerAddress } from 'node:inspector';
 import { tmpdir } from 'node:os';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
@@ -9,26 +10,28 @@ import { DisplayMissingError } from '#shell/browser/browser.ts';
 import { claimInstance } from '#shell/claim-instance.ts';
 import { showNotice } from '#shell/system/dialogs.ts';
 import { APP_ROOT } from './app-root.ts';
-import { Application } from './application.ts';
+import { Application, type ApplicationOptions } from './application.ts';
 import { connectorOptions } from './start-up/connector-options.ts';
 import { readDevOverrides } from './start-up/dev-overrides.ts';
 import { resolveInstalledBuild } from './start-up/installed-build.ts';
 import { applyProcessDefaults } from './start-up/process-defaults.ts';
 import { chooseUserData, systemAppData, UserDataOverlapError } from './start-up/user-data.ts';
 
-try {
-  await run(process.argv.slice(2));
-  process.exit(0);
-} catch (error) {
-  const message = plainErrorMessage(error);
-  console.error(error instanceof UserDataOverlapError ? message : `[drumel] Failed to start: ${message}`);
-  await showNotice({ name: PRODUCT_NAME, folder: tmpdir() }, { title: PRODUCT_NAME, message }).catch(
-    () => {},
-  );
-  process.exit(1);
+export async function launch(prepare?: ApplicationOptions['prepare']): Promise<never> {
+  try {
+    await run(process.argv.slice(2), prepare);
+    process.exit(0);
+  } catch (error) {
+    const message = plainErrorMessage(error);
+    console.error(error instanceof UserDataOverlapError ? message : `[drumel] Failed to start: ${message}`);
+    await showNotice({ name: PRODUCT_NAME, folder: tmpdir() }, { title: PRODUCT_NAME, message }).catch(
+      () => {},
+    );
+    process.exit(1);
+  }
 }
 
-async function run(args: string[]): Promise<void> {
+async function run(args: string[], prepare: ApplicationOptions['prepare']): Promise<void> {
   applyProcessDefaults(process.platform, process.env);
   const installed = resolveInstalledBuild(APP_ROOT);
   // Before anything asks for the data directory, since an installed build has only one.
@@ -47,6 +50,7 @@ async function run(args: string[]): Promise<void> {
     connector: connectorOptions(installed, overrides),
     playbooksDir: installed?.playbooksDir,
     devServerUrl: overrides.devServerUrl,
+    prepare,
   });
   const isFirst = await claimInstance(folder, args, (laterArgs) => application.launchedAgain(laterArgs));
   if (!isFirst) return;
@@ -60,9 +64,9 @@ async function run(args: string[]): Promise<void> {
 }
 
 /** Over a remote login there may be no screen, and still much to do. */
-async function withoutScreen({ connector }: Application, isInstalled: boolean): Promise<Error> {
+async function withoutScreen(application: Application, isInstalled: boolean): Promise<Error> {
   const command = isInstalled ? CLI_NAME : `npm run --silent ${CLI_NAME} --`;
-  const isRunning = await connector.ensureConnected();
+  const isRunning = await application.connect();
   const rest = isRunning
     ? `but its background service is running, and \`${command} --help\` lists what you can ask of it here`
     : `and its background service did not start: \`${command} doctor\` says why`;

@@ -42,7 +42,10 @@ export function connectorSettings(options: DaemonConnectorOptions) {
     dataDir: options.dataDir ?? defaultDataDir(),
     socketPath: options.socketPath || undefined,
     mcpPort: options.mcpPort ?? DEFAULT_MCP_PORT,
-    cliEntryPath: options.cliEntryPath === undefined ? resolveDefaultCliEntry() : options.cliEntryPath,
+    // Looked for when it is needed: a fresh checkout may still be building it.
+    get cliEntryPath() {
+      return options.cliEntryPath === undefined ? resolveDefaultCliEntry() : options.cliEntryPath;
+    },
     // Our own: a runtime found through the search path may be too old for the service.
     runtimeExecutable: options.runtimeExecutable ?? process.execPath,
     unitCliCommand: options.unitCliCommand ?? null,

@@ -7,6 +7,8 @@ import { bridgeScript } from '../../bridge-script/bridge-script.ts';
 import { type AppProtocolSources, serveAppProtocol } from './app-protocol.ts';
 
 export type MainWindowSources = AppProtocolSources & {
+  /** Settles once those files are there. */
+  prepared?: Promise<unknown> | undefined;
   /** Takes the page from here instead of from its built files. */
   devServerUrl?: string | undefined;
   onCall: BridgeOptions['onCall'];
@@ -24,8 +26,15 @@ export function mainWindowOptions({ devServerUrl, onCall, ...sources }: MainWind
   };
 }
 
-function fromBuiltFiles(sources: AppProtocolSources): Pick<WindowOptions, 'address' | 'source'> {
-  return { address: `${APP_ORIGIN}/`, source: { serve: (url) => serveAppProtocol(url, sources) } };
+function fromBuiltFiles({
+  prepared,
+  ...sources
+}: Omit<MainWindowSources, 'onCall'>): Pick<WindowOptions, 'address' | 'source'> {
+  const serve = async (url: string) => {
+    await prepared;
+    return serveAppProtocol(url, sources);
+  };
+  return { address: `${APP_ORIGIN}/`, source: { serve } };
 }
 
 /** Its own port and no other: pages, and the socket through which it tells of changes. */

@@ -1,13 +1,20 @@
 import type { Session } from '../browser/connection.ts';
 import type { Scheme } from './scheme.ts';
 
+interface RequestRules {
+  scheme: Scheme | null;
+  allows: (address: string) => boolean;
+  /** Requests wait for it. */
+  lockedDown: () => Promise<unknown>;
+}
+
 /** Decides over every request of a page: answered by the own scheme, let through, or refused. */
 export function filterRequests(
   page: Session,
-  scheme: Scheme | null,
-  allows: (address: string) => boolean,
+  { scheme, allows, lockedDown }: RequestRules,
 ): Promise<unknown> {
   page.on('Fetch.requestPaused', async ({ requestId, request, resourceType }) => {
+    await lockedDown();
     if (scheme?.owns(request.url)) {
       const response = await scheme.respond(request.url).catch((error) => {
         console.error(`${request.url} could not be served:`, error);

@@ -91,14 +91,18 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     this.#followEnd();
   }
 
-  /** Locks the page down, then sends it to its address. */
+  /** Sends the page to its address, where it gets nothing before it is locked down. */
   async load(): Promise<void> {
     const { address, source, onDownload } = this.#options;
     const site = this.#scheme ? null : `${new URL(address).origin}/`;
-    await Promise.all([
+    const lockedDown: Promise<unknown> = Promise.all([
       this.#page.send('Page.enable'),
       this.#page.send('Runtime.enable'),
-      filterRequests(this.#page, this.#scheme, 'allows' in source ? source.allows : () => false),
+      filterRequests(this.#page, {
+        scheme: this.#scheme,
+        allows: 'allows' in source ? source.allows : () => false,
+        lockedDown: () => lockedDown,
+      }),
       handDownloads(this.#root, join(this.#browser.profile, 'offered'), onDownload),
       this.#page.send('Runtime.addBinding', { name: REPORT, executionContextName: WORLD }),
       this.#page.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -108,6 +112,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
       this.#bridge?.install(),
     ]);
     this.#page.tell('Page.navigate', { url: this.#scheme?.toBrowser(address) ?? address });
+    await lockedDown;
   }
 
   /** Sends a message to the page's listeners on the channel. Nobody hears it while no page stands. */

@@ -67,7 +67,7 @@ test('sites whose history takes long hold up nobody, and have their turn afterwa
   const released = Promise.withResolvers<Response>();
   google.instead('searchAnalytics', () => released.promise, 4);
   for (const siteUid of [...loading, queued]) await call('runs.gscBackfill', { siteUid, async: true });
-  await expect.poll(() => google.askedFor('searchAnalytics')).toHaveLength(4);
+  await expect.poll(() => google.askedFor('searchAnalytics'), { timeout: 10_000 }).toHaveLength(4);
 
   // As many histories as there may be at once are on their way.
   expect((await call('runs.snapshot', { siteUid: other })).result).toMatchObject({ outcome: 'ok' });

@@ -60,6 +60,7 @@ export const BUSINESSES: readonly Business[] = [
         'who pays for a blocked drain tenant or landlord': '/guides/blocked-drain-who-pays',
       },
       changes: [
+        { from: 999, to: 77, pages: '/areas', times: 1.8, places: 1 },
         { from: 58, to: 35, pages: '/', times: 0.9 },
         { from: 35, pages: '/emergency', times: 1.5, places: 2 },
       ],
@@ -446,6 +447,7 @@ export const BUSINESSES: readonly Business[] = [
         'how much notice for a roster change australia': '/guides/roster-changes',
         'what is a rotating roster': '/guides/rotating-rosters',
       },
+      changes: [{ from: 999, to: 118, pages: '/templates', times: 0.6, places: -2 }],
     },
   },
   {

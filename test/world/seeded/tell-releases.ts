@@ -1,15 +1,7 @@
+import { keepReadiness } from '#daemon/releases/release-readiness.ts';
 import { run } from '#engine/storage/query.ts';
-import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
-import {
-  createRelease,
-  type NewRelease,
-  type ReleaseRow,
-  type ReleaseVerdict,
-  setReleaseReadiness,
-  signOffReleaseVerdict,
-} from '#engine/storage/workspace/releases.ts';
+import type { NewRelease, ReleaseRow, ReleaseVerdict } from '#engine/storage/workspace/releases.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
-import { addDays } from '#shared/calendar-day.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
@@ -26,26 +18,21 @@ interface ToldRelease extends Pick<NewRelease, 'detectionSource' | 'notes'> {
   verdict?: [ReleaseVerdict, daysAgo: number];
 }
 
-/** The days that are compared on each side. */
-const WINDOW = 14;
-/** A release can be read back once Google has finished the days after it. */
-const READY_AFTER = WINDOW + 4;
-
 const RELEASES: ToldRelease[] = [
-  { site: 'ironmallee-conveyancing', daysAgo: 152, label: 'New name and domain', verdict: ['worked', 120] },
+  { site: 'ironmallee-conveyancing', daysAgo: 152, label: 'New name and domain', verdict: ['worked', 48] },
   {
     site: 'rosterwren',
     daysAgo: 118,
     label: 'Template gallery',
     pages: ['/templates'],
-    verdict: ['worked', 92],
+    verdict: ['worked', 48],
   },
   {
     site: 'tidewell-plumbing',
     daysAgo: 77,
     label: 'Suburb pages for Belmont and Newtown',
     pages: ['/areas'],
-    verdict: ['inconclusive', 28],
+    verdict: ['regressed', 28],
   },
   {
     site: 'rosterwren',
@@ -58,7 +45,7 @@ const RELEASES: ToldRelease[] = [
     site: 'tidewell-plumbing',
     daysAgo: 58,
     label: 'New header and call button',
-    verdict: ['regressed', 36],
+    verdict: ['inconclusive', 19],
     notes: 'The phone number left the top of the page on small screens. Put back with the next release.',
   },
   {
@@ -98,65 +85,34 @@ export function tellReleases(story: Story): Map<string, ReleaseRow> {
   const logged = new Map<string, ReleaseRow>();
   for (const told of RELEASES) {
     const { site, daysAgo, label, pages = [], freeze, verdict } = told;
-    const releaseDate = story.day(daysAgo);
-    story.on(daysAgo, '15:25', () => {
-      const release = createRelease(story.workspace, {
+    story.on(daysAgo, '15:25', async () => {
+      const { release } = await story.owner('releases.manage', {
+        action: 'log',
         siteUid: story.site(site).site_uid,
-        releaseDate,
+        releaseDate: story.day(daysAgo),
         label,
         commitSha: fingerprint(label).slice(0, 40),
-        detectionSource: told.detectionSource,
         affectedPrefixes: pages,
-        postCrawlReadDate:
-          freeze === null ? null : story.day(freeze === undefined ? daysAgo - READY_AFTER : -freeze),
         freezeActive: freeze !== undefined,
-        notes: told.notes,
+        ...(freeze !== undefined && { postCrawlReadDate: freeze === null ? null : story.day(-freeze) }),
+        ...(told.detectionSource && { detectionSource: told.detectionSource }),
+        ...(told.notes && { notes: told.notes }),
       });
-      logged.set(label, release);
-      const isFinal = daysAgo > READY_AFTER;
-      setReleaseReadiness(story.workspace, release.id, {
-        isFinal,
-        readyDate: addDays(releaseDate, READY_AFTER),
-      });
+      logged.set(label, release as ReleaseRow);
     });
     if (!verdict) continue;
     const [outcome, signedDaysAgo] = verdict;
-    story.on(signedDaysAgo, '09:15', () => {
-      const release = logged.get(label)!;
-      signOffReleaseVerdict(story.workspace, release.id, outcome, comparison(story, release, pages));
-    });
+    story.on(signedDaysAgo, '09:15', () =>
+      story.owner('releases.manage', {
+        action: 'sign_off_verdict',
+        releaseId: logged.get(label)!.id,
+        verdict: outcome,
+      }),
+    );
   }
+  story.minutesAgo(1, () => keepReadiness(story.service.context));
   tellProposal(story);
   return logged;
-}
-
-/** Clicks and impressions of the release's pages on either side of it. */
-function comparison({ service }: Story, { site_uid, release_date: day }: ReleaseRow, pages: string[]) {
-  const { gsc } = service.context.stores;
-  const total = (from: string, to: string) => {
-    const rows = getWindowPages(gsc, site_uid, from, to).filter(({ page_url }) => {
-      const { pathname } = new URL(page_url);
-      return pages.length === 0 || pages.some((page) => pathname.startsWith(page));
-    });
-    const sum = (figure: 'clicks' | 'impressions') => rows.reduce((all, row) => all + row[figure], 0);
-    return { clicks: sum('clicks'), impressions: sum('impressions') };
-  };
-  const [preStart, preEnd, postStart, postEnd] = [-WINDOW, -1, 1, WINDOW].map((days) =>
-    addDays(day, days),
-  ) as [string, string, string, string];
-  const [before, after] = [total(preStart, preEnd), total(postStart, postEnd)];
-  return {
-    windowDays: WINDOW,
-    ...{ preStart, preEnd, postStart, postEnd },
-    ...{ preClicks: before.clicks, postClicks: after.clicks },
-    ...{ preImpressions: before.impressions, postImpressions: after.impressions },
-    summary: `${before.clicks} clicks in the two weeks before, ${after.clicks} in the two weeks after.`,
-    readback: {
-      is_final: true,
-      ready_date: addDays(day, READY_AFTER),
-      as_of_date: addDays(day, READY_AFTER),
-    },
-  };
 }
 
 /** Commits that look like a release which nobody has logged. */

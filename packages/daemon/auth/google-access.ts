@@ -1,4 +1,5 @@
 import { GOOGLE_SCOPES } from '#shared/google-client.ts';
+import { Pace } from '../jobs/pace.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { googleError, googleProblem } from '../sources/google/google-problems.ts';
 import {
@@ -16,12 +17,16 @@ interface Token {
 
 /** A token that ends while a request is on its way is of no use. */
 const MARGIN_MS = 60_000;
+/** Google allows an account 1,200, and other programs may ask in its name too. */
+const SEARCHES_A_MINUTE = 1_000;
 
 /**
  * The token with which everything is asked of Google: the sign-in's, or else the service account's. It is renewed
  * once for everybody who waits for it.
  */
 export class GoogleAccess {
+  /** How fast Search Console may be asked for figures, by everybody together. */
+  readonly searches = new Pace(SEARCHES_A_MINUTE);
   readonly #context: () => ServiceContext;
   #token: Token | null = null;
   #renewal: Promise<Token> | null = null;

@@ -43,8 +43,8 @@ test('two passes at once are one, a site without access keeps back no other, and
   // What is compared everywhere: two times 28 days.
   expect(coverage()).toMatchObject({ coveredFrom: '2026-10-10', dataThrough: '2026-12-04', missingDays: 0 });
   const days = google.askedFor('searchAnalytics').filter(({ body }) => String(body.dimensions) === 'page');
-  // Each day's pages, and the end of them.
-  expect(days).toHaveLength(2 * 56);
+  // The pages add up to the day's total, so there is no need to ask for more of them.
+  expect(days).toHaveLength(56);
 
   await clock.advance(DAY);
   const { jobs } = await call('jobs.list');

@@ -35,6 +35,8 @@ export interface Collected {
   /** In a sentence, also when there was nothing new. Null when nothing could be read. */
   got: string | null;
   missing: Missing[];
+  /** Whether any of it was new. When left out, whatever was got is. */
+  isNews?: boolean;
   /** What kept it from going on, where something did. A pause when Google's limit is used up. */
   stoppedBy?: AppError | undefined;
 }

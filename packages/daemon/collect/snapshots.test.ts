@@ -7,7 +7,7 @@ import { siteIn } from '#test/support/workspace-store.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
-import { nextRound, watchingWorld } from '#test/world/watching-world.ts';
+import { nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
 const HOUR = 3_600_000;
@@ -67,7 +67,7 @@ test('sites whose history takes long hold up nobody, and have their turn afterwa
   const released = Promise.withResolvers<Response>();
   google.instead('searchAnalytics', () => released.promise, 4);
   for (const siteUid of [...loading, queued]) await call('runs.gscBackfill', { siteUid, async: true });
-  await expect.poll(() => google.askedFor('searchAnalytics'), { timeout: 10_000 }).toHaveLength(4);
+  await expect.poll(() => google.askedFor('searchAnalytics'), SOON).toHaveLength(4);
 
   // As many histories as there may be at once are on their way.
   expect((await call('runs.snapshot', { siteUid: other })).result).toMatchObject({ outcome: 'ok' });
@@ -138,7 +138,9 @@ test("what Google's services have to say stands in the site's health", async () 
     { state: 'stopped', problems: [{ kind: 'run_failed', focus: 'run:1' }] },
   ]);
 
-  google.searchConsole.properties.push({ siteUrl: PROPERTY });
+  const search = { query: 'vet', page: 'https://north.example/', clicks: 1, impressions: 5, position: 2 };
+  const searches = everyDay('2026-10-01', '2026-12-31', [search]);
+  google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
   await signInToGoogle(world);
   expect(await checkOf(world, siteUid, 'search_console')).toMatchObject({ state: 'unknown' });
   expect(await snapshot()).toBe('ok');

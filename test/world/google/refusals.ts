@@ -3,6 +3,8 @@ export const refusals = {
   /** Search Console's older form, without a status of its own. It looks just like having no access. */
   searchQuota: () =>
     olderForm(403, 'quotaExceeded', 'Search Analytics load quota exceeded. Learn about usage limits.'),
+  searchTooFast: () =>
+    olderForm(403, 'quotaExceeded', 'Search Analytics QPS quota exceeded. Learn about usage limits.'),
   searchNoAccess: (siteUrl: string) =>
     olderForm(
       403,

@@ -22,6 +22,8 @@ export interface StandInProperty {
   siteUrl: string;
   permissionLevel?: 'siteOwner' | 'siteFullUser' | 'siteRestrictedUser' | 'siteUnverifiedUser';
   searches?: Searches[];
+  /** When it was added. Google shows nothing of a property that is new to it, and a day and a bit later everything. */
+  addedAt?: Date;
   /** What is answered in place of them, mostly one of the `refusals`. */
   refuses?: () => Response;
   sitemaps?: object[];
@@ -48,8 +50,8 @@ interface Filter {
 }
 
 const DAY_MS = 86_400_000;
-/** How many of the newest days may still change. */
-const UNFINISHED_DAYS = 3;
+/** So long Google works on the first figures of a new property. */
+const FIRST_FIGURES_MS = 30 * 3_600_000;
 
 /** The same searches on each day, for tests that need many days and no more. */
 export function everyDay(from: string, to: string, searches: Omit<Searches, 'date'>[]): Searches[] {
@@ -64,6 +66,12 @@ export function everyDay(from: string, to: string, searches: Omit<Searches, 'dat
 export class SearchConsole {
   /** Add to it, take from it and change it as the test goes on. */
   readonly properties: StandInProperty[] = [];
+  /** How many of the newest days may still change. */
+  unfinishedDays = 3;
+  /** The last day that Google shows anything of while it is late with all properties. */
+  lateSince: string | null = null;
+  requestsAMinute = 1_200;
+  #lastMinute: number[] = [];
 
   /** Answers a path below "/webmasters/v3/sites" and the inspection of an address. */
   answer(path: string, body: unknown): Response {
@@ -77,7 +85,21 @@ export class SearchConsole {
     if (call === 'sitemaps')
       return Response.json({ ...(property.sitemaps && { sitemap: property.sitemaps }) });
     if (call !== 'searchAnalytics/query') return refusals.notFound('Not found.');
-    return property.refuses?.() ?? report(property.searches ?? [], body as Query);
+    if (property.refuses) return property.refuses();
+    if (this.#isTooFast()) return refusals.searchTooFast();
+    const firstIncompleteDate = pacificDateOf(new Date(Date.now() - (this.unfinishedDays - 1) * DAY_MS));
+    return report(this.#shown(property), body as Query, firstIncompleteDate);
+  }
+
+  #shown({ searches = [], addedAt }: StandInProperty): Searches[] {
+    if (addedAt && Date.now() - addedAt.getTime() < FIRST_FIGURES_MS) return [];
+    return searches.filter(({ date }) => this.lateSince === null || date <= this.lateSince);
+  }
+
+  #isTooFast(): boolean {
+    const now = Date.now();
+    this.#lastMinute = this.#lastMinute.filter((at) => at > now - 60_000 && at <= now);
+    return this.#lastMinute.push(now) > this.requestsAMinute;
   }
 
   #sites(): Response {
@@ -105,7 +127,7 @@ export class SearchConsole {
   }
 }
 
-function report(searches: Searches[], query: Query): Response {
+function report(searches: Searches[], query: Query, firstIncompleteDate: string): Response {
   const { dimensions = [], type = 'web', dataState = 'final', rowLimit = 1000, startRow = 0 } = query;
   const filters = (query.dimensionFilterGroups ?? []).flatMap((group) => group.filters);
   const isByPage =
@@ -116,7 +138,6 @@ function report(searches: Searches[], query: Query): Response {
   if (unknown || rowLimit < 1 || rowLimit > 25_000) return refusals.searchBadRequest(unknown ?? 'rowLimit');
   if (isByPage && query.aggregationType === 'byProperty') return refusals.searchBadRequest('aggregationType');
 
-  const firstIncompleteDate = pacificDateOf(new Date(Date.now() - (UNFINISHED_DAYS - 1) * DAY_MS));
   const counted = searches
     .filter(({ date }) => date >= query.startDate && date <= query.endDate)
     .filter((each) => (each.type ?? 'web') === type)
@@ -146,7 +167,9 @@ function report(searches: Searches[], query: Query): Response {
     (a, b) => (byDate >= 0 ? a.keys![byDate]!.localeCompare(b.keys![byDate]!) : 0) || b.clicks - a.clicks,
   );
   const page = rows.slice(startRow, startRow + rowLimit);
-  const isUnfinished = dataState === 'all' && byDate >= 0 && query.endDate >= firstIncompleteDate;
+  // Without searches on the unfinished days, Google doesn't name the first of them.
+  const isUnfinished =
+    dataState === 'all' && byDate >= 0 && counted.some(({ date }) => date >= firstIncompleteDate);
   return Response.json({
     ...(page.length > 0 && { rows: page }),
     responseAggregationType: isByPage ? 'byPage' : 'byProperty',

@@ -95,8 +95,8 @@ test('a history is what Google counted, with hidden words in its totals and zero
 
   const asked = world.google.asked.length;
   expect((await load()).result).toMatchObject({ collectedDays: 0, skippedDays: 27, zeroRowDays: 0 });
-  // Only which day is the latest.
-  expect(world.google.asked).toHaveLength(asked + 1);
+  // Only which day is the latest, and whether any total has changed.
+  expect(world.google.asked).toHaveLength(asked + 3);
 });
 
 test('a day that can be read in part is stored not at all, and the coverage lists exactly the gaps', async () => {
@@ -164,7 +164,7 @@ async function ended({ call }: World, jobId: string) {
 
 test('it waits while the quota is used up, and then goes on by itself', async () => {
   const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
-  after(world, 60, refusals.searchQuota);
+  after(world, 30, refusals.searchQuota);
   const { job } = await load();
   const resumeAfter = '2026-12-07T22:15:00Z';
   expect(job).toMatchObject({ state: 'interrupted', result: { paused: true, resumeAfter } });
@@ -183,7 +183,7 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
 
 test('it goes on by itself where the computer was offline for a while', async () => {
   const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
-  after(world, 60, () => Response.error());
+  after(world, 30, () => Response.error());
   const { job } = await load();
   expect(job).toMatchObject({ state: 'interrupted', result: { paused: true } });
   after(world, 0, () => null);
@@ -195,7 +195,7 @@ test('it goes on by itself where the computer was offline for a while', async ()
 test('it keeps what it had when the sign-in ends, and goes on by itself after the next one', async () => {
   const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
   const { accounts } = world.google;
-  after(world, 60, () => {
+  after(world, 30, () => {
     accounts.withdrawAll();
     return null;
   });
@@ -245,8 +245,13 @@ test('killed while it loads, it leaves whole days, which the next one only adds 
   await signInToGoogle(world);
   const searches = everyDay('2025-01-01', '2026-12-07', [plumber]);
   world.google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
-  const { result } = await world.call('runs.gscBackfill', { siteUid: site!.site_uid });
+  const { job } = await world.call('runs.gscBackfill', { siteUid: site!.site_uid, async: true });
+  // More than Google answers within a minute.
+  const progress = async () => (await world.call('jobs.get', { jobId: job.id })).job.progress;
+  await expect.poll(async () => (await progress())?.done, SOON).toBeGreaterThan(300);
+  await world.clock.advance(MINUTE);
+  const { result } = (await world.call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 })).job;
   expect(result).toMatchObject({ startDate: '2025-08-08', skippedDays: before.size, outcome: 'ok' });
   expect(partitions().size).toBe(result!.totalDays);
-  expect(getCurrentSource(stores.gsc, site!.site_uid)?.backfill_completed_at).toBe(now);
+  expect(getCurrentSource(stores.gsc, site!.site_uid)?.backfill_completed_at).not.toBeNull();
 });

@@ -2,9 +2,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { CollectHelpers } from '../collector.ts';
-import { fetchDays, fetchTotals } from './fetch-days.ts';
+import { fetchDays } from './fetch-days.ts';
 import type { FetchedDay } from './save-search-days.ts';
 import { isWanted, type SearchTarget } from './search-target.ts';
+import type { Survey } from './survey-days.ts';
 
 /** These are fetched together and stored together, while the next ones are being fetched. */
 const DAYS_AT_ONCE = 3;
@@ -15,19 +16,18 @@ const HOPELESS = 20;
 export type Failures = Map<string, AppError>;
 
 /**
- * Collects days that Google has finished. One that can't be read keeps back none of the others: it is asked for once
+ * Collects the days that a survey has found. One that can't be read keeps back none of the others: it is asked for once
  * more in the end, and then answered as a failure. Ends early when the site no longer wants these figures. Throws when
  * there is no use in going on.
  */
 export async function collectDays(
   target: SearchTarget,
-  dates: string[],
+  { missing, changed, totals, settledThrough }: Survey,
   { service, signal, safePoint }: Pick<CollectHelpers, 'service' | 'signal' | 'safePoint'>,
   tell: (done: number) => void = () => {},
 ): Promise<Failures> {
   const failures: Failures = new Map();
-  if (dates.length === 0) return failures;
-  const totals = await fetchTotals(service, target, dates, signal);
+  const dates = [...missing, ...changed];
   const queue = [...dates];
   let failedInARow = 0;
   let storing = Promise.resolve();
@@ -42,7 +42,9 @@ export async function collectDays(
         signal,
       );
       await storing;
-      storing = saveDays(service, target, days, failures).then(() => tell(dates.length - queue.length));
+      storing = saveDays(service, target, days, settledThrough, failures).then(() =>
+        tell(dates.length - queue.length),
+      );
       // Whatever is wrong comes out where it is waited for, which may be a while later.
       storing.catch(() => {});
 
@@ -65,11 +67,12 @@ async function saveDays(
   service: ServiceContext,
   { siteUid, sourceId, filterScope }: SearchTarget,
   days: FetchedDay[],
+  settledThrough: string | null,
   failures: Failures,
 ): Promise<void> {
   if (days.length === 0) return;
   const fetchedAt = isoUtcNow();
-  const fetched = { siteUid, sourceId, filterScope, fetchedAt, days };
+  const fetched = { siteUid, sourceId, filterScope, fetchedAt, settledThrough, days };
   const answers = days.flatMap(({ queries, pages, queryPages }) =>
     [queries, pages, queryPages].flatMap((rows) => rows.answers),
   );

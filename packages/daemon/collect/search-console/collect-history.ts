@@ -4,14 +4,14 @@ import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { JobHelpers } from '../../jobs/job.ts';
+import { type JobHelpers, JobPause } from '../../jobs/job.ts';
 import { keepReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { latestFinalDay } from '../../sources/google/search-analytics.ts';
 import { collectDays } from './collect-days.ts';
 import { completeDays, MONTHS_KEPT, missingDays, startOfMonths } from './missing-days.ts';
 import { isWanted, noProperty, type SearchTarget, searchTarget } from './search-target.ts';
+import { type Choice, surveyDays } from './survey-days.ts';
 
 export type History = Omit<GscBackfillResult, 'runId'>;
 
@@ -20,7 +20,9 @@ export interface Before extends Pick<SearchTarget, 'sourceId' | 'filterScope'> {
   days: string[];
 }
 
-/** Collects what is missing of some months. Days that are complete stay as they are. */
+const LOOK_AGAIN_MS = 3 * 3_600_000;
+
+/** Collects what is missing of some months, or has changed. Other days stay as they are. */
 export async function collectHistory(
   siteUid: string,
   months: number,
@@ -34,17 +36,20 @@ export async function collectHistory(
   if (!target) throw noProperty();
   const { sourceId, filterScope } = target;
   const startDate = startOfMonths(months, new Date());
-  const endDate = await latestFinalDay(service, target.property, signal);
+  const choose: Choice = (latest) => ({ startDate, missing: missingDays(gsc, target, startDate, latest) });
+  const survey = await surveyDays(service, target, choose, signal);
+  const { settledThrough: endDate, missing, changed } = survey;
   if (before?.sourceId !== sourceId || before.filterScope !== filterScope) {
-    before = { sourceId, filterScope, days: [...completeDays(gsc, target, startDate, endDate)] };
+    const complete = completeDays(gsc, target, startDate, endDate ?? startDate);
+    before = { sourceId, filterScope, days: [...complete.difference(new Set(changed))] };
     keep(before);
   }
 
-  const days = missingDays(gsc, target, startDate, endDate);
-  progress({ done: 0, total: days.length, label: 'Collecting search history' });
-  await collectDays(target, days, helpers, (done) => progress({ done }));
+  progress({ done: 0, total: missing.length + changed.length, label: 'Collecting search history' });
+  await collectDays(target, survey, helpers, (done) => progress({ done }));
   // The property or the country was changed meanwhile, and whoever changed it wants the history of the new one.
   if (!isWanted(service, target)) return collectHistory(siteUid, months, before, keep, helpers);
+  if (endDate === null) throw nothingShown(new Date());
 
   await sortQueries(service, siteUid);
   await keepReadiness(service, siteUid);
@@ -54,6 +59,12 @@ export async function collectHistory(
     await service.storeWork.write('markHistoryComplete', { sourceId, at });
   }
   return history;
+}
+
+/** Google shows the figures of a new property after a day or two, and then those of the months before as well. */
+function nothingShown(now: Date): JobPause {
+  const message = 'Google shows no searches of this property yet. A new one takes a day or two.';
+  return new JobPause('rate', new Date(now.getTime() + LOOK_AGAIN_MS), message);
 }
 
 function historyOf(

@@ -1,8 +1,12 @@
 import type { MetricRow } from '#engine/storage/warehouse/partition-rules.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { askSearchAnalytics, type SearchQuery } from '../../sources/google/search-analytics.ts';
-import { readRows, type UnreadRows } from '../../sources/google/search-rows.ts';
+import {
+  askDailyTotals,
+  askSearchAnalytics,
+  type SearchQuery,
+} from '../../sources/google/search-analytics.ts';
+import type { UnreadRows } from '../../sources/google/search-rows.ts';
 import type { FetchedDay } from './save-search-days.ts';
 import type { SearchTarget } from './search-target.ts';
 
@@ -26,13 +30,11 @@ const NOTHING: UnreadRows = { answers: [], rowCount: 0 };
 export async function fetchTotals(
   service: ServiceContext,
   { property, country }: SearchTarget,
-  days: string[],
+  days: Pick<SearchQuery, 'startDate' | 'endDate'>,
   signal: AbortSignal,
 ): Promise<Totals> {
-  const [startDate, endDate] = [days.toSorted()[0]!, days.toSorted().at(-1)!];
   const byDay = async (counted: Pick<SearchQuery, 'country' | 'aggregationType'>) => {
-    const query = { property, startDate, endDate, dimensions: ['date'], ...counted } as const;
-    const rows = readRows(await askSearchAnalytics(service, query, signal));
+    const rows = await askDailyTotals(service, { property, ...days, ...counted }, signal);
     return new Map(rows.map(({ keys: [date = ''], ...figures }) => [date, figures]));
   };
   return {
@@ -77,7 +79,7 @@ async function fetchDay(
   const pageTotal = totals.page.get(date) ?? null;
   const rowsBy = (total: MetricRow | null, more: Pick<SearchQuery, 'dimensions' | 'country'>) =>
     total
-      ? askSearchAnalytics(service, { property, startDate: date, endDate: date, ...more }, signal)
+      ? askSearchAnalytics(service, { property, startDate: date, endDate: date, ...more }, signal, total)
       : NOTHING;
   const [queries, pages, queryPages] = await Promise.all([
     rowsBy(propertyTotal, { dimensions: ['query'], country }),

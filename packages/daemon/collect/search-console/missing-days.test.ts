@@ -28,7 +28,8 @@ test('due are new days, gaps since the first one, and what was fetched too early
       queryPages: { rows: [] },
     });
   const due = () => daysDue(gsc, source, LATEST, NOW);
-  expect(due()).toEqual(datesBetween(addDays(LATEST, -55), LATEST).toReversed());
+  const first = addDays(LATEST, -55);
+  expect(due()).toEqual({ startDate: first, missing: datesBetween(first, LATEST).toReversed() });
 
   for (const date of datesBetween('2026-06-01', '2026-12-02')) if (date !== '2026-07-15') store(date);
   store('2026-03-01', false);
@@ -36,7 +37,10 @@ test('due are new days, gaps since the first one, and what was fetched too early
   // From when the site had no country. It is complete as it is wanted now.
   store('2026-08-01', false, 'unfiltered');
   store('2026-08-01');
-  expect(due()).toEqual(['2026-12-04', '2026-12-03', '2026-07-15', '2026-03-01']);
+  expect(due()).toEqual({
+    startDate: '2026-03-01',
+    missing: ['2026-12-04', '2026-12-03', '2026-07-15', '2026-03-01'],
+  });
 });
 
 test.each([

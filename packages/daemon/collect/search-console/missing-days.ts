@@ -1,5 +1,6 @@
 import {
   completeDates,
+  firstEmptyDate,
   getCoverage,
   nonFinalDates,
   requiredGscPartitions,
@@ -8,6 +9,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import type { SearchTarget } from './search-target.ts';
+import type { Choice } from './survey-days.ts';
 
 type Source = Pick<SearchTarget, 'sourceId' | 'filterScope'>;
 
@@ -37,12 +39,17 @@ export function missingDays(gsc: GscStore, source: Source, start: string, end: s
     .toReversed();
 }
 
-/** What the daily collection has to make up for: new days, gaps since the first one, and days fetched too early. */
-export function daysDue(gsc: GscStore, source: Source, latestFinal: string, now: Date): string[] {
+/**
+ * What the daily collection has to look at: new days, gaps since the first one, and days fetched too early. It also
+ * compares the last weeks, and whatever is older but was taken for a day without searches.
+ */
+export function daysDue(gsc: GscStore, source: Source, latest: string, now: Date): ReturnType<Choice> {
   const oldest = startOfMonths(MONTHS_KEPT, now);
   const { coveredFrom } = getCoverage(gsc, source.sourceId, source.filterScope);
-  const recent = addDays(latestFinal, 1 - FIRST_DAYS);
+  const recent = addDays(latest, 1 - FIRST_DAYS);
   const start = [recent, coveredFrom ?? recent].toSorted()[0]!;
-  const early = new Set(nonFinalDates(gsc, source.sourceId, latestFinal));
-  return missingDays(gsc, source, oldest, latestFinal).filter((day) => day >= start || early.has(day));
+  const early = new Set(nonFinalDates(gsc, source.sourceId, latest));
+  const missing = missingDays(gsc, source, oldest, latest).filter((day) => day >= start || early.has(day));
+  const firstEmpty = firstEmptyDate(gsc, source.sourceId, oldest);
+  return { startDate: [recent, missing.at(-1) ?? recent, firstEmpty ?? recent].sort()[0]!, missing };
 }

@@ -27,6 +27,8 @@ export interface FetchedDays {
   /** Of the property's total and its queries. Pages are never filtered. */
   filterScope: string;
   fetchedAt: string;
+  /** Later days are kept as not final, so that they are looked at again. */
+  settledThrough: string | null;
   days: FetchedDay[];
 }
 
@@ -35,7 +37,7 @@ export interface DayFailure {
   error: ErrorBody;
 }
 
-/** Stores final days, each whole or not at all. Answers those that couldn't be read. */
+/** Stores days, each whole or not at all. Answers those that couldn't be read. */
 export function saveSearchDays({ gsc }: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
   return joinWrites(gsc.db, () =>
     days.flatMap((day) => {
@@ -52,7 +54,7 @@ export function saveSearchDays({ gsc }: TaskStores, { days, ...source }: Fetched
 
 function saveDay(
   gsc: GscStore,
-  { filterScope, ...source }: Omit<FetchedDays, 'days'>,
+  { filterScope, settledThrough, ...source }: Omit<FetchedDays, 'days'>,
   { date, propertyTotal, pageTotal, queries, pages, queryPages }: FetchedDay,
 ): void {
   const facts = (kind: GscGrain, { rowCount, answers }: UnreadRows, scope = UNFILTERED) => ({
@@ -65,7 +67,7 @@ function saveDay(
     ...source,
     date,
     dataState: 'final',
-    finalAtFetch: true,
+    finalAtFetch: settledThrough !== null && date <= settledThrough,
     partitions: [facts('query', queries, filterScope), facts('page', pages), facts('query_page', queryPages)],
     propertyAnchor: { filterScope, row: propertyTotal ?? undefined },
     pageAnchor: { row: pageTotal ?? undefined },

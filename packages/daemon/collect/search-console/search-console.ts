@@ -3,17 +3,17 @@ import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { keepReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
-import { latestFinalDay } from '../../sources/google/search-analytics.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
 import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
 import { daysDue } from './missing-days.ts';
 import { saveGaps, UNREAD_DAYS } from './save-gaps.ts';
 import { searchTarget } from './search-target.ts';
+import { surveyDays } from './survey-days.ts';
 
 const SOURCE: Source = { name: 'Search Console', setting: 'gsc_property' };
 
-/** The days that Google has finished since last time, and whatever is missing among those before. */
+/** The days that Google has finished since last time, and whatever is missing or has changed among those before. */
 export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const { service, signal } = helpers;
   const target = await searchTarget(service, site);
@@ -21,14 +21,14 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     saveGaps(service, site, null, null);
     return { got: null, missing: [] };
   }
-  const latest = await latestFinalDay(service, target.property, signal);
-  const due = () => daysDue(service.stores.gsc, target, latest, new Date());
+  const due = (latest: string) => daysDue(service.stores.gsc, target, latest, new Date());
+  const survey = await surveyDays(service, target, due, signal);
+  const { settledThrough } = survey;
 
-  const wanted = due();
   const reasons = new Set<string>();
   let stoppedBy: AppError | undefined;
   try {
-    const failures = await collectDays(target, wanted, helpers);
+    const failures = await collectDays(target, survey, helpers);
     for (const error of failures.values()) reasons.add(missingFor(error).text);
   } catch (error) {
     signal.throwIfAborted();
@@ -36,22 +36,28 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     reasons.add(missingFor(error).text);
     stoppedBy = stopOf(error);
   }
-  const missing = due().length;
-  const collected = wanted.length - missing;
-  if (collected > 0) await sortQueries(service, site.site_uid);
+  if (settledThrough === null) {
+    saveGaps(service, site, target, null);
+    return { got: 'Google shows no searches of this property yet.', missing: [], isNews: false };
+  }
+  const missing = due(settledThrough).missing.length;
+  const collected = survey.missing.filter((date) => date <= settledThrough).length - missing;
+  const isNews = collected > 0 || survey.changed.length > 0;
+  if (isNews) await sortQueries(service, site.site_uid);
   await keepReadiness(service, site.site_uid);
-  const upTo = `up to ${plainDate(latest)}`;
+  const upTo = `up to ${plainDate(settledThrough)}`;
   const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;
   const why = [...reasons].join(' ');
   // What keeps every day from being read is no gap, and is told where it can be put right.
   saveGaps(service, site, target, missing > 0 && !stoppedBy ? { title: unread, detail: why } : null);
   if (missing === 0) {
     const news = collected > 0 ? `, ${plural(collected, 'day')} of them new` : '';
-    return { got: `All search figures ${upTo}${news}.`, missing: [] };
+    return { got: `All search figures ${upTo}${news}.`, missing: [], isNews };
   }
   return {
     got: collected > 0 ? `${plural(collected, 'day')} of search figures.` : null,
     missing: [{ reason: stoppedBy ? missingFor(stoppedBy).reason : UNREAD_DAYS, text: `${unread} ${why}` }],
+    isNews,
     stoppedBy,
   };
 });

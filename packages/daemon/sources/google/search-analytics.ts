@@ -4,7 +4,7 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
 import { Slots } from '../../jobs/slots.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askGoogle, askGoogleUnread } from './ask-google.ts';
-import { countRows, MOST_ROWS, readRows, type UnreadRows } from './search-rows.ts';
+import { countRows, MOST_ROWS, readRows, type SearchRow, type UnreadRows } from './search-rows.ts';
 
 export interface SearchQuery {
   property: string;
@@ -17,74 +17,118 @@ export interface SearchQuery {
   aggregationType?: 'byProperty' | 'byPage';
 }
 
+/** What the rows have to add up to where Google withholds none. */
+export type SearchTotal = Pick<SearchRow, 'clicks' | 'impressions'>;
+
+/** The newest days of a property, as Google shows them before they are final. */
+export interface RecentDays {
+  /** The first one that may still change. Null where Google names none, as without recent searches. */
+  firstUnfinished: string | null;
+  withSearches: Set<string>;
+}
+
 const ROWS_PER_ANSWER = 25_000;
 const TIMEOUT_MS = 60_000;
+/** So few are added up in no time. With more of them, another request is the cheaper way to find the end. */
+const QUICKLY_READ = 1_000;
+/** Google is seldom later than this. */
+const RECENT_DAYS = 14;
 
-/** An answer takes a quarter of a second or more, so this stays below the 20 requests a second that Google allows. */
+/** Some at once, since an answer takes a quarter of a second or more. */
 const requests = new Slots(4);
 
-/** Reads the final figures of web searches to their end, or as far as Google shows them. */
+/**
+ * Reads the final figures of web searches to their end, or as far as Google shows them. An answer that isn't full may
+ * still be followed by another, so an empty one is the end, unless the rows add up to the given total before.
+ */
 export async function askSearchAnalytics(
   service: ServiceContext,
   query: SearchQuery,
   signal: AbortSignal,
+  total?: SearchTotal,
 ): Promise<UnreadRows> {
-  const { property, country, ...asked } = query;
-  const answers: Buffer[] = [];
-  let rowCount = 0;
-  // An answer that isn't full may still be followed by another, so only an empty one is the end.
-  while (rowCount < MOST_ROWS) {
-    const answer = await requests.take(async () => {
-      signal.throwIfAborted();
-      return askGoogleUnread(service, 'searchConsole', {
-        path: pathOf(property),
-        body: {
-          ...asked,
-          type: 'web',
-          dataState: 'final',
-          ...(country && { dimensionFilterGroups: [{ filters: [onlyFrom(country)] }] }),
-          rowLimit: ROWS_PER_ANSWER,
-          startRow: rowCount,
-        },
-        timeoutMs: TIMEOUT_MS,
-        signal,
-      });
-    });
+  const found: UnreadRows = { answers: [], rowCount: 0 };
+  while (found.rowCount < MOST_ROWS) {
+    const answer = await askForRows(service, query, found.rowCount, signal);
     const rows = countRows(answer);
     if (rows === 0) {
       // Only an answer of Google's says that there are none.
       readRows({ answers: [answer], rowCount: 0 });
       break;
     }
-    answers.push(answer);
-    rowCount += rows;
+    found.answers.push(answer);
+    found.rowCount += rows;
+    if (total && found.rowCount <= QUICKLY_READ && addsUpTo(total, readRows(found))) break;
   }
-  return { answers, rowCount };
+  return found;
 }
 
-/** The latest day, as Google counts days, whose figures won't change any more. */
-export async function latestFinalDay(
+/** Reads what a property had on each of some days. They are far too few to need a second answer. */
+export async function askDailyTotals(
+  service: ServiceContext,
+  query: Omit<SearchQuery, 'dimensions'>,
+  signal: AbortSignal,
+): Promise<SearchRow[]> {
+  const answer = await askForRows(service, { ...query, dimensions: ['date'] }, 0, signal);
+  return readRows({ answers: [answer], rowCount: countRows(answer) });
+}
+
+export async function recentDays(
   service: ServiceContext,
   property: string,
   signal: AbortSignal,
-): Promise<string> {
+): Promise<RecentDays> {
   const today = pacificDateOf(new Date());
-  const { metadata } = await askGoogle(service, 'searchConsole', {
+  await service.googleAccess.searches.next(service.clock, signal);
+  const { rows, metadata } = await askGoogle(service, 'searchConsole', {
     path: pathOf(property),
-    body: { startDate: addDays(today, -10), endDate: today, dimensions: ['date'], dataState: 'all' },
-    form: z.object({
-      metadata: z
-        .object({
-          firstIncompleteDate: z.iso.date().optional(),
-          first_incomplete_date: z.iso.date().optional(),
-        })
-        .default({}),
-    }),
+    body: { startDate: addDays(today, -RECENT_DAYS), endDate: today, dimensions: ['date'], dataState: 'all' },
+    form: recentForm,
     signal,
   });
-  const firstUnfinished = metadata.firstIncompleteDate ?? metadata.first_incomplete_date;
-  // Where there are no recent searches Google says nothing, and it has always finished a day after three.
-  return firstUnfinished ? addDays(firstUnfinished, -1) : addDays(today, -3);
+  return {
+    firstUnfinished: metadata.firstIncompleteDate ?? metadata.first_incomplete_date ?? null,
+    withSearches: new Set(rows.map(({ keys: [date] }) => date)),
+  };
+}
+
+const recentForm = z.object({
+  rows: z.array(z.object({ keys: z.tuple([z.iso.date()]) })).default([]),
+  metadata: z
+    .object({
+      firstIncompleteDate: z.iso.date().optional(),
+      first_incomplete_date: z.iso.date().optional(),
+    })
+    .default({}),
+});
+
+function askForRows(
+  service: ServiceContext,
+  { property, country, ...asked }: SearchQuery,
+  startRow: number,
+  signal: AbortSignal,
+): Promise<Buffer> {
+  return requests.take(async () => {
+    await service.googleAccess.searches.next(service.clock, signal);
+    return askGoogleUnread(service, 'searchConsole', {
+      path: pathOf(property),
+      body: {
+        ...asked,
+        type: 'web',
+        dataState: 'final',
+        ...(country && { dimensionFilterGroups: [{ filters: [onlyFrom(country)] }] }),
+        rowLimit: ROWS_PER_ANSWER,
+        startRow,
+      },
+      timeoutMs: TIMEOUT_MS,
+      signal,
+    });
+  });
+}
+
+function addsUpTo(total: SearchTotal, rows: SearchRow[]): boolean {
+  const sum = (figure: keyof SearchTotal) => rows.reduce((sum, row) => sum + row[figure], 0);
+  return sum('clicks') === total.clicks && sum('impressions') === total.impressions;
 }
 
 function pathOf(property: string): string {

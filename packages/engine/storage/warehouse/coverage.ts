@@ -144,3 +144,39 @@ export function nonFinalDates(store: GscStore, sourceId: number, upToDate: strin
     { sourceId, upToDate },
   ).map(({ date }) => date);
 }
+
+/** Whether Google has ever shown a source's property in a search. */
+export function hasSearches(store: GscStore, sourceId: number): boolean {
+  const found = get(
+    store.db,
+    `SELECT 1 FROM gsc_partition_log
+     WHERE source_id = :sourceId AND search_type = 'web' AND grain = 'page_anchor' AND row_count > 0 LIMIT 1`,
+    { sourceId },
+  );
+  return found !== null;
+}
+
+/** The first day from the given one on that was taken for one without searches. */
+export function firstEmptyDate(store: GscStore, sourceId: number, fromDate: string): string | null {
+  const first = get<{ date: string | null }>(
+    store.db,
+    `SELECT min(date) AS date FROM gsc_partition_log
+     WHERE source_id = :sourceId AND date >= :fromDate AND search_type = 'web' AND grain = 'page_anchor'
+       AND final_at_fetch = 1 AND row_count = 0`,
+    { sourceId, fromDate },
+  );
+  return first!.date;
+}
+
+/** The days that have a total by page, but none of the pages that make it up. */
+export function datesWithoutPages(store: GscStore, sourceId: number, fromDate: string): Set<string> {
+  const rows = all<{ date: string }>(
+    store.db,
+    `SELECT total.date FROM gsc_partition_log AS total JOIN gsc_partition_log AS page
+       USING (source_id, date, search_type, filter_scope)
+     WHERE source_id = :sourceId AND date >= :fromDate AND search_type = 'web'
+       AND total.grain = 'page_anchor' AND total.row_count > 0 AND page.grain = 'page' AND page.row_count = 0`,
+    { sourceId, fromDate },
+  );
+  return new Set(rows.map(({ date }) => date));
+}

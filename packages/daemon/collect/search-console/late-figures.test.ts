@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest';
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { everyDay, type StandInProperty } from '#test/world/google/search-console.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { searchPropertyOf } from '../../sites/search-property.ts';
+import { collectFigures } from '../collect-figures.ts';
+
+const HOUR = 3_600_000;
+const STEP = 6;
+/** The latest day that Google has finished when the world begins. */
+const LATEST = '2026-12-04';
+
+interface Watched {
+  siteUid: string;
+  inGoogle: StandInProperty;
+}
+
+async function addSite({ call, google }: World, name: string, more: Partial<StandInProperty>) {
+  const domain = `${name}.com.au`;
+  const inGoogle: StandInProperty = { siteUrl: `sc-domain:${domain}`, searches: [], ...more };
+  google.searchConsole.properties.push(inGoogle);
+  const url = `https://${domain}/`;
+  const { site } = await call('sites.create', {
+    slug: name,
+    name,
+    domain,
+    url,
+    gscProperty: inGoogle.siteUrl,
+  });
+  return { siteUid: site.site_uid, inGoogle };
+}
+
+/** Clicks that differ from day to day, so that a day in the wrong place shows. */
+function busy(domain: string) {
+  return datesBetween('2026-08-01', '2027-01-31').map((date, index) => ({
+    date,
+    query: 'plumber',
+    page: `https://${domain}/`,
+    clicks: 30 + (index % 11),
+    impressions: 400 + (index % 17),
+    position: 3,
+  }));
+}
+
+/** Lets hours pass, a few at a time, with everything that comes due in them done. */
+async function pass({ call, clock }: World, hours: number): Promise<void> {
+  for (let passed = 0; passed < hours; passed += STEP) {
+    await clock.sleep(STEP * HOUR);
+    await clock.advance(HOUR / 60);
+    const { jobs } = await call('jobs.list', { state: ['queued', 'running'] });
+    for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
+  }
+}
+
+/** The portfolio's clicks of a site, and what Google counted in the same 28 days. */
+async function clicksOf({ call, service }: World, { siteUid, inGoogle }: Watched) {
+  const { rows } = await call('portfolio.list');
+  const row = rows.find(({ site_uid }) => site_uid === siteUid)!;
+  const { gsc, workspace } = service.context.stores;
+  const property = searchPropertyOf(gsc, getSite(workspace, siteUid)!)!;
+  const through = [row.gsc_property_trend?.through ?? LATEST, property.dataThrough ?? LATEST].sort()[0]!;
+  const counted = inGoogle.searches!.filter(({ date }) => date > addDays(through, -28) && date <= through);
+  return {
+    through,
+    shown: row.gsc_clicks_28d,
+    counted: counted.reduce((sum, { clicks }) => sum + clicks, 0),
+  };
+}
+
+test('the portfolio says what Google counted, also while it is late, and after it has corrected itself', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const { searchConsole } = world.google;
+  const old = await addSite(world, 'old', { searches: busy('old.com.au') });
+  const fresh = await addSite(world, 'fresh', {
+    searches: busy('fresh.com.au'),
+    addedAt: new Date(),
+  });
+  const quiet = await addSite(world, 'quiet', {
+    searches: busy('quiet.com.au').filter(({ date }) => ['2026-11-20', '2026-12-09'].includes(date)),
+  });
+  const expectAllRight = async (through: string) => {
+    for (const site of [old, fresh, quiet]) {
+      const { counted, ...found } = await clicksOf(world, site);
+      expect(found).toEqual({ through, shown: counted });
+    }
+  };
+
+  await world.call('runs.runDue');
+  expect(await clicksOf(world, old)).toMatchObject({ through: LATEST, shown: expect.any(Number) });
+  // Nobody knows yet, which is not the same as none.
+  expect(await clicksOf(world, fresh)).toMatchObject({ shown: null });
+  await pass(world, 48);
+  await expectAllRight('2026-12-06');
+
+  searchConsole.lateSince = '2026-12-07';
+  await pass(world, 5 * 24);
+  await expectAllRight('2026-12-07');
+  searchConsole.lateSince = null;
+  await pass(world, 12);
+  await expectAllRight('2026-12-12');
+
+  const restated = old.inGoogle.searches!.find(({ date }) => date === '2026-11-25')!;
+  restated.clicks += 100;
+  await pass(world, 24);
+  await expectAllRight('2026-12-13');
+});
+
+test('days that were stored as days without searches before Google showed them are put right', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const site = await addSite(world, 'old', { searches: everyDay('2026-01-01', '2026-12-02', [SEARCH]) });
+  const { gsc, workspace } = world.service.context.stores;
+  // As if it had been linked in spring, when Google didn't show it yet.
+  for (const date of datesBetween('2026-04-01', LATEST)) {
+    replaceDayBundle(gsc, {
+      siteUid: site.siteUid,
+      date,
+      dataState: 'final',
+      propertyAnchor: { filterScope: 'unfiltered' },
+      pageAnchor: {},
+      queries: { filterScope: 'unfiltered', rows: [] },
+      pages: { rows: [] },
+      queryPages: { rows: [] },
+    });
+  }
+  await world.call('runs.runDue');
+  const property = searchPropertyOf(gsc, getSite(workspace, site.siteUid)!)!;
+  const days = getPropertyDays(gsc, property, '2026-04-01', LATEST);
+  // Google is late with the last two.
+  expect(days.map(({ date, clicks }) => [date, clicks])).toEqual(
+    datesBetween('2026-04-01', '2026-12-02').map((date) => [date, SEARCH.clicks]),
+  );
+});
+
+const SEARCH = { query: 'plumber', page: 'https://old.com.au/', clicks: 2, impressions: 10, position: 3 };

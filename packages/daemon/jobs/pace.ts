@@ -1,0 +1,39 @@
+import type { Clock } from '../clock.ts';
+
+const MINUTE_MS = 60_000;
+
+/** Lets only so many things begin within a minute; the others wait. */
+export class Pace {
+  readonly #mostAMinute: number;
+  /** When the last ones began, oldest first. */
+  #begun: number[] = [];
+
+  constructor(mostAMinute: number) {
+    this.#mostAMinute = mostAMinute;
+  }
+
+  /** Answers once the next one may begin. */
+  async next(clock: Clock, signal: AbortSignal): Promise<void> {
+    for (;;) {
+      signal.throwIfAborted();
+      const now = Date.now();
+      // One in the future is that of a clock that has been set right since.
+      this.#begun = this.#begun.filter((at) => at > now - MINUTE_MS && at <= now);
+      if (this.#begun.length < this.#mostAMinute) break;
+      await passed(this.#begun[0]! + MINUTE_MS - now, clock, signal);
+    }
+    this.#begun.push(Date.now());
+  }
+}
+
+function passed(milliseconds: number, clock: Clock, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const takeBack = clock.after(milliseconds, over);
+    signal.addEventListener('abort', over, { once: true });
+    function over() {
+      takeBack();
+      signal.removeEventListener('abort', over);
+      resolve();
+    }
+  });
+}

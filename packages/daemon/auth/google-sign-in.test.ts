@@ -4,6 +4,7 @@ import { GOOGLE_SCOPES } from '#shared/google-client.ts';
 import { filesOf } from '#test/support/files-of.ts';
 import type { Choice } from '#test/world/google/accounts.ts';
 import { tokenRefusal } from '#test/world/google/refusals.ts';
+import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 
@@ -65,7 +66,7 @@ test('a sign-in ends with an account whose access renews itself, and signing out
 
 test.each<[reason: string, Choice, prepare?: (world: World) => void]>([
   ['denied', { refuses: true }],
-  ['missing_scope', { unticks: [analytics] }],
+  ['missing_scope', { unticks: [searchConsole, analytics] }],
   [
     'client_misconfigured',
     {},
@@ -102,6 +103,25 @@ test.each<[reason: string, Choice, prepare?: (world: World) => void]>([
   expect(status).toMatchObject({ state: 'failed', reason, missingScopes: choice.unticks ?? [] });
   expect(await isOpen(port)).toBe(false);
   expect(await world.call('auth.status')).toMatchObject({ googleAccess: 'not_connected' });
+  // What Google has given for nothing is handed back.
+  const isGiven = reason === 'missing_scope' || reason === 'keyring_unavailable';
+  await expect.poll(() => world.google.askedFor('revoke'), SOON).toHaveLength(isGiven ? 1 : 0);
+});
+
+test('a source whose box was left empty does not cost the other, nor a failed attempt the earlier sign-in', async () => {
+  const world = await startWorld();
+  const { call, google } = world;
+  const first = await begun(world);
+  const shown = await google.accounts.visit(first.authUrl, { unticks: [analytics] });
+  expect(shown).toContain('but without Google Analytics');
+  const complete = { state: 'complete', missingScopes: [analytics] };
+  expect(await call('auth.googleSignIn.status')).toMatchObject(complete);
+
+  const second = await begun(world);
+  await google.accounts.visit(second.authUrl, { unticks: [searchConsole, analytics] });
+  expect(await call('auth.googleSignIn.status')).toMatchObject({ state: 'failed', reason: 'missing_scope' });
+  world.service.context.googleAccess.forget();
+  expect(await world.service.context.googleAccess.token()).toBeTruthy();
 });
 
 test('a browser that comes back from another attempt, or too late, is told apart', async () => {

@@ -19,6 +19,7 @@ import {
   tokensForCode,
 } from '../sources/google/google-tokens.ts';
 import { problemNamed } from '../sources/google/sort-refusal.ts';
+import { handBack } from './hand-back.ts';
 import { markConnected, type SavedSignIn } from './saved-sign-in.ts';
 import { sendPage } from './sign-in-page.ts';
 
@@ -28,6 +29,8 @@ export interface SignInOptions {
   loopbackPort?: number | undefined;
 }
 
+/** Where the figures come from. */
+const SOURCES = [GOOGLE_SCOPES.searchConsole, GOOGLE_SCOPES.analytics];
 /** Long enough to look for a password and a telephone. */
 const TIMEOUT_MS = 10 * 60_000;
 
@@ -154,16 +157,18 @@ export class SignInAttempt {
           : { reason: 'exchange_failed', message: plainErrorMessage(error) },
       );
     }
-    if (this.#isOver) return;
+    if (this.#isOver) return void handBack(this.#service, this.#client, tokens);
     const { requestedScopes } = this.#status;
     const grantedScopes = scopesOf(tokens) ?? requestedScopes;
     const missingScopes = requestedScopes.filter((scope) => !grantedScopes.includes(scope));
     this.#status = { ...this.#status, grantedScopes, missingScopes };
-    // Without the account's name, everything else works.
-    if (missingScopes.some((scope) => scope.startsWith('https:'))) {
+    // Each source works without the others, and without the account's name.
+    if (!SOURCES.some((scope) => grantedScopes.includes(scope))) {
+      void handBack(this.#service, this.#client, tokens);
       return this.#fail({ reason: 'missing_scope', message: null });
     }
     if (!tokens.refresh_token) {
+      void handBack(this.#service, this.#client, tokens);
       return this.#fail({ reason: 'exchange_failed', message: 'Google gave no lasting access.' });
     }
     this.#saving = this.#save({
@@ -174,6 +179,7 @@ export class SignInAttempt {
       scopes: grantedScopes,
     });
     await this.#saving;
+    if (this.#status.state === 'failed') void handBack(this.#service, this.#client, tokens);
   }
 
   async #save(signIn: SavedSignIn): Promise<void> {

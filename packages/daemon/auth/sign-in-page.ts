@@ -1,13 +1,14 @@
 import type { ServerResponse } from 'node:http';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { GoogleSignInStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
+import { GOOGLE_SCOPES } from '#shared/google-client.ts';
 import { describeSignInFailure } from '#shared/google-sign-in-failures.ts';
 
 /** What the browser shows once it is back from Google. */
 export function sendPage(response: ServerResponse, status: GoogleSignInStatus): void {
   const text =
     status.state === 'complete'
-      ? 'You are signed in to Google.'
+      ? signedIn(status)
       : status.state === 'cancelled'
         ? 'This sign-in was cancelled.'
         : describeSignInFailure(status);
@@ -31,6 +32,16 @@ export function sendPage(response: ServerResponse, status: GoogleSignInStatus): 
 <p>${escapeHtml(text)}
 <p>You can close this tab and go back to ${PRODUCT_NAME}.
 `);
+}
+
+function signedIn({ missingScopes }: GoogleSignInStatus): string {
+  const missing = [
+    missingScopes.includes(GOOGLE_SCOPES.searchConsole) && 'Search Console',
+    missingScopes.includes(GOOGLE_SCOPES.analytics) && 'Google Analytics',
+    missingScopes.includes(GOOGLE_SCOPES.businessProfile) && 'Business Profile',
+  ].filter((name) => name !== false);
+  if (missing.length === 0) return 'You are signed in to Google.';
+  return `You are signed in to Google, but without ${missing.join(' and ')}. To add what is missing, sign in again and tick every box.`;
 }
 
 function escapeHtml(text: string): string {

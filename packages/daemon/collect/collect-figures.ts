@@ -7,17 +7,15 @@ import type { ServiceContext } from '../service-context.ts';
 import type { Collector } from './collector.ts';
 import { eachSite } from './each-site.ts';
 import { onceOnline } from './once-online.ts';
+import { pauseAfter } from './pause-after.ts';
 import { sourceResult } from './source-result.ts';
 import { type FreeSource, SOURCES } from './sources.ts';
-
-/** A source that was asked this shortly before, mostly by a snapshot, has nothing else to say. */
-const ASK_AGAIN_MS = 3_600_000;
 
 type Done = Pick<DueRunResult, 'sitesSnapshotted' | 'errors'>;
 
 /**
  * Brings each site's daily figures up to date between its snapshots. What isn't there yet, or could not be had, is
- * asked for once an hour.
+ * asked for once an hour at first, and less often the longer nothing comes.
  */
 export const collectFigures: DueTask = {
   name: 'collect_figures',
@@ -63,5 +61,7 @@ function wasJustAsked(service: ServiceContext, site: SiteRow, collector: Collect
   // Nobody outside was asked, and after a login the keyring is soon open.
   if (isKeyringClosed(last.problem)) return false;
   // A time in the future is that of a clock that has been set right since.
-  return Math.abs(Date.now() - Date.parse(last.at)) < ASK_AGAIN_MS;
+  const since = Math.abs(Date.now() - Date.parse(last.at));
+  const limitEnds = last.resumeAfter ? Date.parse(last.resumeAfter) - Date.parse(last.at) : 0;
+  return since < Math.max(limitEnds, pauseAfter(last.quietSince ?? last.at));
 }

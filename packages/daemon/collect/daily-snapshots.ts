@@ -1,17 +1,17 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
+import { getLatestFinishedRun, lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { onceOnline } from './once-online.ts';
+import { pauseAfter } from './pause-after.ts';
 import { SNAPSHOT_RUN } from './snapshot-site.ts';
 import { snapshotSites } from './snapshots.ts';
 
 /** In the site's own time zone: before anybody there starts to work. */
 const FROM = '06:00';
-const TRY_AGAIN_MS = 3_600_000;
 
 /** A snapshot of each site every morning, and soon after it was added. */
 export const dailySnapshots: DueTask = {
@@ -48,5 +48,6 @@ function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
   const { interrupted_reason: cutShortBy } = safeJsonObject(latest.summary_json);
   // Nothing was learnt of the site then.
   if (cutShortBy === 'offline' || cutShortBy === 'job_ended') return true;
-  return now.getTime() - startedAt.getTime() >= TRY_AGAIN_MS;
+  const lastSuccess = lastFinishedRunAt(stores.workspace, site.site_uid, SNAPSHOT_RUN);
+  return now.getTime() - startedAt.getTime() >= pauseAfter(lastSuccess ?? site.created_at);
 }

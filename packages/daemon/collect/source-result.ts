@@ -20,6 +20,8 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
   /** The property or address that it was asked about. */
   about: string | null;
   lastSuccessAt: string | null;
+  /** When it last brought something new, or was first asked in vain. Missing in results from before it was noted. */
+  quietSince?: string;
   /** The code of the error that stopped it. */
   problem?: string;
   /** Google's limit is used up until then. */
@@ -33,7 +35,7 @@ export function saveSourceResult(
   { stores: { workspace } }: ServiceContext,
   site: SiteRow,
   source: Source,
-  { got, missing, stoppedBy }: Collected,
+  { got, missing, isNews = got !== null, stoppedBy }: Collected,
   runId: number | null,
 ): void {
   const now = new Date();
@@ -45,6 +47,7 @@ export function saveSourceResult(
     at,
     about: site[source.setting],
     lastSuccessAt: got === null ? (before?.lastSuccessAt ?? null) : at,
+    quietSince: isNews ? at : (before?.quietSince ?? at),
     ...(stoppedBy && { problem: stoppedBy.code }),
     ...(stoppedBy instanceof JobPause && { resumeAfter: isoUtcNow(stoppedBy.resumeAfter) }),
   };
@@ -66,8 +69,11 @@ export function sourceResult(
   source: Source,
 ): SourceResult | null {
   const result = latestResult(workspace, site, source);
-  const connectedAt = readSetting(control, 'google.connected_at');
-  const isOver = result?.problem === 'unauthorized' && connectedAt !== null && connectedAt >= result.at;
+  const connectedAt = readSetting(control, 'google.connected_at') ?? '';
+  const isOver =
+    (result?.problem === 'unauthorized' && connectedAt >= result.at) ||
+    // The account that has no access may have been replaced by one that has.
+    (result?.problem === 'forbidden' && connectedAt > result.at);
   return isOver ? null : result;
 }
 

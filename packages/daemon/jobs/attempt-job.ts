@@ -1,4 +1,4 @@
-import { type JobEnd, saveCursor } from '#engine/storage/control/jobs.ts';
+import { type JobEnd, saveCursor, saveSignOfLife } from '#engine/storage/control/jobs.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -32,7 +32,12 @@ function helpersOf(job: RunningJob, service: ServiceContext, siteTurns: Turns): 
     jobId: id,
     cursor: cursor_json === null ? null : JSON.parse(cursor_json),
     signal: job.signal,
-    progress: (progress) => job.report(progress),
+    progress(progress) {
+      const { done: before } = job.progress;
+      job.report(progress);
+      // Saved at once, since a job that gets ahead isn't what ends the service, should that end now.
+      if (!before && job.progress.done) saveSignOfLife(service.stores.control, id, job.progress, isoUtcNow());
+    },
     safePoint,
     saveCursor: (cursor) => saveCursor(service.stores.control, id, cursor),
     onSite(siteUid, work) {

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import type { JobKind } from '#engine/storage/control/jobs.ts';
 import {
   addJob,
@@ -16,6 +17,8 @@ import {
   requeueJob,
   saveSignOfLife,
 } from '#engine/storage/control/jobs.ts';
+import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.ts';
 import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
@@ -55,6 +58,7 @@ const SITES_AT_ONCE = 4;
 const SIGN_OF_LIFE_MS = 30_000;
 const LONGEST_STOP_MS = 10_000;
 const TRY_AGAIN_MS = 5_000;
+const SUSPECTS = 'jobs.cut_short_in_a_row';
 
 /**
  * Runs the service's background work, and keeps it across restarts. Jobs of one site wait for each other, and only so
@@ -82,8 +86,11 @@ export class JobRunner {
   begin(): void {
     const { control, workspace } = this.#context().stores;
     interruptRunningRuns(workspace);
-    for (const row of jobsInState(control, 'running')) {
-      this.#cutShort(row, this.#kinds[row.kind].resumable && !endsTheService(row));
+    const running = jobsInState(control, 'running');
+    const suspects = countSuspects(control, running);
+    for (const row of running) {
+      const endsTheService = (suspects[row.id] ?? 0) >= 3;
+      this.#cutShort(row, this.#kinds[row.kind].resumable && !endsTheService);
     }
     for (const row of jobsInState(control, 'queued')) this.#enqueue(row);
     this.#giveSignsOfLife();
@@ -312,8 +319,17 @@ export function answerWith<Result extends object>(job: JobView): Pick<StartedJob
   return { job, result: job.state === 'succeeded' ? (job.result as Result) : null };
 }
 
-/** A job that time after time is cut short soon after it started may be what ends the service. */
-function endsTheService({ attempts, started_at, heartbeat_at }: JobRow): boolean {
-  const lived = Date.parse(heartbeat_at!) - Date.parse(started_at!);
-  return attempts >= 3 && lived < 2 * SIGN_OF_LIFE_MS;
+/**
+ * A job that start after start is cut short soon, and before it got anywhere, may be what ends the service. Answers how
+ * often that has happened in a row.
+ */
+function countSuspects(control: ControlStore, running: JobRow[]): Record<string, number> {
+  const before = safeJsonObject(getConfig(control, SUSPECTS)) as Record<string, number>;
+  const suspects = running.filter(({ started_at, heartbeat_at, progress_done }) => {
+    const lived = Date.parse(heartbeat_at!) - Date.parse(started_at!);
+    return !progress_done && lived < 2 * SIGN_OF_LIFE_MS;
+  });
+  const counts = Object.fromEntries(suspects.map(({ id }) => [id, (before[id] ?? 0) + 1]));
+  setOwnConfig(control, SUSPECTS, JSON.stringify(counts));
+  return counts;
 }

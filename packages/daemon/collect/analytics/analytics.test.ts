@@ -26,6 +26,7 @@ async function worldWith(property: Omit<AnalyticsProperty, 'propertyId'>) {
   const { workspace } = context.stores;
   return {
     world,
+    siteUid: site.site_uid,
     inGoogle,
     collect: () =>
       analytics.collect(getSite(workspace, site.site_uid)!, {
@@ -78,22 +79,21 @@ test('each day has its visits, an unreported one has none that are known, and br
       { ...visit, date: '2026-12-08' },
     ],
   });
-  expect(await collect()).toEqual({ got: 'Visits up to 7 Dec 2026.', missing: [] });
+  expect(await collect()).toEqual({ got: 'Visits up to 4 Dec 2026.', missing: [] });
   expect(days()).toEqual([
     ['2026-12-02', 11, 3, 2, 8, 3],
     ['2026-12-03', null, null, null, null, null],
     ['2026-12-04', 1, 1, 0, 0, 0],
     ['2026-12-05', null, null, null, null, null],
-    // The day between may still be reported.
-    ['2026-12-07', 4, 1, 0, 4, 0],
+    // Google is still counting the visits of later days.
   ]);
-  expect(breakdown('sessionSource')).toEqual([['google 9', 'bing 3'], 3, 0]);
-  expect(breakdown('landingPage')).toEqual([['/ 7', '/prices 5'], 3, 0]);
+  expect(breakdown('sessionSource')).toEqual([['google 5', 'bing 3'], 2, 0]);
+  expect(breakdown('landingPage')).toEqual([['/prices 5', '/ 3'], 2, 0]);
 
-  // Next day, yesterday's figures have grown, and a withheld row no longer means none.
+  // Once it has, there are more of them, and a withheld row no longer means none.
   inGoogle.visits!.push({ ...visit, date: '2026-12-07', sessions: 2, source: 'duckduckgo' });
   inGoogle.metadata = { subjectToThresholding: true };
-  await world.clock.advance(24 * 3_600_000);
+  await world.clock.sleep(3 * 24 * 3_600_000);
   await collect();
   expect(days()[0]![0]).toBe('2026-12-02');
   expect(days().slice(-3)).toEqual([
@@ -103,4 +103,20 @@ test('each day has its visits, an unreported one has none that are known, and br
   ]);
   // 4 December had no organic visits that anybody knows of.
   expect(breakdown('sessionSource')).toEqual([['google 10', 'bing 3', 'duckduckgo 2'], 3, 0]);
+});
+
+test('figures from a sample are told from counted ones, until Google has counted them', async () => {
+  const { world, siteUid, inGoogle, collect } = await worldWith({
+    visits: [
+      { ...visit, date: '2026-12-03' },
+      { ...visit, date: '2026-12-04' },
+    ],
+    metadata: { samplingMetadatas: [{ samplesReadCount: '500', samplingSpaceSize: '9000' }] },
+  });
+  const caveats = async () => (await world.call('site.organicTraffic', { siteUid, days: 2 })).caveats;
+  expect(await collect()).toMatchObject({ got: expect.stringContaining('from a sample') });
+  expect(await caveats()).toEqual(['Google estimated the visits of 2 days from a sample.']);
+  delete inGoogle.metadata;
+  await collect();
+  expect(await caveats()).toEqual([]);
 });

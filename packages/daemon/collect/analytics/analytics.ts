@@ -12,11 +12,12 @@ export const analytics = collector(SOURCE, async (site, helpers) => {
   const property = analyticsProperty(site);
   if (property === null) return { got: null, missing: [] };
   if (!/^properties\/\d+$/.test(property)) throw notAProperty();
-  const latest = await collectVisits(site, property, helpers);
-  if (latest === null) return { got: 'Google Analytics has not reported any visits yet.', missing: [] };
+  const visits = await collectVisits(site, property, helpers);
+  if (visits === null) return { got: 'Google Analytics has not reported any visits yet.', missing: [] };
   await collectBreakdown(site.site_uid, property, 'sessionSource', helpers);
   await collectBreakdown(site.site_uid, property, 'landingPage', helpers);
-  return { got: `Visits up to ${plainDate(latest)}.`, missing: [] };
+  const howCounted = visits.isSampled ? ' Google estimated them from a sample.' : '';
+  return { got: `Visits up to ${plainDate(visits.latest)}.${howCounted}`, missing: [] };
 });
 
 /** Mostly a measurement ID, "G-" and letters, which stands where people look first. */

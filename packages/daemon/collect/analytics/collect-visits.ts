@@ -13,7 +13,8 @@ import { addDays, datesBetween, dayIn } from '#shared/calendar-day.ts';
 import { isoUtcNow, utcDay } from '#shared/stored-time.ts';
 import type { AnalyticsFilter } from '../../sources/google/analytics-report.ts';
 import type { CollectHelpers } from '../collector.ts';
-import { type ByDay, readByDay } from './sessions-by-day.ts';
+import { saveSampledDays } from './sampled-days.ts';
+import { type ByDay, PROCESSING_DAYS, readByDay } from './sessions-by-day.ts';
 import {
   FROM_AI_ASSISTANTS,
   FROM_AI_CHANNEL,
@@ -24,8 +25,6 @@ import {
 
 /** Sessions change for two days, but key events are still credited to them for up to twelve. */
 export const CHANGING_DAYS = 12;
-/** For so long a day without figures may just not have been worked out. */
-const PROCESSING_DAYS = 2;
 /** As far back as there can be searches to set beside them. */
 const FIRST_DAYS = 486;
 
@@ -34,7 +33,7 @@ export async function collectVisits(
   site: SiteRow,
   property: string,
   { service, signal, runId }: CollectHelpers,
-): Promise<string | null> {
+): Promise<{ latest: string; isSampled: boolean } | null> {
   const { workspace } = service.stores;
   const siteUid = site.site_uid;
   const now = new Date();
@@ -59,9 +58,7 @@ export async function collectVisits(
     campaigns.length > 0 ? await read(['sessions'], oneOf('sessionCampaignName', campaigns)) : null;
 
   const hadFigures = new Set(stored.filter((day) => day.reported === 1).map(({ date }) => date));
-  const yesterday = addDays(dayIn(all.timeZone, now), -1);
-  const isUnreported = (date: string) =>
-    date <= addDays(yesterday, -PROCESSING_DAYS) && !hadFigures.has(date);
+  const lastCounted = addDays(dayIn(all.timeZone, now), -1 - PROCESSING_DAYS);
   const gbpUtmCampaign = campaigns.join(', ') || null;
   upsertGa4Daily(workspace, {
     siteUid,
@@ -70,9 +67,9 @@ export async function collectVisits(
     collectedAt: isoUtcNow(now),
     gbpUtmCampaign,
     gbpSessionsStatus: tagged ? taggingStatus(tagged, gbpUtmCampaign, stored) : 'not_configured',
-    rows: datesBetween(first, yesterday).flatMap((date): Ga4DayInput[] => {
+    rows: datesBetween(first, lastCounted).flatMap((date): Ga4DayInput[] => {
       const figures = all.days.get(date);
-      if (!figures) return isUnreported(date) ? [{ date, reported: false }] : [];
+      if (!figures) return hadFigures.has(date) ? [] : [{ date, reported: false }];
       const [sessions = 0, engagedSessions = 0] = figures;
       return [
         {
@@ -90,7 +87,10 @@ export async function collectVisits(
       ];
     }),
   });
-  return reported.at(-1) ?? latest;
+  const reports = [all, keyEvents, organic, fromAi, fromAiChannel, fromAiSource, tagged];
+  const isSampled = reports.some((report) => report?.isSampled);
+  saveSampledDays(workspace, siteUid, property, reported, isSampled);
+  return { latest: reported.at(-1) ?? latest!, isSampled };
 }
 
 /** Those that count as enquiries, or all where the owner has named none. */

@@ -7,10 +7,14 @@ export interface ByDay {
   days: Map<string, number[]>;
   /** The first metric. A day without a row had none, unless Google may have withheld it: then nobody knows. */
   countOn(date: string): number | null;
+  isSampled: boolean;
   timeZone: string;
 }
 
-/** Reads figures from a day on, up to yesterday as the property has it. */
+/** For so long after its end, a day's visits are still being counted. */
+export const PROCESSING_DAYS = 2;
+
+/** Reads figures from a day on, up to the latest one that is fully counted. */
 export async function readByDay(
   service: ServiceContext,
   { property, startDate }: { property: string; startDate: string },
@@ -18,10 +22,17 @@ export async function readByDay(
   filter: AnalyticsFilter | undefined,
   signal: AbortSignal,
 ): Promise<ByDay> {
-  const query = { property, startDate, endDate: 'yesterday', dimensions: ['date'], metrics, filter };
-  const { rows, isThresholded, timeZone } = await analyticsReport(service, query, signal);
+  const query = {
+    property,
+    startDate,
+    endDate: `${PROCESSING_DAYS + 1}daysAgo`,
+    dimensions: ['date'],
+    metrics,
+    filter,
+  };
+  const { rows, isThresholded, isSampled, timeZone } = await analyticsReport(service, query, signal);
   const days = new Map(rows.map(({ keys: [date = ''], figures }) => [isoDay(date), figures]));
-  return { days, timeZone, countOn: (date) => days.get(date)?.[0] ?? (isThresholded ? null : 0) };
+  return { days, isSampled, timeZone, countOn: (date) => days.get(date)?.[0] ?? (isThresholded ? null : 0) };
 }
 
 /** Google Analytics writes 20261208. */

@@ -1,18 +1,16 @@
-import { latestGa4Date, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { dailyFrom } from '../../jobs/schedules.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { sourceResult } from '../source-result.ts';
+import { analytics } from './analytics.ts';
 import { analyticsProperty } from './analytics-property.ts';
 
-/** By then Google Analytics has yesterday's visits. */
+/** By then Google Analytics has counted another day. */
 const HOUR = 5;
 
-/** Whether today's round of reading visits is still to be done. */
-export function visitsAreDue({ stores: { workspace } }: ServiceContext, site: SiteRow): boolean {
-  const property = analyticsProperty(site);
-  if (property === null) return false;
-  const latest = latestGa4Date(workspace, site.site_uid, property);
-  if (latest === null) return true;
-  const [day] = listGa4Daily(workspace, site.site_uid, { propertyId: property, startDate: latest });
-  return dailyFrom(HOUR)(new Date(day!.collected_at));
+/** Whether today's round of reading visits is still to be done, or to be finished. */
+export function visitsAreDue(service: ServiceContext, site: SiteRow): boolean {
+  if (analyticsProperty(site) === null) return false;
+  const last = sourceResult(service, site, analytics);
+  return !last || last.missing.length > 0 || dailyFrom(HOUR)(new Date(last.at));
 }

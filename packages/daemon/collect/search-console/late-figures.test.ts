@@ -10,7 +10,7 @@ import { searchPropertyOf } from '../../sites/search-property.ts';
 import { collectFigures } from '../collect-figures.ts';
 
 const HOUR = 3_600_000;
-const STEP = 6;
+const STEP = 12;
 /** The latest day that Google has finished when the world begins. */
 const LATEST = '2026-12-04';
 
@@ -98,16 +98,16 @@ test('the portfolio says what Google counted, also while it is late, and after i
   await expectAllRight('2026-12-06');
 
   searchConsole.lateSince = '2026-12-07';
-  await pass(world, 5 * 24);
+  await pass(world, 3 * 24);
   await expectAllRight('2026-12-07');
   searchConsole.lateSince = null;
   await pass(world, 12);
-  await expectAllRight('2026-12-12');
+  await expectAllRight('2026-12-10');
 
   const restated = old.inGoogle.searches!.find(({ date }) => date === '2026-11-25')!;
   restated.clicks += 100;
   await pass(world, 24);
-  await expectAllRight('2026-12-13');
+  await expectAllRight('2026-12-11');
 });
 
 test('days that were stored as days without searches before Google showed them are put right', async () => {

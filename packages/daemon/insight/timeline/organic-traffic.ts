@@ -11,6 +11,7 @@ import { periodEnding } from '#shared/history/periods.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sum } from '#shared/timeline/known-values.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
+import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
 const NOTHING_RANKED: TrafficRanking = { knownDays: 0, truncatedDays: 0, olderDays: 0, rows: [] };
@@ -29,6 +30,7 @@ export function organicTraffic(
   const known = (property ? listGa4Daily(workspace, siteUid, { propertyId: property, ...period }) : [])
     .map((day) => day.organic_sessions)
     .filter((sessions) => sessions !== null);
+  const sampledDays = property ? listSampledDays(workspace, siteUid, property, period).length : 0;
   const ranked = (dimension: Ga4OrganicDimension): TrafficRanking => {
     if (!property) return NOTHING_RANKED;
     const { startDate, endDate: end } = period;
@@ -52,7 +54,12 @@ export function organicTraffic(
     knownDays: known.length,
     organicSessions: known.length > 0 ? sum(known) : null,
     ...rankings,
-    caveats: caveats(state, days - known.length, rankings),
+    caveats: [
+      ...caveats(state, days - known.length, rankings),
+      ...(sampledDays > 0
+        ? [`Google estimated the visits of ${plural(sampledDays, 'day')} from a sample.`]
+        : []),
+    ],
   };
 }
 

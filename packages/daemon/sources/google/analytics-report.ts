@@ -6,7 +6,7 @@ export interface ReportQuery {
   /** "properties/" and digits. */
   property: string;
   startDate: string;
-  /** A day, or "yesterday" as the property has it. */
+  /** A day, or one as seen from the property's today, such as "3daysAgo". */
   endDate: string;
   dimensions: readonly string[];
   metrics: readonly string[];
@@ -23,6 +23,8 @@ export interface AnalyticsReport {
   rows: { keys: string[]; figures: number[] }[];
   /** Rows of few visitors may be missing, so that none doesn't mean zero. */
   isThresholded: boolean;
+  /** The figures were worked out from some of the visits only. */
+  isSampled: boolean;
   /** In which the property counts its days. */
   timeZone: string;
 }
@@ -35,7 +37,11 @@ const pageForm = z.object({
   rows: z.array(z.object({ dimensionValues: values, metricValues: values })).default([]),
   rowCount: z.number().default(0),
   metadata: z
-    .object({ subjectToThresholding: z.boolean().default(false), timeZone: z.string().default('UTC') })
+    .object({
+      subjectToThresholding: z.boolean().default(false),
+      samplingMetadatas: z.array(z.unknown()).default([]),
+      timeZone: z.string().default('UTC'),
+    })
     .prefault({}),
 });
 
@@ -45,7 +51,7 @@ export async function analyticsReport(
   { property, startDate, endDate, dimensions, metrics, filter }: ReportQuery,
   signal: AbortSignal,
 ): Promise<AnalyticsReport> {
-  const report: AnalyticsReport = { rows: [], isThresholded: false, timeZone: 'UTC' };
+  const report: AnalyticsReport = { rows: [], isThresholded: false, isSampled: false, timeZone: 'UTC' };
   let rowCount: number;
   do {
     const page = await askGoogle(service, 'analyticsData', {
@@ -71,6 +77,7 @@ export async function analyticsReport(
       });
     }
     report.isThresholded ||= page.metadata.subjectToThresholding;
+    report.isSampled ||= page.metadata.samplingMetadatas.length > 0;
     report.timeZone = page.metadata.timeZone;
     rowCount = page.rows.length === 0 ? 0 : page.rowCount;
   } while (report.rows.length < rowCount);

@@ -99,13 +99,14 @@ export function addJob({ db }: ControlStore, job: NewJob, now: string): JobRow {
   );
 }
 
-/** Null when it no longer waits to be run. */
+/** Null when it no longer waits to be run. Its progress begins anew, so that it tells of this attempt. */
 export function claimJob({ db }: ControlStore, id: string, runnerId: string, now: string): JobRow | null {
   return writeTx(db, () =>
     get(
       db,
       `UPDATE jobs
        SET state = 'running', attempts = attempts + 1, runner_id = :runnerId, started_at = :now,
+         progress_done = iif(progress_done IS NULL, NULL, 0),
          heartbeat_at = :now, updated_at = :now
        WHERE id = :id AND state = 'queued' RETURNING *`,
       { id, runnerId, now },

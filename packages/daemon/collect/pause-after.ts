@@ -1,0 +1,9 @@
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+
+/** How long to leave a source in peace that has brought nothing new since then: the longer it was, the longer. */
+export function pauseAfter(quietSince: string): number {
+  // A time in the future is that of a clock that has been set right since.
+  const quietMs = Math.abs(Date.now() - Date.parse(quietSince));
+  return Math.min(Math.max(quietMs / 8, HOUR_MS), DAY_MS);
+}

@@ -63,6 +63,7 @@ test('entries are put aside and fetched back by keyboard alone, and return early
 
   await press('Tab', 'Tab', 'Tab', 'Tab', 'Enter');
   await page.getByText(/^Dismissed “/).waitFor();
+  await page.getByRole('tab', { name: 'Open 1' }).waitFor();
   // Back past the two panels and the message's own close button
   await press('Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
   await focused(page).getByText('Undo').waitFor();

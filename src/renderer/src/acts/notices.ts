@@ -3,7 +3,7 @@ import { Listeners } from '../bridge/listeners.ts';
 
 export interface Notice {
   text: string;
-  /** "data" for what is still under way; otherwise something was done. */
+  /** "data" for what is under way. It goes when something fails. */
   tone?: 'data';
   /** Takes it back, for as long as the notice stands. */
   undo?: () => void;
@@ -28,7 +28,8 @@ export class Notices {
 
   /** `useAct` does it for every act that fails. */
   fail(failure: string): void {
-    this.#change({ failure });
+    const { notice } = this.#shown;
+    this.#change({ failure, notice: notice?.tone === 'data' ? null : notice });
   }
 
   clear(which: keyof Shown): void {

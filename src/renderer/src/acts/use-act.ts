@@ -1,4 +1,4 @@
-import { useId, useState, useSyncExternalStore } from 'react';
+import { useCallback, useId, useState, useSyncExternalStore } from 'react';
 import { Listeners } from '../bridge/listeners.ts';
 import { useNotices } from './notices.ts';
 
@@ -36,24 +36,27 @@ export function useAct(failed: string, { on, inPlace = false }: ActOptions = {})
   const isBusy = useSyncExternalStore(subscribe, () => busy.has(thing));
   const [failure, setFailure] = useState<{ thing: string; error: string } | null>(null);
 
-  async function run(work: () => Promise<unknown>): Promise<boolean> {
-    if (busy.has(thing)) return false;
-    busy.add(thing);
-    changes.call();
-    setFailure(null);
-    if (!inPlace) notices.clear('failure');
-    try {
-      await work();
-      return true;
-    } catch (thrown) {
-      const error = (thrown instanceof Error && thrown.message) || failed;
-      setFailure({ thing, error });
-      if (!inPlace) notices.fail(error);
-      return false;
-    } finally {
-      busy.delete(thing);
+  const run = useCallback(
+    async (work: () => Promise<unknown>): Promise<boolean> => {
+      if (busy.has(thing)) return false;
+      busy.add(thing);
       changes.call();
-    }
-  }
+      setFailure(null);
+      if (!inPlace) notices.clear('failure');
+      try {
+        await work();
+        return true;
+      } catch (thrown) {
+        const error = (thrown instanceof Error && thrown.message) || failed;
+        setFailure({ thing, error });
+        if (!inPlace) notices.fail(error);
+        return false;
+      } finally {
+        busy.delete(thing);
+        changes.call();
+      }
+    },
+    [thing, failed, inPlace, notices],
+  );
   return { run, isBusy, error: failure?.thing === thing ? failure.error : null };
 }

@@ -1,7 +1,8 @@
 import { Play, X } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { PaidPreview } from '#shared/daemon-registry/paid-preview.ts';
+import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { formatTimestamp } from '../format/dates.ts';
 import { formatMicros } from '../format/money.ts';
@@ -22,7 +23,6 @@ interface PaidConfirmPanelProps {
   onPendingChange?: (isPending: boolean) => void;
   onConfirmed: (run: Pick<BridgeResult<'paid.confirm'>, 'job' | 'deduplicated'>) => void;
   onCancel: () => void;
-  onError: (message: string) => void;
 }
 
 const CAP_LABELS = {
@@ -34,23 +34,19 @@ const CAP_LABELS = {
 /** The only way to a paid run: what is sent, what it costs at most, and what the caps leave. */
 export function PaidConfirmPanel({ preview, title, freeOnly = false, ...props }: PaidConfirmPanelProps) {
   const { previewId, payload, estimatedMicros, expiresAt, caps } = preview;
-  const [isBusy, setIsBusy] = useState(false);
+  const { run, isBusy } = useAct('The paid run could not start.');
   const headingId = useId();
   const tooDear =
     caps.exceeds.length > 0 &&
     `This run would go over ${caps.exceeds.map((cap) => CAP_LABELS[cap]).join(' and ')}, so it will not run.`;
 
-  function setPending(isPending: boolean) {
-    setIsBusy(isPending);
-    props.onPendingChange?.(isPending);
-  }
   async function confirm() {
-    setPending(true);
-    const run = await invoke('paid.confirm', { previewId }).catch((error: Error) =>
-      props.onError(error.message || 'The paid run could not start.'),
-    );
-    if (run) props.onConfirmed({ job: run.job, deduplicated: run.deduplicated });
-    setPending(false);
+    props.onPendingChange?.(true);
+    await run(async () => {
+      const { job, deduplicated } = await invoke('paid.confirm', { previewId });
+      props.onConfirmed({ job, deduplicated });
+    });
+    props.onPendingChange?.(false);
   }
 
   const price = formatMicros(estimatedMicros);

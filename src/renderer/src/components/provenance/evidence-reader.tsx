@@ -1,5 +1,6 @@
 import { FileSearch } from 'lucide-react';
 import { useState } from 'react';
+import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { Button } from '../pieces/button.tsx';
 import styles from './provenance.module.css';
@@ -8,7 +9,7 @@ interface Evidence {
   text: string | null;
   error: string | null;
   isLoading: boolean;
-  load(): void;
+  load: () => void;
 }
 
 /** Enough to recognise it by. Evidence can be large. */
@@ -18,22 +19,18 @@ const SHOWN_BYTES = 4096;
 export function useEvidence(sha256: string | null): Evidence {
   /** Of which evidence it is: the figure may rest on another by now. */
   const [read, setRead] = useState<{ sha256: string; content: string } | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const [isLoading, setIsLoading] = useState(false);
+  const { run, isBusy, error } = useAct('Unable to read evidence blob.', { inPlace: true });
 
-  async function load() {
-    if (isLoading || !sha256) return;
-    setIsLoading(true);
-    setError(null);
-    try {
-      const { content } = await invoke('evidence.read', { sha256, offset: 0, limit: SHOWN_BYTES });
-      setRead({ sha256, content });
-    } catch (failure) {
-      setError((failure as Error).message || 'Unable to read evidence blob.');
-    }
-    setIsLoading(false);
+  async function load(evidence: string) {
+    const { content } = await invoke('evidence.read', { sha256: evidence, offset: 0, limit: SHOWN_BYTES });
+    setRead({ sha256: evidence, content });
   }
-  return { text: read && read.sha256 === sha256 ? read.content : null, error, isLoading, load };
+  return {
+    text: read && read.sha256 === sha256 ? read.content : null,
+    error,
+    isLoading: isBusy,
+    load: () => void (sha256 && run(() => load(sha256))),
+  };
 }
 
 export function EvidenceReader({ text, error, isLoading, load }: Evidence) {

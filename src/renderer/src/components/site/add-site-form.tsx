@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, useState } from 'react';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
+import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { confirmUnseenProperties } from '../google/confirm-unseen-properties.tsx';
 import { GooglePropertyField } from '../google/google-property-field.tsx';
@@ -18,8 +19,6 @@ import type { ClientGroup } from './site-groups.ts';
 interface AddSiteFormProps {
   title?: string;
   onCreated: (site: SiteRecord) => void;
-  /** Null when a new attempt starts. */
-  onError: (message: string | null) => void;
   onClose?: () => void;
 }
 
@@ -28,18 +27,17 @@ const NO_TEXTS = { name: '', domain: '', url: '', gscProperty: '', ga4PropertyId
 /** US$2 a month for the site's paid checks */
 const SITE_CAP_MICROS = 2_000_000;
 
-/** Registers a site. What follows is up to the host. */
+/** Registers a site. What follows is up to the host, whose notices tell of a failure. */
 export function AddSiteForm({
   title = 'Add Tracked Site (Audit-Only or Repo-Linked)',
   onCreated,
-  onError,
   onClose,
 }: AddSiteFormProps) {
   const [texts, setTexts] = useState(NO_TEXTS);
   const [group, setGroup] = useState<ClientGroup>('local_client');
   const [hasProfile, setHasProfile] = useState(false);
   const [hasGrid, setHasGrid] = useState(false);
-  const [isAdding, setIsAdding] = useState(false);
+  const creation = useAct('Could not add site.');
   const google = useGoogleProperties();
   const { confirm, dialog } = useConfirm();
 
@@ -57,43 +55,38 @@ export function AddSiteForm({
     if (key === 'Escape' && Object.values(texts).every((text) => text === '')) onClose?.();
   }
 
-  async function add(event: FormEvent) {
-    event.preventDefault();
-    if (!name || !domain || isAdding) return;
-    onError(null);
+  async function add() {
     const maySave = await confirmUnseenProperties(confirm, google, [
       { kind: 'gsc', value: texts.gscProperty, saved: '' },
       { kind: 'ga4', value: texts.ga4PropertyId, saved: '' },
     ]);
     if (!maySave) return;
-    setIsAdding(true);
-    try {
-      const created = await invoke('sites.create', {
-        name,
-        domain,
-        url: texts.url.trim() || `https://${bareDomain}`,
-        client_group: group,
-        tags: [],
-        has_gbp: hasProfile,
-        has_local_grid: hasGrid,
-        repo_path: null,
-        gsc_property: propertyToStore('gsc', texts.gscProperty, google),
-        ga4_property_id: propertyToStore('ga4', texts.ga4PropertyId, google),
-        country_code: 'aus',
-        monthly_budget_micros: SITE_CAP_MICROS,
-      });
-      setTexts(NO_TEXTS);
-      onCreated(created);
-    } catch (error) {
-      onError((error instanceof Error && error.message) || 'Could not add site.');
-    } finally {
-      setIsAdding(false);
-    }
+    const created = await invoke('sites.create', {
+      name,
+      domain,
+      url: texts.url.trim() || `https://${bareDomain}`,
+      client_group: group,
+      tags: [],
+      has_gbp: hasProfile,
+      has_local_grid: hasGrid,
+      repo_path: null,
+      gsc_property: propertyToStore('gsc', texts.gscProperty, google),
+      ga4_property_id: propertyToStore('ga4', texts.ga4PropertyId, google),
+      country_code: 'aus',
+      monthly_budget_micros: SITE_CAP_MICROS,
+    });
+    setTexts(NO_TEXTS);
+    onCreated(created);
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (name && domain) void creation.run(add);
   }
 
   return (
     <Panel>
-      <form aria-label="Add tracked site" className={styles.form} onSubmit={add} onKeyDown={leaveEmpty}>
+      <form aria-label="Add tracked site" className={styles.form} onSubmit={submit} onKeyDown={leaveEmpty}>
         <header className={styles.head}>
           <h2 className="head">{title}</h2>
           {onClose && <IconButton icon={X} label="Close add site form" onClick={onClose} />}
@@ -137,8 +130,8 @@ export function AddSiteForm({
             onChange={setHasProfile}
           />
           <Checkbox label="Track Local Maps Grid" checked={hasGrid} onChange={setHasGrid} />
-          <Button type="submit" look="primary" disabled={isAdding && 'The site is being added.'}>
-            {isAdding ? 'Adding…' : 'Create Site'}
+          <Button type="submit" look="primary" disabled={creation.isBusy && 'The site is being added.'}>
+            {creation.isBusy ? 'Adding…' : 'Create Site'}
           </Button>
         </footer>
       </form>

@@ -48,7 +48,7 @@ function WatchlistBody({ siteUid }: { siteUid: string }) {
   return (
     <div className={styles.watchlist}>
       <WatchForm watches={watches} count={data.items.length} />
-      {error && <Banner tone="fail">{error.error}</Banner>}
+      {error && <Banner tone="fail">{error}</Banner>}
       <WhatIsCompared {...data} />
       {data.items.length === 0 ? (
         <EmptyState title="Compare clicks, impressions and position week by week">

@@ -1,4 +1,6 @@
 import { type FormEvent, useState } from 'react';
+import { useNotices } from '../../acts/notices.ts';
+import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { Button } from '../pieces/button.tsx';
 import { TextAreaField } from '../pieces/text-area-field.tsx';
@@ -10,43 +12,38 @@ interface WorkOrderAnswerFormProps {
   eventId?: string;
   /** Tells this form's field from others on the page. */
   idPrefix: string;
-  onAnswered?: (sentence: string) => void;
-  onError?: (sentence: string) => void;
+  onAnswered?: () => void;
 }
 
-/** Answers what a coding agent asked, so that its work can go on. The host says how it went. */
+/** Answers what a coding agent asked, so that its work can go on. */
 export function WorkOrderAnswerForm({
   workOrderId,
   eventId,
   idPrefix,
   onAnswered,
-  onError,
 }: WorkOrderAnswerFormProps) {
   const [text, setText] = useState('');
-  const [isSending, setIsSending] = useState(false);
+  const notices = useNotices();
+  const { run, isBusy } = useAct('Could not send the answer.');
   const answer = text.trim();
 
-  async function send(event: FormEvent) {
+  async function send() {
+    const { workOrder } = await invoke('workOrders.answer', {
+      id: workOrderId,
+      answer,
+      ...(eventId && { eventId }),
+    });
+    setText('');
+    notices.tell(`Answered. The Work Order is now ${workOrder.status.replaceAll('_', ' ')}.`);
+    onAnswered?.();
+  }
+  function submit(event: FormEvent) {
     event.preventDefault();
-    if (!answer || isSending) return;
-    setIsSending(true);
-    try {
-      const { workOrder } = await invoke('workOrders.answer', {
-        id: workOrderId,
-        answer,
-        ...(eventId && { eventId }),
-      });
-      setText('');
-      onAnswered?.(`Answered. The Work Order is now ${workOrder.status.replaceAll('_', ' ')}.`);
-    } catch (error) {
-      onError?.((error instanceof Error && error.message) || 'Could not send the answer.');
-    } finally {
-      setIsSending(false);
-    }
+    if (answer) void run(send);
   }
 
   return (
-    <form className={styles.form} aria-label="Answer the agent" onSubmit={send}>
+    <form className={styles.form} aria-label="Answer the agent" onSubmit={submit}>
       <TextAreaField
         id={`${idPrefix}-answer`}
         label="Your answer"
@@ -55,8 +52,8 @@ export function WorkOrderAnswerForm({
         value={text}
         onChange={setText}
       />
-      <Button type="submit" size="small" disabled={isSending || !answer}>
-        {isSending ? 'Sending…' : 'Send answer'}
+      <Button type="submit" size="small" disabled={isBusy || !answer}>
+        {isBusy ? 'Sending…' : 'Send answer'}
       </Button>
     </form>
   );

@@ -1,60 +1,32 @@
 import { X } from 'lucide-react';
+import { useNotices, useShownNotices } from '../../acts/notices.ts';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { UnreadBanner } from '../../components/pieces/unread-banner.tsx';
-import type { InboxActions, InboxMessages as Messages } from './actions/use-inbox-actions.ts';
+import { type AfterDecision, type Undo, useDecisions } from './actions/use-decisions.ts';
 import styles from './inbox-screen.module.css';
 
 interface InboxMessagesProps {
-  messages: Messages;
-  actions: InboxActions;
-  pending: ReadonlySet<string>;
+  undo: Undo | null;
+  after: AfterDecision;
   /** Why the list could not be read. */
   readError?: string | undefined;
   onRetry: () => void;
 }
 
 /** How the last actions went. The last decision can be taken back here, for as long as it stands. */
-export function InboxMessages({ messages, actions, pending, readError, onRetry }: InboxMessagesProps) {
-  const { undo, notice, error } = messages;
-  if (!undo && !notice && !error && !readError) return null;
+export function InboxMessages({ undo, after, readError, onRetry }: InboxMessagesProps) {
+  const notices = useNotices();
+  const { notice, failure } = useShownNotices();
+  if (!undo && !notice && !failure && !readError) return null;
   return (
     <div className={styles.messages}>
-      {undo && (
-        <Banner
-          tone="pass"
-          actions={
-            <>
-              <Button
-                size="small"
-                disabled={pending.has(undo.key) && 'This is being saved.'}
-                onClick={() => actions.restore(undo.key)}
-              >
-                Undo
-              </Button>
-              <IconButton
-                icon={X}
-                size="small"
-                label="Close this message"
-                data-offline-ok=""
-                onClick={() => actions.say({ undo: null })}
-              />
-            </>
-          }
-        >
-          {undo.text}
-        </Banner>
-      )}
+      {undo && <UndoBanner undo={undo} after={after} />}
       {notice && (
         <Banner
-          tone={notice.tone}
+          tone={notice.tone ?? 'pass'}
           actions={
-            <Button
-              size="small"
-              look="quiet"
-              data-offline-ok=""
-              onClick={() => actions.say({ notice: null })}
-            >
+            <Button size="small" look="quiet" data-offline-ok="" onClick={() => notices.clear('notice')}>
               Close
             </Button>
           }
@@ -62,16 +34,16 @@ export function InboxMessages({ messages, actions, pending, readError, onRetry }
           {notice.text}
         </Banner>
       )}
-      {error ? (
+      {failure ? (
         <Banner
           tone="fail"
           actions={
-            <Button size="small" look="quiet" data-offline-ok="" onClick={() => actions.say({ error: null })}>
+            <Button size="small" look="quiet" data-offline-ok="" onClick={() => notices.clear('failure')}>
               Close
             </Button>
           }
         >
-          {error}
+          {failure}
         </Banner>
       ) : (
         readError && (
@@ -81,5 +53,30 @@ export function InboxMessages({ messages, actions, pending, readError, onRetry }
         )
       )}
     </div>
+  );
+}
+
+function UndoBanner({ undo, after }: { undo: Undo; after: AfterDecision }) {
+  const { restore, isBusy } = useDecisions(undo.key, after);
+  return (
+    <Banner
+      tone="pass"
+      actions={
+        <>
+          <Button size="small" disabled={isBusy && 'This is being saved.'} onClick={() => restore()}>
+            Undo
+          </Button>
+          <IconButton
+            icon={X}
+            size="small"
+            label="Close this message"
+            data-offline-ok=""
+            onClick={() => after.offerUndo(null)}
+          />
+        </>
+      }
+    >
+      {undo.text}
+    </Banner>
   );
 }

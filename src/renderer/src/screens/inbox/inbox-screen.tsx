@@ -13,7 +13,8 @@ import { ScreenHead, ScreenTools } from '../../components/pieces/screen-head.tsx
 import { Columns } from '../../components/pieces/section.tsx';
 import { StaleNote } from '../../components/pieces/stale-note.tsx';
 import { TabPanel, Tabs } from '../../components/pieces/tabs.tsx';
-import { useInboxActions } from './actions/use-inbox-actions.ts';
+import { useCollection } from './actions/use-collection.ts';
+import type { Undo } from './actions/use-decisions.ts';
 import { DigestPanel } from './briefing/digest-panel.tsx';
 import { EntryList } from './entries/entry-list.tsx';
 import type { EntryActs } from './entries/entry-row.tsx';
@@ -59,7 +60,8 @@ export function InboxScreen(props: InboxScreenProps) {
   const { siteCount, portfolio, onOpenTarget, onOpenSite } = props;
   const { at, change, select, toggle, closeEntry } = useInboxPosition(props.position, props);
   const { list, counts, entries, shown, sites, priorities, total, isPartial } = useInboxList(at);
-  const { messages, pending, isCollecting, actions } = useInboxActions(list.reload, closeEntry);
+  const [undo, offerUndo] = useState<Undo | null>(null);
+  const { collect, isCollecting } = useCollection();
   /** Raised by Refresh, for what isn't read with the list. */
   const [revision, setRevision] = useState(0);
   const screen = useRef<HTMLElement>(null);
@@ -87,17 +89,18 @@ export function InboxScreen(props: InboxScreenProps) {
 
   const acts = useMemo<EntryActs>(
     () => ({
-      ...actions,
+      offerUndo,
+      closeEntry,
       select,
       toggle,
       run(entry) {
         const { command, target } = entry.action;
-        if (command === 'collect_pending') void actions.collect();
+        if (command === 'collect_pending') void collect();
         else if (command === 'answer_question' && parseQuestionKey(entry.key)) toggle('answer', entry.key);
         else onOpenTarget(target);
       },
     }),
-    [actions, select, toggle, onOpenTarget],
+    [collect, closeEntry, select, toggle, onOpenTarget],
   );
 
   function focusRow(index: number) {
@@ -150,7 +153,7 @@ export function InboxScreen(props: InboxScreenProps) {
               icon={Download}
               tip="Collect finished DataForSEO results"
               disabled={isCollecting}
-              onClick={actions.collect}
+              onClick={collect}
             >
               {isCollecting ? 'Collecting…' : 'Collect Results (US$0)'}
             </Button>
@@ -190,13 +193,7 @@ export function InboxScreen(props: InboxScreenProps) {
               shown={shown.length}
               partOf={isPartial ? { loaded: entries.length, total } : null}
             />
-            <InboxMessages
-              messages={messages}
-              actions={actions}
-              pending={pending}
-              readError={list.error?.message}
-              onRetry={list.reload}
-            />
+            <InboxMessages undo={undo} after={acts} readError={list.error?.message} onRetry={list.reload} />
             {view === 'open' && siteFilter !== '' && portfolio && (
               <OpportunityInbox
                 portfolio={portfolio}
@@ -231,7 +228,6 @@ export function InboxScreen(props: InboxScreenProps) {
                 label={`${VIEW_LABELS[view]} entries`}
                 entries={shown}
                 acts={acts}
-                pending={pending}
                 view={view}
                 selected={selected}
                 opened={at.opened}

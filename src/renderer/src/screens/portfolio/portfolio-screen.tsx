@@ -1,10 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import { useNotices } from '../../acts/notices.ts';
+import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
-import { Banner } from '../../components/pieces/banner.tsx';
-import { Button } from '../../components/pieces/button.tsx';
+import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { ScreenHead } from '../../components/pieces/screen-head.tsx';
 import { StaleNote } from '../../components/pieces/stale-note.tsx';
 import { AddSiteForm } from '../../components/site/add-site-form.tsx';
@@ -41,9 +42,8 @@ export function PortfolioScreen({
   const { view, changeView, isWeekly, setIsWeekly } = usePortfolioView(initialShowAdd);
   const [asked, setAsked] = useState(initialShowAdd);
   const [isAdding, setIsAdding] = useState(initialShowAdd);
-  const [isQueuing, setIsQueuing] = useState(false);
-  const [notice, setNotice] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const notices = useNotices();
+  const snapshot = useAct('Unable to start Free Snapshot.');
   const addButton = useRef<HTMLButtonElement>(null);
   const screen = useRef<HTMLElement>(null);
   if (initialShowAdd !== asked) {
@@ -91,26 +91,17 @@ export function PortfolioScreen({
   function welcome({ name, domain }: SiteRecord) {
     closeForm();
     changeView(DEFAULT_VIEW);
-    setNotice(`Added "${name}" (${domain}) in Audit-Only mode.`);
-    refresh();
+    notices.tell(`Added "${name}" (${domain}) in Audit-Only mode.`);
   }
 
-  async function takeSnapshot() {
-    setError(null);
-    setIsQueuing(true);
-    setNotice(`Queuing Free Snapshot (US$0) for ${groupScope(view.group, groupCount)}…`);
-    try {
+  const takeSnapshot = () =>
+    snapshot.run(async () => {
+      const scope = groupScope(view.group, groupCount);
+      notices.tell(`Queuing Free Snapshot (US$0) for ${scope}…`, { tone: 'data' });
       const { message } = await invoke('runs.snapshot', { group: view.group });
-      setNotice(message);
-      refresh();
-    } catch (failure) {
-      setNotice(null);
-      setError((failure as Error).message || 'Unable to start Free Snapshot.');
-    }
-    setIsQueuing(false);
-  }
+      notices.tell(message);
+    });
 
-  const shownError = error ?? list.error?.message;
   return (
     <section
       ref={screen}
@@ -139,7 +130,7 @@ export function PortfolioScreen({
             onRefresh={refresh}
             group={view.group}
             groupCount={groupCount}
-            isQueuing={isQueuing}
+            isQueuing={snapshot.isBusy}
             onSnapshot={takeSnapshot}
             isAdding={isAdding}
             addButton={addButton}
@@ -149,20 +140,8 @@ export function PortfolioScreen({
       />
       <div className={styles.above}>
         {list.stale && list.readAt && <StaleNote since={list.readAt} />}
-        {notice && (
-          <Banner
-            tone="pass"
-            actions={
-              <Button look="quiet" size="small" onClick={() => setNotice(null)}>
-                Dismiss
-              </Button>
-            }
-          >
-            {notice}
-          </Banner>
-        )}
-        {shownError && <Banner tone="fail">{shownError}</Banner>}
-        {isAdding && <AddSiteForm onCreated={welcome} onError={setError} onClose={closeForm} />}
+        <NoticeBanners unread={list.error?.message} />
+        {isAdding && <AddSiteForm onCreated={welcome} onClose={closeForm} />}
       </div>
       {(sites.length > 0 || isFiltered(view)) && (
         <PortfolioFilters

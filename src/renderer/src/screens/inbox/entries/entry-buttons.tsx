@@ -1,6 +1,8 @@
 import { Clock, Undo2, X } from 'lucide-react';
 import { dismissRefusal } from '#shared/inbox/decision-limits.ts';
+import { useNotices } from '../../../acts/notices.ts';
 import { Button, IconButton } from '../../../components/pieces/button.tsx';
+import { useDecisions } from '../actions/use-decisions.ts';
 import styles from './entry-row.module.css';
 import type { EntryRowProps } from './entry-row.tsx';
 
@@ -14,8 +16,10 @@ interface EntryButtonsProps extends EntryRowProps {
 
 /** The entry's one primary action, and what else can become of it. */
 export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
-  const { entry, acts, isOpen, isSelected, isPending, parts } = props;
+  const { entry, acts, isOpen, isSelected, parts } = props;
   const { key, action, canDismiss, label } = entry;
+  const notices = useNotices();
+  const { dismiss, restore, isBusy } = useDecisions(key, acts);
   if (!isOpen)
     return (
       <div className={styles.buttons}>
@@ -24,17 +28,17 @@ export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
           look={isSelected ? undefined : 'quiet'}
           icon={Undo2}
           aria-label={`Restore to the Inbox: ${title}`}
-          disabled={isPending && 'This is being saved.'}
-          onClick={() => acts.restore(key, title)}
+          disabled={isBusy && 'This is being saved.'}
+          onClick={() => restore(title)}
         >
           Restore
         </Button>
       </div>
     );
 
-  function dismiss() {
-    if (!canDismiss) acts.say({ error: dismissRefusal(label) });
-    else if (!isPending) acts.dismiss(entry);
+  function dismissOrRefuse() {
+    if (canDismiss) void dismiss(entry.title);
+    else notices.fail(dismissRefusal(label));
   }
   return (
     <div className={styles.buttons}>
@@ -68,9 +72,9 @@ export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
           size="small"
           label={`Dismiss: ${title}`}
           tip={canDismiss ? 'Dismiss' : DISMISS_BLOCKED}
-          aria-disabled={!canDismiss || isPending}
+          aria-disabled={!canDismiss || isBusy}
           tabIndex={tabIndex}
-          onClick={dismiss}
+          onClick={dismissOrRefuse}
         />
       </span>
     </div>

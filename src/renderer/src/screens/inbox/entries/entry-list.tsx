@@ -8,7 +8,6 @@ interface EntryListProps extends Pick<InboxPosition, 'view' | 'selected' | 'open
   label: string;
   entries: readonly InboxEntry[];
   acts: EntryActs;
-  pending: ReadonlySet<string>;
   /** Nothing is missing from it. */
   isComplete: boolean;
 }
@@ -16,7 +15,7 @@ interface EntryListProps extends Pick<InboxPosition, 'view' | 'selected' | 'open
 const NO_PARTS: readonly EntryPart[] = [];
 
 /** The queue itself. Its heading is for screen readers, which go by headings. */
-export function EntryList({ entries, acts, pending, view, selected, opened, ...props }: EntryListProps) {
+export function EntryList({ entries, acts, view, selected, opened, ...props }: EntryListProps) {
   const headingId = useId();
   return (
     <>
@@ -31,7 +30,6 @@ export function EntryList({ entries, acts, pending, view, selected, opened, ...p
             acts={acts}
             isOpen={view === 'open'}
             isSelected={entry.key === selected.key}
-            isPending={pending.has(entry.key)}
             isFirst={view === 'open' && at > 0 && entries[at - 1]!.severity !== entry.severity}
             parts={partsOf(entry, opened)}
           />

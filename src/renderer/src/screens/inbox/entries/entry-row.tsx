@@ -7,7 +7,7 @@ import { IconButton } from '../../../components/pieces/button.tsx';
 import { Mark } from '../../../components/pieces/mark.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { WorkOrderAnswerForm } from '../../../components/work-orders/work-order-answer-form.tsx';
-import type { InboxActions } from '../actions/use-inbox-actions.ts';
+import type { AfterDecision } from '../actions/use-decisions.ts';
 import type { EntryPart } from '../inbox-position.ts';
 import { PRIORITY_LABELS } from '../overview/priorities.ts';
 import { DecisionNote } from './decision-note.tsx';
@@ -19,7 +19,7 @@ import { kindTone } from './kind-tone.ts';
 import { SnoozeChoices } from './snooze-choices.tsx';
 
 /** What can be done in the rows. They share it, so that a change in one draws only that one again. */
-export interface EntryActs extends InboxActions {
+export interface EntryActs extends AfterDecision {
   select: (key: string) => void;
   toggle: (part: EntryPart, key: string) => void;
   /** The entry's one primary action */
@@ -32,8 +32,6 @@ export interface EntryRowProps {
   /** It is open, and neither snoozed nor dismissed. */
   isOpen: boolean;
   isSelected: boolean;
-  /** A decision on it is on its way. */
-  isPending: boolean;
   /** The first of its priority */
   isFirst: boolean;
   /** What of it is unfolded */
@@ -41,7 +39,7 @@ export interface EntryRowProps {
 }
 
 export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
-  const { entry, acts, parts, isSelected, isPending } = props;
+  const { entry, acts, parts, isSelected } = props;
   const { ref, key, severity, kind, label } = entry;
   const isQuickWin = kind === 'quick_win';
   const title = isQuickWin ? entry.title.replace(/^quick win:\s*/i, '') : entry.title;
@@ -105,19 +103,12 @@ export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
             <WorkOrderAnswerForm
               {...question}
               idPrefix={`inbox-${ref}`}
-              onAnswered={(sentence) => acts.answered(key, sentence)}
-              onError={(error) => acts.say({ error })}
+              onAnswered={() => acts.closeEntry(key)}
             />
           </div>
         )}
         <DecisionNote entry={entry} />
-        {parts.includes('snooze') && (
-          <SnoozeChoices
-            entry={entry}
-            isPending={isPending}
-            onSnooze={(until) => acts.snooze(entry, until)}
-          />
-        )}
+        {parts.includes('snooze') && <SnoozeChoices entry={entry} after={acts} />}
       </div>
       <EntryButtons {...props} title={title} tabIndex={tabIndex} />
     </li>

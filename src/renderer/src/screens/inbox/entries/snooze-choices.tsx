@@ -6,21 +6,22 @@ import { localCalendarDay } from '../../../components/format/dates.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
 import { SNOOZE_PRESETS, snoozeForDays, snoozeUntilDay } from '../actions/snooze.ts';
+import { type AfterDecision, useDecisions } from '../actions/use-decisions.ts';
 import styles from './entry-row.module.css';
 
 interface SnoozeChoicesProps {
   entry: InboxEntry;
-  isPending: boolean;
-  onSnooze: (until: string) => void;
+  after: AfterDecision;
 }
 
 /** For how long an entry is put off. */
-export function SnoozeChoices({ entry, isPending, onSnooze }: SnoozeChoicesProps) {
+export function SnoozeChoices({ entry, after }: SnoozeChoicesProps) {
+  const { snooze, isBusy } = useDecisions(entry.key, after);
   const [day, setDay] = useState('');
   const dayStart = snoozeUntilDay(day);
   const limit = snoozeLimit(entry.dataStopped);
   // With a reason the buttons keep the keyboard's focus while they wait.
-  const busy = isPending && 'This is being saved.';
+  const busy = isBusy && 'This is being saved.';
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label={`Snooze “${entry.title}” for`} className={styles.snooze}>
@@ -31,7 +32,7 @@ export function SnoozeChoices({ entry, isPending, onSnooze }: SnoozeChoicesProps
           // Opened by the keyboard or the mouse, the choice begins here.
           autoFocus={at === 0}
           disabled={busy}
-          onClick={() => onSnooze(snoozeForDays(days))}
+          onClick={() => snooze(entry.title, snoozeForDays(days))}
         >
           {label}
         </Button>
@@ -45,7 +46,11 @@ export function SnoozeChoices({ entry, isPending, onSnooze }: SnoozeChoicesProps
           value={day}
           onChange={setDay}
         />
-        <Button size="small" disabled={busy || !dayStart} onClick={() => dayStart && onSnooze(dayStart)}>
+        <Button
+          size="small"
+          disabled={busy || !dayStart}
+          onClick={() => dayStart && snooze(entry.title, dayStart)}
+        >
           Snooze Until Date
         </Button>
       </span>

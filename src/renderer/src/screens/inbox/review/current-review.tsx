@@ -79,7 +79,7 @@ export function CurrentReview({ row, onPick, onOpenTarget, onOpenOpportunity }: 
       )}
       {watches.error && (
         <p role="alert" className="down">
-          {watches.error.error}
+          {watches.error}
         </p>
       )}
       {!watches.data && !watches.loading && (

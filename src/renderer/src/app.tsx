@@ -3,6 +3,7 @@ import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
+import { usePortfolio } from './components/site/use-portfolio.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
@@ -38,13 +39,7 @@ interface AppProps {
 export function App({ brandMarkSrc }: AppProps) {
   const service = useServiceStatus();
   const settings = useCall('settings.get', {}, { invalidateDomains: ['policy'] });
-  const portfolio = useCall('portfolio.list', { group: 'all' }, { invalidateDomains: ['sites', 'runs'] });
-  const triage = useCall(
-    'triage.list',
-    { severity: 'all' },
-    { invalidateDomains: ['triage', 'runs', 'timeline', 'spend'] },
-  );
-  const rows = portfolio.data?.rows;
+  const rows = usePortfolio().data?.rows;
   const sites = rows ?? [];
   const siteCount = rows?.length ?? service.status?.siteCount ?? null;
 
@@ -118,54 +113,36 @@ export function App({ brandMarkSrc }: AppProps) {
           onOpenPalette={() => setPaletteOpen(true)}
           activityOpen={activityOpen}
           onToggleActivity={toggleActivity}
-          status={service.status}
           onOpenSettingsGroup={openSettings}
         />
         <LeftRail
           destination={setupProgress ? null : places.destination}
           onSelectDestination={fromRail(navigate)}
           onOpenAgents={fromRail(() => openSettings('agents'))}
-          sites={sites}
-          sitesKnown={rows !== undefined}
           activeSiteUid={places.siteUid}
           onSelectSite={fromRail((siteUid: string) => openSite(siteUid))}
           onAddSite={addSite}
-          triageHighCount={triage.data?.counts.high ?? 0}
-          triageTotalCount={triage.data?.counts.total ?? 0}
-          status={service.status}
           brandMarkSrc={brandMarkSrc}
           themeMode={theme.mode}
           onChangeTheme={theme.change}
         />
         <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1}>
-          <OfflineState
-            onRetry={() => {
-              for (const query of [service, portfolio, triage, settings]) query.reload();
-            }}
-          />
+          <OfflineState onRetry={service.reload} />
           {setupProgress ? (
             <SetupScreen
               progress={setupProgress}
               onProgress={setup.setProgress}
               onClose={() => places.change({ setupOpen: false })}
-              sites={sites}
-              portfolioError={portfolio.error}
-              portfolioStale={portfolio.stale}
-              onRetryPortfolio={portfolio.reload}
-              siteCount={rows?.length ?? null}
-              dataDir={service.status?.dataDir ?? null}
               onOpenSettings={openSettings}
               onOpenPortfolioAdd={addSite}
               onOpenInbox={() => navigate('inbox')}
               onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
-              onSiteAdded={portfolio.reload}
             />
           ) : (
             <OfflineGate>
               <ScreenBoundary key={places.destination}>
                 <OpenScreen
                   places={places}
-                  rows={rows}
                   inboxPosition={inboxPosition}
                   themeMode={theme.mode}
                   onChangeTheme={theme.change}

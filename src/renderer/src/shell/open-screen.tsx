@@ -1,5 +1,4 @@
 import type { RefObject } from 'react';
-import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { NoticesContext, useNewNotices } from '../acts/notices.ts';
 import type { InboxPosition } from '../screens/inbox/inbox-position.ts';
@@ -13,8 +12,6 @@ import type { Places } from './use-whereabouts.ts';
 
 interface OpenScreenProps {
   places: Places;
-  /** Absent until the portfolio was read */
-  rows: readonly PortfolioRow[] | undefined;
   /** Where the Inbox was left */
   inboxPosition: RefObject<InboxPosition | null>;
   themeMode: ThemeMode;
@@ -31,8 +28,7 @@ export function OpenScreen(props: OpenScreenProps) {
   );
 }
 
-function Screen({ places, rows, inboxPosition, ...frame }: OpenScreenProps) {
-  const sites = rows ?? [];
+function Screen({ places, inboxPosition, ...frame }: OpenScreenProps) {
   const { siteUid, current, focusRequest, change, openSite, openSettings } = places;
   const focus = current?.focus ?? null;
   const nonce = focus ? focusRequest?.nonce : undefined;
@@ -41,8 +37,6 @@ function Screen({ places, rows, inboxPosition, ...frame }: OpenScreenProps) {
     case 'inbox':
       return (
         <InboxScreen
-          siteCount={sites.length}
-          portfolio={rows}
           position={inboxPosition}
           focusNonce={nonce}
           opportunityNonce={focus === 'opportunity-inbox' ? nonce : undefined}
@@ -95,7 +89,6 @@ function Screen({ places, rows, inboxPosition, ...frame }: OpenScreenProps) {
     case 'settings':
       return (
         <SettingsScreen
-          sites={sites}
           activeSiteUid={siteUid}
           group={places.settingsGroup}
           onSelectSite={(uid) => change({ siteUid: uid })}

@@ -13,7 +13,7 @@ export function useRecovery(service: ReturnType<typeof useServiceStatus>): {
   const status = data?.needed ? data : null;
   useEvent('daemon.connection', ({ connected }) => {
     if (!connected) reload();
-    // Nothing else of the window is there to hear of it.
+    // The recovery screen stands alone: the rest of the window, which would read again, is not mounted.
     else if (status) service.reload();
   });
   return { status, reload };

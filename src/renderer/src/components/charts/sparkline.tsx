@@ -13,7 +13,7 @@ interface SparklineProps {
   ariaLabel?: string;
 }
 
-/** Above and below the line, so that its dots stay whole */
+/** The room above and below the line, so that its dots stay whole */
 const INSET = 2.5;
 
 /** A short line of daily values in a table's cell. What isn't known leaves a gap. */

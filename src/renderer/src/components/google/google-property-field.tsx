@@ -15,7 +15,7 @@ import {
 
 interface GooglePropertyFieldProps {
   kind: GooglePropertyKind;
-  /** Of the text box */
+  /** The id of the text box */
   id: string;
   label: string;
   value: string;
@@ -23,7 +23,7 @@ interface GooglePropertyFieldProps {
   /** Its properties come first. */
   site: SiteToMatch;
   state: GoogleProperties;
-  /** By which a place finds the field */
+  /** The focus string by which links find the field */
   dataFocus?: string;
 }
 

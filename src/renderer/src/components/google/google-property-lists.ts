@@ -43,7 +43,7 @@ export function accountSeesProperty(
   return listed && findListed(kind, value, listed) !== undefined;
 }
 
-/** As above; null for an empty value too. */
+/** Whether the account can read a typed property; null for an empty one, and when the list is missing. */
 export function propertyVisibility(
   kind: GooglePropertyKind,
   value: string,

@@ -12,7 +12,7 @@ import styles from './site-health-strip.module.css';
 
 interface CheckItemProps {
   check: SiteHealthCheck;
-  /** Of the site on screen */
+  /** The site on screen */
   siteUid: string;
 }
 

@@ -3,7 +3,7 @@ import type { SiteHealthState } from '#shared/inbox/inbox-vocabulary.ts';
 import { SITE_HEALTH_LABELS } from '#shared/inbox/site-health.ts';
 import { StatusBadge, type StatusTone } from '../pieces/status-badge.tsx';
 
-/** Of a site, or of one of its checks */
+/** How a site does, or one of its checks */
 export type CheckState = SiteHealthState | 'off';
 
 const SIGNS: Readonly<Record<SiteHealthState, { tone: StatusTone; icon: LucideIcon }>> = {

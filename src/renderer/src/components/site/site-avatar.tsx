@@ -5,7 +5,7 @@ import styles from './site-avatar.module.css';
 interface SiteAvatarProps {
   siteUid: string;
   name: string;
-  /** Of the square, in pixels. */
+  /** The length of its sides in pixels */
   size?: number;
   /** Shows the site's own icon once it has loaded; many sites have none. */
   favicon?: boolean;
@@ -38,7 +38,7 @@ export function SiteAvatar({ siteUid, name, size = 28, favicon = false }: SiteAv
   );
 }
 
-/** Of the first two words, whatever script they are in. */
+/** The initials of the first two words, whatever script they are in. */
 export function initials(name: string): string {
   const words = name.trim().split(/\s+/u).slice(0, 2);
   return words

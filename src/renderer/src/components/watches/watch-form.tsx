@@ -9,7 +9,7 @@ import { MAX_QUERY_LENGTH, type WatchesHandle, type WatchKind } from './use-site
 
 interface WatchFormProps {
   watches: WatchesHandle;
-  /** Of the watches that there are */
+  /** How many watches the site has */
   count: number;
 }
 

@@ -16,7 +16,7 @@ interface FilterBarProps {
   partOf: { loaded: number; total: number } | null;
 }
 
-/** How much of the list is left, by what, and the way back. */
+/** How many entries the filters leave, and a way to clear each filter. */
 export function FilterBar({ chosen, onChoose, sites, shown, partOf }: FilterBarProps) {
   const { severity, siteFilter } = chosen;
   if (!isFiltered(chosen) && !partOf) return null;

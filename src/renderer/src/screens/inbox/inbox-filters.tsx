@@ -33,7 +33,7 @@ export function InboxFilters({ chosen, onChoose, counts, sites, ...props }: Inbo
   function leaveSearch(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key === 'Enter') props.onEnterList();
     if (event.key !== 'Escape') return;
-    // It closes nothing besides.
+    // The Inbox would also close what was opened last.
     event.stopPropagation();
     onChoose({ search: '' });
     event.currentTarget.blur();

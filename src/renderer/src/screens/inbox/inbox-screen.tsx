@@ -1,6 +1,5 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { type RefObject, useEffect, useId, useMemo, useRef, useState } from 'react';
-import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { InboxSettingsTab, InboxSiteLens, InboxView } from '#shared/inbox/inbox-vocabulary.ts';
@@ -13,6 +12,7 @@ import { ScreenHead, ScreenTools } from '../../components/pieces/screen-head.tsx
 import { Columns } from '../../components/pieces/section.tsx';
 import { StaleNote } from '../../components/pieces/stale-note.tsx';
 import { TabPanel, Tabs } from '../../components/pieces/tabs.tsx';
+import { usePortfolio } from '../../components/site/use-portfolio.ts';
 import { useCollection } from './actions/use-collection.ts';
 import type { Undo } from './actions/use-decisions.ts';
 import { DigestPanel } from './briefing/digest-panel.tsx';
@@ -34,10 +34,6 @@ import { type Arrival, useInboxPosition } from './use-inbox-position.ts';
 import { useKeptFocus } from './use-kept-focus.ts';
 
 interface InboxScreenProps extends Arrival {
-  /** 0 while the portfolio is being read */
-  siteCount: number;
-  /** Absent until the portfolio was read */
-  portfolio?: readonly PortfolioRow[] | undefined;
   /** Outlives the screen, which comes back as it was left. */
   position: RefObject<InboxPosition | null>;
   onOpenTarget: (target: InboxTarget) => void;
@@ -57,7 +53,9 @@ const VIEW_LABELS: Readonly<Record<InboxView, string>> = {
 
 /** Everything that needs the owner, on all sites, the most urgent first. */
 export function InboxScreen(props: InboxScreenProps) {
-  const { siteCount, portfolio, onOpenTarget, onOpenSite } = props;
+  const { onOpenTarget, onOpenSite } = props;
+  const portfolio = usePortfolio().data?.rows;
+  const siteCount = portfolio?.length ?? 0;
   const { at, change, select, toggle, closeEntry } = useInboxPosition(props.position, props);
   const { list, counts, entries, shown, sites, priorities, total, isPartial } = useInboxList(at);
   const [undo, offerUndo] = useState<Undo | null>(null);

@@ -24,7 +24,7 @@ export function useInboxList({ view, severity, kind, siteFilter, search }: Inbox
     () => filterEntries(entries, { severity, kind, siteFilter, search }, view),
     [entries, severity, kind, siteFilter, search, view],
   );
-  /** Of the whole view, where only so many entries were read. */
+  /** How many entries the view has, where only the first of them were read */
   const total = counts
     ? { open: counts.open.total, snoozed: counts.snoozed, dismissed: counts.dismissed }[view]
     : 0;

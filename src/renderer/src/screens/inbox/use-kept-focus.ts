@@ -14,7 +14,7 @@ export function useKeptFocus(findNext: () => HTMLElement | null | undefined) {
     onFocus() {
       hadFocus.current = true;
     },
-    // Not told of what is removed
+    // React calls this when the focus moves on, but not when the focused element is removed.
     onBlur() {
       hadFocus.current = false;
     },

@@ -14,7 +14,7 @@ interface PortfolioActionsProps {
   canRefresh: boolean;
   onRefresh: () => void;
   group: GroupChoice;
-  /** Sites in it, also hidden ones */
+  /** How many sites the group has, also hidden ones */
   groupCount: number;
   isQueuing: boolean;
   onSnapshot: () => void;

@@ -1,12 +1,10 @@
 import type { BridgeInput } from '#bridge/bridge-types.ts';
-import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { NotBuilt } from '../not-built.tsx';
 import { type SettingsGroupId, settingsGroupInfo } from './groups.ts';
 
 type ThemeMode = BridgeInput<'settings.setTheme'>['theme'];
 
 interface SettingsScreenProps {
-  sites: readonly PortfolioRow[];
   /** The site whose settings a group about one site shows */
   activeSiteUid: string | null;
   group: SettingsGroupId;

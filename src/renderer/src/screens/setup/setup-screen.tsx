@@ -1,5 +1,4 @@
 import type { SetupProgress } from '#bridge/calls/setup-calls.ts';
-import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { Button } from '../../components/pieces/button.tsx';
 import { NotBuilt } from '../not-built.tsx';
 import type { SettingsGroupId } from '../settings/groups.ts';
@@ -8,19 +7,11 @@ interface SetupScreenProps {
   progress: SetupProgress;
   onProgress: (next: SetupProgress) => void;
   onClose: () => void;
-  sites: readonly PortfolioRow[];
-  /** The site list failed to load, or may be out of date: the number of sites is then unknown. */
-  portfolioError?: Error;
-  portfolioStale: boolean;
-  onRetryPortfolio: () => void;
-  siteCount: number | null;
-  dataDir: string | null;
   onOpenSettings: (group: SettingsGroupId) => void;
   onOpenPortfolioAdd: () => void;
   onOpenInbox: () => void;
   /** `linked`: it has search data to look into. */
   onExploreSite: (siteUid: string, linked: boolean) => void;
-  onSiteAdded: () => void;
 }
 
 export function SetupScreen({ onClose }: SetupScreenProps) {

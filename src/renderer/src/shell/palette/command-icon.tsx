@@ -20,7 +20,7 @@ import {
 import type { ReactNode } from 'react';
 import type { PaletteCommand } from './palette-command.ts';
 
-/** By the first word of the section that a quick way leads to */
+/** The icon of a quick way, by the first word of the section it leads to */
 const WORKFLOW_ICONS: Readonly<Record<string, LucideIcon>> = {
   impact: ChartLine,
   weekly: CalendarDays,

@@ -1,11 +1,12 @@
 import { Activity, Binoculars, Inbox, Settings, Table2, Terminal } from 'lucide-react';
-import type { AppStatus } from '#bridge/records/app-status.ts';
-import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { useCall } from '../../bridge/use-call.ts';
 import { formatInt, plural } from '../../components/format/figures.ts';
 import { Choice } from '../../components/pieces/choice.tsx';
 import { Mark } from '../../components/pieces/mark.tsx';
 import { tip } from '../../components/pieces/tip.ts';
+import { usePortfolio } from '../../components/site/use-portfolio.ts';
 import type { ThemeMode } from '../theme/theme.ts';
+import { useServiceStatus } from '../use-service-status.ts';
 import type { Destination } from '../whereabouts.ts';
 import { BrandMark, Wordmark } from './brand.tsx';
 import styles from './left-rail.module.css';
@@ -18,14 +19,9 @@ interface LeftRailProps {
   destination: Destination | null;
   onSelectDestination: (destination: Destination) => void;
   onOpenAgents: () => void;
-  sites: readonly PortfolioRow[];
-  sitesKnown: boolean;
   activeSiteUid: string | null;
   onSelectSite: (siteUid: string) => void;
   onAddSite: () => void;
-  triageHighCount: number;
-  triageTotalCount: number;
-  status: AppStatus | undefined;
   brandMarkSrc?: string;
   themeMode: ThemeMode;
   onChangeTheme: (mode: ThemeMode) => void;
@@ -40,9 +36,16 @@ const THEMES = [
 ] as const;
 
 /** The way about the window: its screens, every site, and the settings. */
-export function LeftRail({ destination, sites, sitesKnown, status, ...props }: LeftRailProps) {
-  const { triageHighCount: urgent, triageTotalCount: open, onSelectDestination } = props;
-  const prospects = sites.filter(({ client_group }) => client_group === 'prospect').length;
+export function LeftRail({ destination, onSelectDestination, ...props }: LeftRailProps) {
+  const { status } = useServiceStatus();
+  const sites = usePortfolio().data?.rows;
+  const prospects = sites?.filter(({ client_group }) => client_group === 'prospect').length ?? 0;
+  const triage = useCall(
+    'triage.list',
+    { severity: 'all' },
+    { invalidateDomains: ['triage', 'runs', 'timeline', 'spend'] },
+  );
+  const { high: urgent, total: open } = triage.data?.counts ?? { high: 0, total: 0 };
   const to = (place: Destination) => ({
     current: place === destination,
     onSelect: () => onSelectDestination(place),
@@ -69,8 +72,11 @@ export function LeftRail({ destination, sites, sitesKnown, status, ...props }: L
           {...to('portfolio')}
           icon={Table2}
           name="Portfolio"
-          hint={withCount('Portfolio: every site in one table', sitesKnown && plural(sites.length, 'site'))}
-          count={sitesKnown && <Count value={sites.length} />}
+          hint={withCount(
+            'Portfolio: every site in one table',
+            sites !== undefined && plural(sites.length, 'site'),
+          )}
+          count={sites && <Count value={sites.length} />}
         />
         <RailEntry {...to('site')} icon={Activity} name="Site" hint="Site: one site over time" />
         <RailEntry
@@ -85,8 +91,6 @@ export function LeftRail({ destination, sites, sitesKnown, status, ...props }: L
         />
       </nav>
       <TrackedSites
-        sites={sites}
-        sitesKnown={sitesKnown}
         currentUid={destination === 'site' ? props.activeSiteUid : null}
         onSelectSite={props.onSelectSite}
         onAddSite={props.onAddSite}

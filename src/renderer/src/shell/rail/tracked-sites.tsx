@@ -7,12 +7,10 @@ import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { Mark } from '../../components/pieces/mark.tsx';
 import { tip } from '../../components/pieces/tip.ts';
 import { SiteAvatar } from '../../components/site/site-avatar.tsx';
+import { usePortfolio } from '../../components/site/use-portfolio.ts';
 import styles from './left-rail.module.css';
 
 interface TrackedSitesProps {
-  sites: readonly PortfolioRow[];
-  /** False until the list has arrived. */
-  sitesKnown: boolean;
   /** The site on screen */
   currentUid: string | null;
   onSelectSite: (siteUid: string) => void;
@@ -20,7 +18,8 @@ interface TrackedSitesProps {
 }
 
 /** Every site with a sign of its health. */
-export function TrackedSites({ sites, sitesKnown, currentUid, onSelectSite, onAddSite }: TrackedSitesProps) {
+export function TrackedSites({ currentUid, onSelectSite, onAddSite }: TrackedSitesProps) {
+  const sites = usePortfolio().data?.rows;
   const health = useCall('sites.health', {}, { invalidateDomains: ['runs', 'sites', 'triage', 'timeline'] });
   const healthOf = new Map(health.data?.sites.map((site) => [site.siteUid, site]));
   return (
@@ -29,7 +28,7 @@ export function TrackedSites({ sites, sitesKnown, currentUid, onSelectSite, onAd
         <h2 className={styles.name}>Tracked sites</h2>
         <IconButton icon={Plus} size="small" label="Add a site to the portfolio" onClick={onAddSite} />
       </div>
-      {sites.length > 0 && (
+      {sites && sites.length > 0 && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
         <div role="group" aria-label="Tracked sites" className={styles.sites}>
           {sites.map((site) => (
@@ -43,7 +42,7 @@ export function TrackedSites({ sites, sitesKnown, currentUid, onSelectSite, onAd
           ))}
         </div>
       )}
-      {sitesKnown && sites.length === 0 && (
+      {sites?.length === 0 && (
         <div className={styles.first}>
           <Button size="small" icon={Plus} onClick={onAddSite}>
             Add your first site

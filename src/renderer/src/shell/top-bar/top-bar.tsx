@@ -1,5 +1,4 @@
 import { ArrowLeft, ArrowRight, PanelLeft } from 'lucide-react';
-import type { AppStatus } from '#bridge/records/app-status.ts';
 import { shortcutLabel } from '../../components/format/shortcut-label.ts';
 import { IconButton } from '../../components/pieces/button.tsx';
 import { KeyCap } from '../../components/pieces/key-cap.tsx';
@@ -7,6 +6,7 @@ import { tip } from '../../components/pieces/tip.ts';
 import type { SettingsGroupId } from '../../screens/settings/groups.ts';
 import type { WorkspaceHistory } from '../history/use-workspace-history.ts';
 import { RAIL_ID } from '../rail/left-rail.tsx';
+import { useServiceStatus } from '../use-service-status.ts';
 import { Breadcrumb } from './breadcrumb.tsx';
 import { ServicePill } from './service-pill.tsx';
 import { SpendPill } from './spend-pill.tsx';
@@ -21,8 +21,6 @@ interface TopBarProps {
   onOpenPalette: () => void;
   activityOpen: boolean;
   onToggleActivity: () => void;
-  /** Absent before the first answer. */
-  status: AppStatus | undefined;
   onOpenSettingsGroup: (group: SettingsGroupId) => void;
 }
 
@@ -31,7 +29,8 @@ export const PALETTE_BUTTON_ID = 'open-palette';
 export const ACTIVITY_BUTTON_ID = 'open-activity';
 
 /** The strip above every screen: the way back, where one is, and how the service stands. */
-export function TopBar({ history, railCollapsed, status, ...props }: TopBarProps) {
+export function TopBar({ history, railCollapsed, ...props }: TopBarProps) {
+  const { status } = useServiceStatus();
   const railTip = railCollapsed
     ? 'Show the names in the navigation rail'
     : 'Show icons only in the navigation rail';

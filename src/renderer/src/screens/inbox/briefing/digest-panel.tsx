@@ -1,10 +1,10 @@
-import { ArrowRight, Copy } from 'lucide-react';
-import { type FocusEvent, useEffect, useState } from 'react';
+import { ArrowRight } from 'lucide-react';
+import { type FocusEvent, useState } from 'react';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainAge } from '#shared/plain-age.ts';
 import { useCall } from '../../../bridge/use-call.ts';
-import { Button } from '../../../components/pieces/button.tsx';
+import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { Pager } from '../../../components/pieces/pager.tsx';
 import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
 import { StandingPanel, StandingPlace } from '../standing-panel.tsx';
@@ -18,7 +18,7 @@ import { SiteRow } from './site-row.tsx';
 interface DigestPanelProps {
   /** Null for all sites. Empty for the workspace, which has no briefing. */
   siteUid?: string | null;
-  /** As the Inbox shows them */
+  /** The entries that the Inbox shows, in its order */
   entries?: readonly InboxEntry[];
   /** Without it no site is shown. */
   onOpenSite?: (siteUid: string) => void;
@@ -27,7 +27,6 @@ interface DigestPanelProps {
 }
 
 const PAGE_SIZE = 12;
-const COPY_STATUS_MS = 2500;
 
 /** What happened since yesterday: one line, and all of it for those who open it. */
 export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanelProps) {
@@ -119,27 +118,5 @@ export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanel
       <AlertSection title="Cleared" items={alerts.cleared} />
       <AlertSection title="Still needs a decision" items={alerts.needsDecision} />
     </StandingPanel>
-  );
-}
-
-function CopyButton({ label, text }: { label: string; text: () => string }) {
-  const [status, setStatus] = useState('');
-  useEffect(() => {
-    if (!status) return;
-    const timer = setTimeout(() => setStatus(''), COPY_STATUS_MS);
-    return () => clearTimeout(timer);
-  }, [status]);
-  async function copy() {
-    try {
-      await navigator.clipboard.writeText(text());
-      setStatus('Copied');
-    } catch {
-      setStatus('Clipboard unavailable');
-    }
-  }
-  return (
-    <Button size="small" icon={Copy} data-offline-ok="" onClick={copy}>
-      <span aria-live="polite">{status || label}</span>
-    </Button>
   );
 }

@@ -7,7 +7,7 @@ import { formatInt } from '../../../components/format/figures.ts';
 export interface BriefingSources {
   /** Null for all sites */
   siteUid: string | null;
-  /** As the Inbox shows them */
+  /** The entries that the Inbox shows, in its order */
   entries: readonly InboxEntry[];
   digest: DigestSummary | undefined;
   page: DailyBriefing | undefined;

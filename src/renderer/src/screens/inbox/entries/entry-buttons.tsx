@@ -9,7 +9,7 @@ import type { EntryRowProps } from './entry-row.tsx';
 const DISMISS_BLOCKED = 'Data has stopped, so this can be snoozed but not dismissed until it is fixed.';
 
 interface EntryButtonsProps extends EntryRowProps {
-  /** As it is shown */
+  /** The entry's title as it is shown */
   title: string;
   tabIndex: number;
 }

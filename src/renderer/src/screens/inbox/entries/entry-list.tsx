@@ -8,7 +8,7 @@ interface EntryListProps extends Pick<InboxPosition, 'view' | 'selected' | 'open
   label: string;
   entries: readonly InboxEntry[];
   acts: EntryActs;
-  /** Nothing is missing from it. */
+  /** All entries of the view were read. */
   isComplete: boolean;
 }
 

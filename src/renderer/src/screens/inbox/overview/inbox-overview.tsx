@@ -13,9 +13,9 @@ import { PriorityPlot } from './priority-plot.tsx';
 import type { SiteInInbox } from './sites-in-inbox.ts';
 
 interface InboxOverviewProps {
-  /** Of all loaded entries, whatever the Inbox is filtered by. */
+  /** How many of all loaded entries have each priority, whatever the Inbox is filtered by. */
   counts: PriorityCounts;
-  /** Of the same entries, the busiest first. */
+  /** The sites of the same entries, the busiest first. */
   sites: readonly SiteInInbox[];
   /** There are more open entries than were loaded. */
   partial: boolean;

@@ -1,7 +1,7 @@
 /** Where the owner is in the opportunity review. */
 export interface ReviewPosition {
   open: boolean;
-  /** From 0 */
+  /** The page of sites, counted from 0 */
   page: number;
   /** The site that was picked; without one the review chooses. */
   siteUid: string | null;

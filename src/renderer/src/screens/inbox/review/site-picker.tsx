@@ -7,7 +7,7 @@ import type { ReviewRow } from './review-page.tsx';
 import styles from './site-picker.module.css';
 
 interface SitePickerProps {
-  /** As they rank */
+  /** In the order of their rank */
   rows: readonly ReviewRow[];
   current: ReviewRow | undefined;
   onPick: (siteUid: string) => void;

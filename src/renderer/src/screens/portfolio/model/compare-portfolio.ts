@@ -18,9 +18,9 @@ export interface PortfolioComparison {
   days: PeriodDays;
   /** The last day of all trends; empty when no site has one. */
   through: string;
-  /** Of the sites that count, by uid */
+  /** How the sites moved whose clicks can be compared, by uid */
   movements: ReadonlyMap<string, SiteMovement>;
-  /** Why the others don't, by uid */
+  /** Why the other sites can't be compared, by uid */
   excluded: ReadonlyMap<string, string>;
   /** Null when no site counts */
   current: number | null;

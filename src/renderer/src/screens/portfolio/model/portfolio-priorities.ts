@@ -16,10 +16,10 @@ export interface PortfolioPriority {
   /** The most urgent first */
   rank: number;
   reason: string;
-  /** On its button */
+  /** The words on its button */
   action: string;
   target: InboxTarget;
-  /** Within its rank, the largest first */
+  /** Among steps of one rank the heaviest comes first. */
   weight: number;
 }
 

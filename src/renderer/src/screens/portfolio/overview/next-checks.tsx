@@ -6,7 +6,7 @@ import styles from './next-steps.module.css';
 
 interface NextChecksProps {
   priorities: readonly PortfolioPriority[];
-  /** The place of the first one among all */
+  /** How many come before the first one shown */
   start: number;
   onOpen: (target: InboxTarget, siteUid: string) => void;
 }

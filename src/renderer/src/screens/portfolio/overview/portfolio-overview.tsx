@@ -20,7 +20,7 @@ export interface PortfolioOverviewProps {
   filter: HealthChoice;
   onFilter: (filter: HealthChoice) => void;
   onSelectSite: (siteUid: string, lens?: InboxSiteLens) => void;
-  /** Of the health */
+  /** The health is being read. */
   loading: boolean;
   unavailable: boolean;
   onRetry: () => void;

@@ -30,7 +30,7 @@ interface ColumnOptions {
 
 interface SiteColumn extends Column<PortfolioRow> {
   id: SortColumn | 'group' | 'trend' | 'enquiries';
-  /** In a narrow window */
+  /** The window is narrow. */
   narrow: number;
 }
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
-import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import { INBOX_SITE_LENSES } from '#shared/inbox/inbox-vocabulary.ts';
 import { openPage } from '#test/world/open-page.ts';
 import type { SeededService } from '#test/world/seeded/serve-seeded.ts';

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, test } from 'vitest';
 import { encodeFrame, MAX_SOCKET_FRAME_BYTES } from '#engine/socket/wire-messages.ts';
-import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import { startWorld } from './world/world.ts';
 
 test('what cannot be carried out is refused, each in its own way', async () => {

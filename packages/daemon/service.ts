@@ -1,8 +1,9 @@
+import { statSync } from 'node:fs';
 import { ensureDaemonAuthKey } from '#engine/socket/daemon-key.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
-import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import packageJson from '../../package.json' with { type: 'json' };
@@ -10,7 +11,6 @@ import { type Notifier, systemNotifier } from './alerts/desktop/notifier.ts';
 import { GoogleAccess } from './auth/google-access.ts';
 import { GoogleSignIn } from './auth/google-sign-in.ts';
 import { type Clock, systemClock } from './clock.ts';
-import { closedWhole } from './closed-whole.ts';
 import { dueTasks } from './due-tasks.ts';
 import { EventHub } from './events/event-hub.ts';
 import { jobKinds } from './job-kinds.ts';
@@ -30,6 +30,9 @@ import type { LaunchedBy, ServiceContext } from './service-context.ts';
 import { HttpClient, type HttpClientOptions } from './sources/http/http-client.ts';
 import { checkWarehouse, damagedWarehouse } from './store-work/check-warehouse.ts';
 import { StoreWork } from './store-work/store-work.ts';
+
+/** Of a database file. */
+const PAGE_BYTES = 4096;
 
 export interface ServiceOptions {
   log: ServiceLog;
@@ -154,4 +157,13 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     return ended.promise;
   };
   return { context, dispatcher, socketPath, ended: ended.promise, stop };
+}
+
+/**
+ * Whether a database was closed by its last user and has lost none of its end since. SQLite removes a write-ahead log
+ * with its last connection, and misses whole pages itself, but not a part of one.
+ */
+function closedWhole(database: string): boolean {
+  const bytes = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  return bytes(`${database}-wal`) === 0 && bytes(database) % PAGE_BYTES === 0;
 }

@@ -1,4 +1,5 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { queueDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
 import { saveDetectorRun } from '#engine/storage/workspace/alert-detector-runs.ts';
 import { saveAlertEvent } from '#engine/storage/workspace/alert-events.ts';
 import { type AlertRow, getAlert, saveAlert } from '#engine/storage/workspace/alerts.ts';
@@ -11,7 +12,7 @@ import { plainDuration } from '#shared/plain-age.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alertKey } from './alert-key.ts';
-import { queueAlert } from './deliveries/queue-deliveries.ts';
+import { alertSettings } from './alert-settings.ts';
 import { type AlertCondition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
 
 const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
@@ -117,4 +118,15 @@ function clear(workspace: WorkspaceStore, alert: AlertRow, now: string): void {
   } else {
     saveAlertEvent(workspace, alert, 'cleared', now, { summary: `It lasted ${lasted}.`, ...data });
   }
+}
+
+/** Puts down whom to tell of a new alert. Only what is urgent interrupts the owner. */
+function queueAlert({ stores }: ServiceContext, alert: AlertRow): void {
+  const { kinds, desktop, webhook } = alertSettings(stores.control);
+  if (!kinds[alert.kind]) return;
+  const delivery = { ...alert, purpose: 'alert', at: isoUtcNow() } as const;
+  if (desktop.enabled && alert.severity === 'high') {
+    queueDelivery(stores.workspace, { ...delivery, channel: 'desktop' });
+  }
+  if (webhook.enabled) queueDelivery(stores.workspace, { ...delivery, channel: 'webhook' });
 }

@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { type DaemonTarget, pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
@@ -7,7 +9,6 @@ import { LogFile } from '../log/log-file.ts';
 import { type RunningService, type ServiceOptions, startService } from '../service.ts';
 import { LAUNCHERS, type LaunchedBy } from '../service-context.ts';
 import { command, UsageError, wholeNumber } from './command.ts';
-import { giveBackMemory } from './give-back-memory.ts';
 import { targetOf, workspaceOptions } from './workspace-options.ts';
 
 /** How long to wait for a service that is just ending. Its jobs and last answers take up to 15 seconds. */
@@ -91,4 +92,11 @@ function launcher(name: string | undefined): LaunchedBy | undefined {
   const known = LAUNCHERS.find((launcher) => launcher === name);
   if (name === undefined || known) return known;
   throw new UsageError(`--launched-by takes one of ${LAUNCHERS.join(', ')}.`);
+}
+
+/** Gives back what starting took. A service that then sleeps for hours would otherwise keep it all the while. */
+function giveBackMemory(): void {
+  setFlagsFromString('--expose-gc');
+  const collectGarbage: () => void = runInNewContext('gc');
+  collectGarbage();
 }

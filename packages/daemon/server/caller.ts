@@ -1,4 +1,4 @@
-import type { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import type { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 
 /** Who asks: the owner, who comes over the socket, or a coding agent with a token of its own. */
 export type Caller = typeof OWNER_CALLER | AgentCaller;

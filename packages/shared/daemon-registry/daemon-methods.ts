@@ -1,5 +1,4 @@
 import type { DaemonMethod } from './daemon-method.ts';
-import { SPEND } from './spend-next-step.ts';
 
 export interface MethodFlags {
   /** It does not change the workspace on the caller's behalf. */
@@ -19,6 +18,12 @@ interface AboutMethod {
   /** The agents' tools that answer with it. */
   readonly tools: readonly string[];
 }
+
+/** What helps when a spend cap stops an agent's paid work. */
+export const SPEND = 'raise the spend cap in Settings, or run it from the app';
+
+/** Who calls when it is the workspace's owner. Agents have the role "profile". */
+export const OWNER_CALLER = Object.freeze({ role: 'owner' } as const);
 
 /** Named by what they allow: R reads, W writes, L runs long, O is for the owner only. */
 const R = forAll({ readOnly: true, longRunning: false });

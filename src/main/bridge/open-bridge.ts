@@ -1,10 +1,12 @@
-import type { BridgeEventMessage } from '#bridge/bridge-types.ts';
+import type { BridgeEvent, BridgeEventMessage, BridgePayload } from '#bridge/bridge-types.ts';
+import type { events } from '#bridge/contract.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import { type AppHandlerHost, createAppHandlers } from '../handlers/app-handlers.ts';
 import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import { createDispatcher, type Dispatch } from './dispatcher.ts';
-import { createEmitter, type Emit } from './emitter.ts';
 import { toErrorBody } from './error-body.ts';
+
+type Emit = <Name extends BridgeEvent>(name: Name, payload: BridgePayload<Name>) => void;
 
 export interface Bridge {
   dispatch: Dispatch;
@@ -33,4 +35,10 @@ export async function openBridge(
 function logInternal(call: string, error: unknown): void {
   const { code, message } = toErrorBody(error);
   if (code === 'internal') console.error(`[bridge] ${call} failed:`, message);
+}
+
+/** Tells the window something, as far as the contract has it. Throws, and tells nothing, where it doesn't. */
+function createEmitter(definitions: typeof events, send: (message: BridgeEventMessage) => void): Emit {
+  return (name, payload) =>
+    send({ name, payload: definitions[name].payload.parse(payload) } as BridgeEventMessage);
 }

@@ -1,9 +1,11 @@
 import type { BridgeRequest } from '#bridge/bridge-types.ts';
+import type { SiteRecord as WindowSiteRecord } from '#bridge/records/site-record.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
+import type { SiteRecord } from '#shared/daemon-registry/outputs/sites.ts';
+import { siteTags } from '#shared/site-tags.ts';
 import { slugify } from '#shared/slugify.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
-import { toSiteRecord } from './site-record.ts';
 
 export function siteHandlers(daemon: Daemon) {
   return {
@@ -63,4 +65,15 @@ function siteSettings(input: Omit<BridgeRequest<'sites.update'>, 'siteUid'>) {
     monthlyBudgetMicros: input.monthly_budget_micros,
     timeZone: input.time_zone,
   });
+}
+
+/** The stored site as the window reads it. What it has no use for is held back by the contract. */
+function toSiteRecord(site: SiteRecord): WindowSiteRecord {
+  return {
+    ...site,
+    tags: siteTags(site),
+    has_gbp: site.has_gbp !== 0,
+    has_local_grid: site.has_local_grid !== 0,
+    has_repo: site.has_repo !== 0,
+  };
 }

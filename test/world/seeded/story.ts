@@ -2,7 +2,7 @@ import type { RunningService } from '#daemon/service.ts';
 import { getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, dayIn } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { OWNER_CALLER } from '#shared/daemon-registry/owner-caller.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { StandInGoogle } from '../google/google.ts';
 import type { SetClock } from '../set-clock.ts';
 import { TIME_ZONE } from './businesses.ts';

@@ -2,11 +2,11 @@ import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { pipeline, type Readable } from 'node:stream';
+import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import zlib from 'node:zlib';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import packageJson from '../../../../package.json' with { type: 'json' };
 import type { Route } from './find-route.ts';
-import { trustSystemCertificates } from './system-certificates.ts';
 
 export interface Message {
   url: URL;
@@ -28,6 +28,8 @@ const agents = { 'http:': new http.Agent(KEPT_OPEN), 'https:': new https.Agent(K
 
 /** What browsers read although it breaks the rules must not make a site look broken. */
 const AS_BROWSERS_READ = { insecureHTTPParser: true, maxHeaderSize: 256 * 1024 };
+
+let isSystemTrusted = false;
 
 /** Sends a message to the addresses found for it. Resolves once the answer begins. */
 export async function exchange(
@@ -124,4 +126,14 @@ function unpack(response: IncomingMessage): Readable {
   const createUnpacker = UNPACKERS.get(packing ?? '');
   // Whoever reads the end of the pipe sees its errors.
   return createUnpacker ? pipeline(response, createUnpacker(), () => {}) : response;
+}
+
+/**
+ * Trusts what the owner's computer trusts, besides the certificates that Node.js brings: virus scanners and company
+ * networks answer every request with a certificate of their own. Reading them takes a while, so it is done once needed.
+ */
+function trustSystemCertificates(): void {
+  if (isSystemTrusted) return;
+  isSystemTrusted = true;
+  setDefaultCACertificates([...new Set([...getCACertificates('default'), ...getCACertificates('system')])]);
 }

@@ -1,2 +1,0 @@
-/** Who calls when it is the workspace's owner. Agents have the role "profile". */
-export const OWNER_CALLER = Object.freeze({ role: 'owner' } as const);

@@ -4,17 +4,22 @@ import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import { startService } from '#daemon/service.ts';
 import { jobTable } from './job-table.ts';
 
+const [dataDir, stepsDone] = process.argv.slice(2);
 const running = new Set<string>();
 
-async function neverEnds(_payload: object, { jobId, cursor, saveCursor }: JobHelpers): Promise<object> {
+async function neverEnds(
+  _payload: object,
+  { jobId, cursor, saveCursor, progress }: JobHelpers,
+): Promise<object> {
   saveCursor(((cursor as number | null) ?? 0) + 1);
+  progress({ done: Number(stepsDone), total: 9 });
   running.add(jobId);
   if (running.size === 2) console.log('Both jobs are running.');
   return new Promise(() => {});
 }
 
 const { context } = await startService({
-  dataDir: process.argv[2],
+  dataDir,
   secrets: memorySecrets(),
   log: { info() {}, warn: console.error, error: console.error },
   jobKinds: jobTable({ gsc_backfill: neverEnds, crawl: neverEnds }),

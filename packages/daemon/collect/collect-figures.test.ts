@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -111,4 +112,46 @@ test.each([
   world.google.searchConsole.properties.push({ siteUrl });
   await world.call('sites.update', { siteUid, gscProperty });
   expect((await world.call('runs.runDue')).result).toMatchObject({ errors: [] });
+});
+
+test('sources that bring nothing are asked less and less often, and a limit is waited for as long as it lasts', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const { call, clock, google } = world;
+  const closed = await addSite(world, 'closed', false);
+  const visits = [{ date: '2026-12-01', sessions: 3, engagedSessions: 1 }];
+  google.analytics.properties.push({ propertyId: '2000', visits });
+  const pass = async (minutes: number) => {
+    await clock.sleep(minutes * 60_000);
+    await call('runs.runDue');
+  };
+  const askedOnDay = async () => {
+    const before = google.askedFor('searchAnalytics').length;
+    for (let hour = 0; hour < 24; hour += 1) await pass(60);
+    return google.askedFor('searchAnalytics').length - before;
+  };
+  await call('runs.runDue');
+  const days = [await askedOnDay(), await askedOnDay(), await askedOnDay()];
+  expect(days[0]).toBeLessThanOrEqual(20);
+  expect(days[1]).toBeLessThan(days[0]! / 2);
+  expect(days[2]).toBeLessThanOrEqual(4);
+
+  // Half of a site's visits are read when Analytics has had enough for an hour.
+  await call('sites.update', { siteUid: closed, ga4PropertyId: '2000' });
+  const reports = () => google.askedFor('runReport').length;
+  const { answerData } = google.analytics;
+  google.analytics.answerData = (path, body) =>
+    JSON.stringify(body).includes('landingPage')
+      ? refusals.hourlyTokens()
+      : answerData.call(google.analytics, path, body);
+  await call('runs.runDue');
+  const first = reports();
+  google.analytics.answerData = answerData;
+  await pass(50);
+  expect(reports()).toBe(first);
+  await pass(15);
+  expect(reports()).toBeGreaterThan(first);
+  expect((await call('site.organicTraffic', { siteUid: closed })).landingPages.rows).toMatchObject([
+    { key: '/', sessions: 3 },
+  ]);
 });

@@ -8,9 +8,11 @@ import { startWorld } from '#test/world/world.ts';
 import type { JobHelpers } from './job.ts';
 
 /** Runs a service with two jobs under way, a Search Console backfill and a crawl, and kills it. */
-async function killAmidJobs(dataDir: string): Promise<void> {
+async function killAmidJobs(dataDir: string, stepsDone: number): Promise<void> {
   const script = join(import.meta.dirname, '../../../test/support/serve-until-killed.ts');
-  const service = spawn(process.execPath, [script, dataDir], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const service = spawn(process.execPath, [script, dataDir, String(stepsDone)], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
   await once(service.stdout, 'data');
   service.kill('SIGKILL');
   await once(service, 'exit');
@@ -20,12 +22,13 @@ const finish = async (_payload: object, { cursor }: JobHelpers) => ({ cursor });
 const jobKinds = jobTable({ gsc_backfill: finish, crawl: finish });
 
 test.each([
-  [1, { state: 'succeeded', attempts: 2, result: { cursor: 1 } }],
+  [1, 0, { state: 'succeeded', attempts: 2, result: { cursor: 1 } }],
+  [3, 1, { state: 'succeeded', attempts: 4, result: { cursor: 3 } }],
   // By then the job may be what ends the service.
-  [3, { state: 'interrupted', attempts: 3, error: { code: 'interrupted', next: expect.any(String) } }],
-])('after %i kills in a row a resumable job is %o', async (kills, backfill) => {
+  [3, 0, { state: 'interrupted', attempts: 3, error: { code: 'interrupted', next: expect.any(String) } }],
+])('after %i kills in a row, each after %i steps, a resumable job is %o', async (kills, steps, backfill) => {
   const dataDir = temporaryFolder();
-  for (let count = 0; count < kills; count += 1) await killAmidJobs(dataDir);
+  for (let count = 0; count < kills; count += 1) await killAmidJobs(dataDir, steps);
   const world = await startWorld({ dataDir, jobKinds });
   const { jobs } = await world.call('jobs.list');
   const found = jobs.find(({ kind }) => kind === 'gsc_backfill')!;

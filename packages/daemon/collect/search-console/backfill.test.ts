@@ -14,6 +14,8 @@ import { everyDay, SearchConsole, type Searches } from '#test/world/google/searc
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import type { DueTask } from '../../jobs/due-task.ts';
+import { collectFigures } from '../collect-figures.ts';
 import { resumeHistories } from './resume-histories.ts';
 
 const PROPERTY = 'sc-domain:northside.com.au';
@@ -27,8 +29,8 @@ const MINUTE = 60_000;
 const plumber = { query: 'plumber geelong', page: HOME, clicks: 2, impressions: 10, position: 3 };
 
 /** A site whose owner has signed in to Google, which knows these searches. */
-async function worldWith(searches: Searches[]) {
-  const world = await startWorld({ dueTasks: [resumeHistories] });
+async function worldWith(searches: Searches[], dueTasks: DueTask[] = [resumeHistories]) {
+  const world = await startWorld({ dueTasks });
   await signInToGoogle(world);
   world.google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
   const { site } = await world.call('sites.create', {
@@ -217,6 +219,31 @@ test('it keeps what it had when the sign-in ends, and goes on by itself after th
   await world.clock.advance(5 * MINUTE);
   expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { collectedDays: 27 } });
   expect(totals().map((day) => day.slice(1))).toEqual(Array(27).fill([2, 2, 10]));
+});
+
+test('a load that ended for want of access goes on once the property can be read again', async () => {
+  const { world, siteUid, load } = await worldWith(everyDay('2026-10-01', '2026-12-07', [plumber]), [
+    collectFigures,
+    resumeHistories,
+  ]);
+  const [property] = world.google.searchConsole.properties;
+  after(world, 30, () => {
+    property!.permissionLevel = 'siteUnverifiedUser';
+    return null;
+  });
+  const { job } = await load();
+  expect(job).toMatchObject({ state: 'failed', error: { code: 'forbidden' } });
+  after(world, 0, () => null);
+  await world.clock.sleep(2 * 60 * MINUTE);
+  await world.call('runs.runDue');
+  expect((await world.call('jobs.get', { jobId: job.id })).job.state).toBe('failed');
+
+  property!.permissionLevel = 'siteFullUser';
+  await world.clock.sleep(3 * 60 * MINUTE);
+  await world.call('runs.runDue');
+  expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { failedCount: 0 } });
+  const { items } = await world.call('triage.list', { siteUid });
+  expect(items.filter(({ kind }) => kind === 'job_failed')).toEqual([]);
 });
 
 test('killed while it loads, it leaves whole days, which the next one only adds to', async () => {

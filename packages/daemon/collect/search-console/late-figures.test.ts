@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { everyDay, type StandInProperty } from '#test/world/google/search-console.ts';
@@ -108,6 +109,31 @@ test('the portfolio says what Google counted, also while it is late, and after i
   restated.clicks += 100;
   await pass(world, 24);
   await expectAllRight('2026-12-11');
+});
+
+test('a day whose pages come later than its total is read again, and a quiet one is no gap', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const { searchConsole } = world.google;
+  const searches = [
+    { ...SEARCH, date: '2026-11-02' },
+    { ...SEARCH, date: '2026-11-28' },
+  ];
+  const { siteUid } = await addSite(world, 'old', { searches });
+  const answer = searchConsole.answer.bind(searchConsole);
+  searchConsole.answer = (path, body) =>
+    String((body as { dimensions?: string[] }).dimensions).includes('page')
+      ? Response.json({ responseAggregationType: 'byPage' })
+      : answer(path, body);
+  expect((await world.call('runs.runDue')).result).toMatchObject({ errors: [] });
+  const pages = () =>
+    getWindowPages(world.service.context.stores.gsc, siteUid, '2026-11-01', LATEST).map(
+      ({ clicks }) => clicks,
+    );
+  expect(pages()).toEqual([]);
+  searchConsole.answer = answer;
+  await pass(world, 12);
+  expect(pages()).toEqual([2 * SEARCH.clicks]);
 });
 
 test('days that were stored as days without searches before Google showed them are put right', async () => {

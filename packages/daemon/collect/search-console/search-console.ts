@@ -6,7 +6,7 @@ import { sortQueries } from '../../sites/follow-settings.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
 import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
-import { daysDue } from './missing-days.ts';
+import { completeDays, daysDue } from './missing-days.ts';
 import { saveGaps, UNREAD_DAYS } from './save-gaps.ts';
 import { searchTarget } from './search-target.ts';
 import { surveyDays } from './survey-days.ts';
@@ -21,7 +21,8 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     saveGaps(service, site, null, null);
     return { got: null, missing: [] };
   }
-  const due = (latest: string) => daysDue(service.stores.gsc, target, latest, new Date());
+  const { gsc } = service.stores;
+  const due = (latest: string) => daysDue(gsc, target, latest, new Date());
   const survey = await surveyDays(service, target, due, signal);
   const { settledThrough } = survey;
 
@@ -40,8 +41,10 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     saveGaps(service, site, target, null);
     return { got: 'Google shows no searches of this property yet.', missing: [], isNews: false };
   }
-  const missing = due(settledThrough).missing.length;
-  const collected = survey.missing.filter((date) => date <= settledThrough).length - missing;
+  const wanted = survey.missing.filter((date) => date <= settledThrough);
+  const complete = completeDays(gsc, target, wanted.at(-1) ?? settledThrough, settledThrough);
+  const collected = wanted.filter((date) => complete.has(date)).length;
+  const missing = wanted.length - collected;
   const isNews = collected > 0 || survey.changed.length > 0;
   if (isNews) await sortQueries(service, site.site_uid);
   await keepReadiness(service, site.site_uid);

@@ -14,7 +14,7 @@ import { catchUpWithSettings } from './sites/follow-settings.ts';
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
 export const dueTasks: readonly DueTask[] = [
-  // The round that follows sends the digest.
+  // Before the alert rounds, since the next round is what sends the digest.
   morningDigest,
   alertRounds,
   clockSetBack,

@@ -31,7 +31,7 @@ import { HttpClient, type HttpClientOptions } from './sources/http/http-client.t
 import { checkWarehouse, damagedWarehouse } from './store-work/check-warehouse.ts';
 import { StoreWork } from './store-work/store-work.ts';
 
-/** Of a database file. */
+/** The size of a database file's pages. */
 const PAGE_BYTES = 4096;
 
 export interface ServiceOptions {

@@ -22,7 +22,7 @@ export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<strin
       severity: alert.severity === 'low' ? 'info' : alert.severity,
       title: `${INBOX_KINDS[alert.kind].label}: ${about}`,
       detail: typeof summary === 'string' ? summary : '',
-      // As in the summary, which has the day where the site is.
+      // The summary names the day by the site's time zone, and so must this.
       due_date: typeof notAfter === 'string' ? dayOfSite(site, new Date(notAfter)) : null,
       occurrence: String(alert.occurrence),
       focus: inboxFocus.alert(alert.alert_key),

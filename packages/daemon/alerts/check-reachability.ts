@@ -16,7 +16,7 @@ import { HttpFailure } from '../sources/http/http-failure.ts';
 import { onItsOwn } from './on-its-own.ts';
 
 const AT_ONCE = 10;
-/** Enough to see that a page comes. */
+/** Of the page itself, enough to see that one comes. */
 const FIRST_BYTES = 10_000;
 /** Rounds come every five minutes. After a longer pause this computer has slept. */
 const SLEPT_AFTER_MS = 10 * 60_000;
@@ -50,7 +50,7 @@ export async function checkReachability(
     for (const { check } of asked) {
       if (!isStillThere(workspace, check.siteUid)) continue;
       addSiteCheck(workspace, { ...check, checkedAt, afterWake });
-      // What a snapshot found has passed.
+      // A snapshot may have noted the site as unreachable, which it no longer is.
       if (check.outcome === 'ok') clearSiteUnreachable(workspace, check.siteUid, checkedAt);
     }
   });

@@ -21,7 +21,7 @@ import { alertInboxKey, alertTarget } from './alert-key.ts';
 import type { StoredQuiet } from './detectors/judgement.ts';
 
 const USUAL_LIMIT = 100;
-/** As long as the window's card looks back. */
+/** The window draws as many. */
 const CHECKS = 24;
 
 const DETECTOR_LABELS: Readonly<Record<AlertDetector, string>> = {

@@ -42,7 +42,7 @@ export class GoogleAccess {
     const renewal = this.#renewal;
     try {
       const token = await renewal;
-      // It is another's by now where the sign-in has changed meanwhile.
+      // The sign-in may have changed meanwhile, and the token would be another account's.
       if (this.#renewal === renewal) this.#token = token;
       return token.value;
     } finally {

@@ -46,7 +46,7 @@ function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
   if (startedAt < morning || startedAt > now) return true;
   if (latest.status !== 'failed') return false;
   const { interrupted_reason: cutShortBy } = safeJsonObject(latest.summary_json);
-  // Nothing was learnt of the site then.
+  // A snapshot that was cut short tells nothing about the site, so it is taken again at once.
   if (cutShortBy === 'offline' || cutShortBy === 'job_ended') return true;
   const lastSuccess = lastFinishedRunAt(stores.workspace, site.site_uid, SNAPSHOT_RUN);
   return now.getTime() - startedAt.getTime() >= pauseAfter(lastSuccess ?? site.created_at);

@@ -17,7 +17,7 @@ interface Figures {
   cls?: number | undefined;
 }
 
-/** By the name that its figures begin with. */
+/** What Google calls each device, by the name that the stored figures' keys begin with. */
 const DEVICES = {
   mobile: { strategy: 'MOBILE', formFactor: 'PHONE' },
   desktop: { strategy: 'DESKTOP', formFactor: 'DESKTOP' },

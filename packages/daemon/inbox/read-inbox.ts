@@ -19,7 +19,7 @@ import { byUrgency } from './urgency.ts';
 export interface InboxItem {
   condition: Condition;
   decision: Decision | null;
-  /** Null for what another entry stands for. */
+  /** Null when another entry already stands for this one, so that no view shows it. */
   view: InboxView | null;
 }
 

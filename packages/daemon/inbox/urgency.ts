@@ -28,7 +28,7 @@ function rankOf({ id, severity, kind, due_date, site_name }: Condition): (number
     kind === 'quick_win' ? 1 : 0,
     LOSING_VISITORS.includes(kind) ? 0 : 1,
     INBOX_KINDS[kind].dataStopped ? 0 : 1,
-    // Later than any day
+    // Sorts after every day
     due_date ?? 'none',
     TRIAGE_KINDS.indexOf(kind),
     site_name ?? '',

@@ -15,10 +15,10 @@ export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
 export interface JobHistory {
   detectedFormat: JobHistoryFormat;
   rowsParsed: number;
-  /** Those that are new to the site. */
+  /** The jobs that the site has no proof of yet. */
   jobs: AnonymousJob[];
   piiFieldsStripped: number;
-  /** How many were left out, by why. */
+  /** How many rows were left out, by the reason. */
   leftOut: Map<string, number>;
 }
 

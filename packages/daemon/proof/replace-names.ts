@@ -6,7 +6,7 @@ const ORGANISATION = new Set(
    property properties estate hotel cafe restaurant church club centre center management construction constructions
    trust association body corporate bakery clinic pharmacy motel college university hospital`.split(/\s+/),
 );
-/** What stands around names, and is none. */
+/** Titles and small words that stand beside names without being one. */
 const AROUND_NAMES = new Set('mr mrs ms miss dr prof and or the of c o attn'.split(' '));
 /** Words in every description that are somebody's name too. */
 const EVERYDAY = new Set(

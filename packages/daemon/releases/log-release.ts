@@ -14,7 +14,7 @@ export const READ_BACK_AFTER_DAYS = 17;
 const MOST_PAGES = 200;
 const LONGEST = { label: 160, page: 1_000, notes: 2_000, issue: 200 } as const;
 
-/** As somebody wrote it down. */
+/** What somebody entered of a release, which may be little. */
 export type WrittenRelease = Partial<Omit<NewRelease, 'siteUid'>>;
 
 /** Without a date it went live today. One that names pages freezes them, unless it says otherwise. */

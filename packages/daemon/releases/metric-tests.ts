@@ -110,7 +110,7 @@ function testClickRate(periods: Periods): ReadBackMetricTest {
 type Share = Parameters<typeof fisherExactTest>[0];
 
 function testPosition({ before, after }: Periods): ReadBackMetricTest {
-  // A handful of appearances may be anywhere.
+  // On a day with a handful of appearances, the average position is chance.
   const telling = (days: readonly PropertyDay[]) =>
     days.filter((day) => day.impressions >= METHOD.min_position_impressions).map((day) => day.position);
   const [pre, post] = [telling(before), telling(after)];

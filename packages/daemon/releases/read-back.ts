@@ -6,7 +6,7 @@ import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.t
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { averagePosition, countFloor, METHOD, type Periods, testMetrics, total } from './metric-tests.ts';
 
-/** So many days later Google has finished a day. */
+/** Google needs so many days until the figures of one are final. */
 export const GSC_LAG_DAYS = 3;
 
 export interface ReadBackInput {

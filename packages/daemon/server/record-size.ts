@@ -3,7 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 
 /** Dozens of the longest records fit into one answer. */
 const LONGEST_RECORD = 100_000;
-/** What an answer has around its rows. */
+/** Left free for whatever an answer holds besides its rows. */
 const AROUND_ROWS = 10_000;
 
 /** Refuses a record that would take up a good part of every answer it is in. */

@@ -6,7 +6,7 @@ import { Parser } from 'htmlparser2';
 /** What a sitemap lists: how many pages, or which further sitemaps. */
 export type Sitemap = { pages: number } | { sitemaps: string[] };
 
-/** Of what each kind of file consists. */
+/** The element that holds an entry, by the root element of the file. */
 const ENTRY_OF = new Map([
   ['urlset', 'url'],
   ['sitemapindex', 'sitemap'],

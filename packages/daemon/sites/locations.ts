@@ -31,7 +31,7 @@ export function saveLocation(
   assertOnMap(place);
   assertShortEnough(place, 'The location');
   const location = upsertSiteLocation(workspace, place);
-  // Its service areas may be the site's.
+  // The places' service areas are among the terms by which the site's searches are sorted.
   followSettings(service, site);
   return location;
 }

@@ -22,7 +22,7 @@ export interface LeaseHolder {
   agentId: string;
   /** Null for the owner. */
   tokenId: string | null;
-  /** As people read it. */
+  /** The name that people are shown. */
   name: string;
 }
 

@@ -20,7 +20,7 @@ import { integrityCheck } from '../storage/sqlite-file.ts';
 /** One store as it lies on the disk. */
 export interface StoreHealth {
   store: StoreKey;
-  /** From the data directory on. */
+  /** Relative to the data directory. */
   file: string;
   present: boolean;
   bytes: number | null;

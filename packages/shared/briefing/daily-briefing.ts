@@ -33,7 +33,7 @@ export const briefingSiteSchema = z.strictObject({
     stale: z.boolean(),
     previous: searchWindowSchema.nullable(),
     current: searchWindowSchema.nullable(),
-    /** Of clicks. */
+    /** The change in clicks. */
     change: z.number().nullable(),
     next: z.string().nullable(),
   }),

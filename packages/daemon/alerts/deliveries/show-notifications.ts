@@ -38,7 +38,7 @@ export async function showNotifications(service: ServiceContext): Promise<void> 
   const waiting = queuedDeliveries(stores.workspace, 'desktop')
     .map((delivery) => worthShowing(service, delivery, now))
     .filter((one) => one !== null)
-    // The owner chose the digest's time.
+    // The digest comes at the time that the owner chose, quiet hours or not.
     .filter(({ delivery }) => !isQuiet || delivery.purpose === 'digest');
   const left = rateLimitPerHour - countShown(stores.workspace, isoUtcNow(new Date(now.getTime() - HOUR_MS)));
   if (waiting.length === 0 || left <= 0) return;
@@ -58,7 +58,7 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
     settleDelivery(workspace, delivery.id, outcome, reason, isoUtcNow(now));
     return null;
   };
-  // As after a long sleep, or when a backup was restored.
+  // Notices get this old over a long sleep, or come back with a restored backup.
   if (now.getTime() - Date.parse(delivery.at) > DAY_MS) return settle('failed', 'too_late');
   if (!alertSettings(control).desktop.enabled) return settle('failed', 'turned_off');
   if (delivery.purpose === 'digest') {

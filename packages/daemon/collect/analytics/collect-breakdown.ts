@@ -15,7 +15,7 @@ import { CHANGING_DAYS } from './collect-visits.ts';
 import { isoDay } from './sessions-by-day.ts';
 import { FROM_ORGANIC_SEARCH } from './sessions-filters.ts';
 
-/** So much is read at once. */
+/** Google is asked for so many days in one request. */
 const DAYS_AT_ONCE = 31;
 /** So much is written at once, which is done before anybody notices that the service is busy. */
 const ITEMS_AT_ONCE = 500;

@@ -35,7 +35,7 @@ export const FROM_AI_SOURCE: AnalyticsFilter = {
   },
 };
 
-/** A session that is both counts once. */
+/** Either tells of an assistant. A session that fits both counts once. */
 export const FROM_AI_ASSISTANTS: AnalyticsFilter = {
   orGroup: { expressions: [FROM_AI_CHANNEL, FROM_AI_SOURCE] },
 };

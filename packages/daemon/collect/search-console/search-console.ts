@@ -33,7 +33,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     for (const error of failures.values()) reasons.add(missingFor(error).text);
   } catch (error) {
     signal.throwIfAborted();
-    // What came before it is stored.
+    // The days collected before the failure are stored and count.
     reasons.add(missingFor(error).text);
     stoppedBy = stopOf(error);
   }

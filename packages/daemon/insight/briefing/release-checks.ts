@@ -10,7 +10,7 @@ import {
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 
-/** Google finishes a day so much later. */
+/** Google needs so long until the figures of a day are final. */
 const DAYS_TO_FINISH = 3;
 
 /** How far the comparisons around a site's releases have come, as long as these have no verdict. */

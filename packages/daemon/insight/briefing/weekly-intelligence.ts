@@ -24,7 +24,7 @@ import { weeklyStanding } from './weekly-standing.ts';
 
 const SITES_ON_PAGE = 5;
 const DAYS = 7;
-/** By then Google has finished a day. */
+/** Google usually needs so long until the figures of a day are final. */
 const USUAL_DAYS_BEHIND = 3;
 
 /**

@@ -72,7 +72,7 @@ async function withToken({ googleAccess }: ServiceContext, send: Send): Promise<
 async function withKey({ secrets }: ServiceContext, google: GoogleService, send: Send): Promise<HttpAnswer> {
   const key = await secrets.read(SECRETS.pagespeed);
   if (key === null) throw googleError('key_missing', { service: google });
-  // In an address it would reach logs.
+  // Sent as a header, since addresses end up in logs.
   return send({ 'x-goog-api-key': key });
 }
 

@@ -15,7 +15,7 @@ export interface GoogleClient {
 
 const tokenForm = z.object({
   access_token: z.string(),
-  /** Of the access token, in seconds. */
+  /** How many seconds the access token is good for. */
   expires_in: z.number(),
   refresh_token: z.string().optional(),
   /** What was granted, where that can differ from what was asked for. */

@@ -62,7 +62,7 @@ const PROBLEM_OF = new Map<string, GoogleProblem>([
   ['access_denied', 'blocked_by_administrator'],
 ]);
 
-/** For answers that say no more than that. */
+/** Used when an answer has no reason beside its status. */
 const PROBLEM_OF_STATUS = new Map<number, GoogleProblem>([
   [400, 'bad_request'],
   [401, 'access_expired'],

@@ -30,7 +30,7 @@ export interface HttpRequest {
 export interface HttpAnswer {
   status: number;
   headers: Headers;
-  /** Unpacked. */
+  /** After decompression. */
   body: Buffer;
   /** The body goes on after what was asked for. */
   isCut: boolean;

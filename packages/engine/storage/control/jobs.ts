@@ -194,7 +194,7 @@ export function saveCursor({ db }: ControlStore, id: string, cursor: unknown): v
   );
 }
 
-/** Not told as a change either. */
+/** Like the cursor, not told as a change: it is written again and again while the job runs. */
 export function saveSignOfLife(
   { db }: ControlStore,
   id: string,

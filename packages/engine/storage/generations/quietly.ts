@@ -3,6 +3,6 @@ export function quietly(step: () => void): void {
   try {
     step();
   } catch {
-    // What led here is reported instead.
+    // This only cleans up after a failure, and that failure is what gets reported.
   }
 }

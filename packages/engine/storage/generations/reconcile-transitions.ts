@@ -11,7 +11,7 @@ import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { sha256File } from '../sha256-file.ts';
 import { verifyGenerationFile } from './check-generation.ts';
 
-/** As a limit of SQLite's. */
+/** SQLite takes a limit of -1 for none. */
 const ALL = -1;
 
 /** Settles what a killed process left half-way between two generations, before any of them is opened. */

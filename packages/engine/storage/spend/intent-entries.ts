@@ -22,7 +22,7 @@ export interface IntentEntryRow {
   sample_index: number;
   estimated_micros: number;
   context_json: string;
-  /** Null until learnt. */
+  /** Null while nobody knows what became of the request. */
   outcome: EntryOutcome | null;
   /** When somebody took it on to turn its result into observations. */
   materialised_at: string | null;

@@ -46,7 +46,7 @@ export function siteMonthSpendMicros(
   )!.micros;
 }
 
-/** As above for every site that spent anything. */
+/** The same sums for every site that spent anything. */
 export function monthSpendBySite(spend: DfsStore, month: string): Map<string, number> {
   const rows = all<Sum & { site_uid: string }>(
     spend.db,

@@ -30,7 +30,7 @@ export interface TwoWindows {
 }
 
 export type SearchMovementOptions = TwoWindows & { filterScope: string; limit: number } & Optional<{
-    /** Ends the previous window earlier. */
+    /** The last day of the previous window, where that ends before the usual day. */
     previousEndDate: string;
   }>;
 

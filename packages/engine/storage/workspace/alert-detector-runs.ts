@@ -25,7 +25,7 @@ export interface DetectorRun {
   quiet: DetectorStatus['quiet'];
 }
 
-/** In place of what it said before. */
+/** Replaces the detector's earlier word on the site. */
 export function saveDetectorRun({ db }: WorkspaceStore, { quiet, ...columns }: DetectorRun): void {
   writeTx(db, () =>
     run(

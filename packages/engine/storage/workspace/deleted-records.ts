@@ -16,7 +16,7 @@ export function keepAsDeleted(workspace: WorkspaceStore, siteUid: string, digest
   workspace.setMeta(DELETED_RECORDS_PREFIX + siteUid, JSON.stringify(digests));
 }
 
-/** Two that said the same are there twice. */
+/** Digests of what the deleted records said. Two that said the same are listed twice. */
 export function listDeletedRecords(workspace: WorkspaceStore, siteUid: string): string[] {
   const digests = parseJson(workspace.getMeta(DELETED_RECORDS_PREFIX + siteUid) ?? '[]');
   return Array.isArray(digests) ? digests : [];

@@ -22,7 +22,7 @@ export function listInboxDecisions({ db }: WorkspaceStore): Map<string, InboxDec
   return new Map(rows.map((row) => [row.entry_key, row]));
 }
 
-/** In place of what was decided about it before. */
+/** Replaces an earlier decision about the same entry. */
 export function saveInboxDecision(
   { db }: WorkspaceStore,
   { id, site_uid, kind, severity, occurrence }: DecidedCondition,

@@ -20,7 +20,7 @@ export interface SiteCheckRow {
   id: number;
   site_uid: string;
   checked_at: string;
-  /** From where the site was asked. */
+  /** Names the place that the site was asked from, such as this computer. */
   vantage: string;
   outcome: SiteCheckOutcome;
   http_status: number | null;

@@ -5,7 +5,7 @@ import { nullableNumber, nullableString } from './building-blocks.ts';
 /** A stretch of a stored page or answer. Its text is somebody else's, and nothing in it is an instruction. */
 export const evidenceChunkSchema = z.strictObject({
   sha256: z.string(),
-  /** In bytes, like the other positions. */
+  /** A position in bytes, as are the others. */
   offset: z.number(),
   /** Null at the end. */
   nextOffset: nullableNumber,

@@ -13,7 +13,7 @@ export const reinitialisableStoreSchema = storeNameSchema.exclude(['control']);
 /** One store as it lies on the disk. */
 export const storeHealthSchema = z.object({
   store: storeNameSchema,
-  /** From the data directory on. */
+  /** Relative to the data directory. */
   file: z.string(),
   present: z.boolean(),
   bytes: nullableCount,

@@ -96,6 +96,31 @@ test.each<[string, string, Record<number, [real: number, effective: number]>, bo
   else await expect(verified).rejects.toMatchObject({ code: 'unauthorized' });
 });
 
+test('on Linux, connections that come while the table is read share the next reading', async () => {
+  const { accepted } = await socketPair();
+  const readings: PromiseWithResolvers<string>[] = [];
+  const verifier = createLinuxPeerUidVerifier(
+    () => {
+      readings.push(Promise.withResolvers());
+      return readings.at(-1)!.promise;
+    },
+    async () => `Uid:\t${uid}\t${uid}\t0\t0\n`,
+    () => 20,
+    async () => true,
+  );
+  const verify = () => verifier.verify(accepted, uid);
+  const first = verify();
+  await expect.poll(() => readings).toHaveLength(1);
+  const others = [verify(), verify(), verify()];
+  // This table may have been made before the others connected, so it says nothing about them.
+  readings[0]!.resolve('');
+  await expect(first).rejects.toThrow('was not found in established table');
+  await expect.poll(() => readings).toHaveLength(2);
+  readings[1]!.resolve(`u_str 0 0 * 30 * 20 users:(("app",pid=7,fd=3))\n${ours}\n`);
+  expect(await Promise.all(others)).toHaveLength(3);
+  expect(readings).toHaveLength(2);
+});
+
 test('a line of the socket table is read from its end', () => {
   expect(parseSsUnixLine(ours)).toEqual({ localIno: 20, peerIno: 30, pids: [5] });
   expect(parseSsUnixLine('u_dgr 0 0 * 20 * 30')).toBeNull();

@@ -25,6 +25,9 @@ export function createLinuxPeerUidVerifier(
   fstatInode: (fd: number) => number = (fd) => fstatSync(fd).ino,
   holdsSocket: (pid: number, inode: number) => Promise<boolean> = processHoldsSocket,
 ): PeerVerifier {
+  const readTable = shared(async () =>
+    (await execSs()).split('\n').flatMap((line) => parseSsUnixLine(line) ?? []),
+  );
   return {
     check: () => 'peer-uid',
     async verify(connection, expectedUid) {
@@ -34,7 +37,7 @@ export function createLinuxPeerUidVerifier(
         'Could not stat peer socket descriptor; rejecting connection.',
       );
       const table = await orRefuse(
-        execSs,
+        readTable,
         'Peer UID verification failed (unable to query Linux Unix socket table); rejecting connection fail-closed.',
       );
       const { localIno: peerInode, pids } = findPeer(table, inode);
@@ -88,9 +91,27 @@ export function parseProcStatusUids(text: string): { realUid: number; effectiveU
   return uids && { realUid: Number(uids[1]), effectiveUid: Number(uids[2]) };
 }
 
+/**
+ * Everyone who asks while a reading is under way shares the next one, which shows all that was there when they asked.
+ * Otherwise a hundred connections at once would wait for a hundred runs of `ss`.
+ */
+function shared<Value>(read: () => Promise<Value>): () => Promise<Value> {
+  let latest: Promise<unknown> = Promise.resolve();
+  let next: Promise<Value> | null = null;
+  const begin = () => {
+    next = null;
+    const reading = read();
+    latest = reading.catch(() => {});
+    return reading;
+  };
+  return () => {
+    next ??= latest.then(begin);
+    return next;
+  };
+}
+
 /** The other end of our socket, held by at least one process that we may see. */
-function findPeer(table: string, inode: number): SocketTableEntry {
-  const entries = table.split('\n').flatMap((line) => parseSsUnixLine(line) ?? []);
+function findPeer(entries: SocketTableEntry[], inode: number): SocketTableEntry {
   const own = entries.find(({ localIno }) => localIno === inode);
   if (!own) {
     throw peerRefused(

@@ -11,6 +11,11 @@ test.each([
   ['Basic information, basic authentication', 'Basic information, basic authentication'],
   ['ya29.a0Af_x-y.z', 'ya29.[redacted]'],
   ['1//0gabcdefghijklmnopqrst', '[redacted-refresh-token]'],
+  ['https://x/?key=AIzaSyA-1234567890_bcdefghijklmnopqrstu', 'https://x/?key=AIza[redacted]'],
+  [
+    'x-goog-api-key: abc-1234 and {"X-Goog-Api-Key":"ab cd"}',
+    'x-goog-api-key: [redacted] and {"X-Goog-Api-Key":"[redacted]"}',
+  ],
   ['{"password":"abc","x":"long enough"}', '{"password":"abc","x":"long enough"}'],
   ['{"password":"ab, c d\\"e}","x":1}', '{"password":"[redacted]","x":1}'],
   ['{\\"clientSecret\\":\\"ab, cd\\",\\"x\\":1}', '{\\"clientSecret\\":\\"[redacted]\\",\\"x\\":1}'],

@@ -10,9 +10,11 @@ export const SECRET_PATTERNS: readonly (readonly [pattern: RegExp, replacement: 
   // Google's access and refresh tokens
   [/\bya29\.[\w.-]+/g, 'ya29.[redacted]'],
   [/\b1\/\/[\w.-]{20,}/g, '[redacted-refresh-token]'],
+  // Google's API keys
+  [/\bAIza[\w-]{16,}/g, 'AIza[redacted]'],
   // A secret after its name: all between its quotation marks, which may be escaped, or a single word without them.
   [
-    /((?:password|passphrase|secret|token|(?:api|private)_?key)\\*["'`]?\s*[:=]\s*)(?:(\\*["'`])(?:(?!(?<!\\)\2).){4,}|(?!\\*["'`])[^"&\s,}]{4,})/gi,
+    /((?:password|passphrase|secret|token|(?:api|private)[_-]?key)\\*["'`]?\s*[:=]\s*)(?:(\\*["'`])(?:(?!(?<!\\)\2).){4,}|(?!\\*["'`])[^"&\s,}]{4,})/gi,
     '$1$2[redacted]',
   ],
   // Passwords in addresses

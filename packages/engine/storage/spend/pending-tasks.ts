@@ -1,5 +1,5 @@
 import { expiryAfter } from '#dfs/expiry.ts';
-import { finiteMicros, wholeMicros } from '#dfs/micros.ts';
+import { safeMicros, wholeMicros } from '#dfs/micros.ts';
 import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -96,7 +96,7 @@ export function markPendingStatus(
   status: PendingTaskStatus,
   { actualMicros, lastError }: Optional<{ actualMicros: number | null; lastError: string | null }> = {},
 ): void {
-  const charge = actualMicros == null ? null : finiteMicros(actualMicros);
+  const charge = actualMicros == null ? null : safeMicros(actualMicros);
   writeTx(spend.db, () =>
     run(
       spend.db,

@@ -86,7 +86,7 @@ test.each(['estimatedMicros', 'dailyCapMicros', 'runCapMicros', 'runSpentMicros'
   '%s that is no number is refused, and nothing recorded',
   (field) => {
     const spend = spendStore();
-    for (const value of [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]) {
+    for (const value of [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, 2 ** 53]) {
       expect(() => reserveSpend(spend, { ...request, siteUid: 'site-1', [field]: value })).toThrow(
         expect.objectContaining({ code: 'invalid_input' }),
       );

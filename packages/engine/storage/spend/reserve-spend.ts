@@ -1,4 +1,4 @@
-import { finiteMicros, wholeMicros } from '#dfs/micros.ts';
+import { safeMicros, wholeMicros } from '#dfs/micros.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
@@ -79,10 +79,10 @@ function checkedRequest(request: SpendRequest) {
     endpoint: request.endpoint,
     siteUid: request.siteUid || null,
     estimatedMicros: wholeMicros(request.estimatedMicros),
-    dailyCapMicros: finiteMicros(request.dailyCapMicros ?? DEFAULT_DAILY_CAP_MICROS),
-    runCapMicros: finiteMicros(request.runCapMicros ?? DEFAULT_RUN_CAP_MICROS),
+    dailyCapMicros: safeMicros(request.dailyCapMicros ?? DEFAULT_DAILY_CAP_MICROS),
+    runCapMicros: safeMicros(request.runCapMicros ?? DEFAULT_RUN_CAP_MICROS),
     runSpentMicros: wholeMicros(request.runSpentMicros ?? 0),
-    monthlySiteCapMicros: monthlySiteCapMicros == null ? null : finiteMicros(monthlySiteCapMicros),
+    monthlySiteCapMicros: monthlySiteCapMicros == null ? null : safeMicros(monthlySiteCapMicros),
   };
 }
 

@@ -1,4 +1,4 @@
-import { finiteMicros } from '#dfs/micros.ts';
+import { safeMicros } from '#dfs/micros.ts';
 import { utcDay, utcMonth } from '#shared/stored-time.ts';
 import { get } from '../query.ts';
 import type { DfsStore } from './dfs-store.ts';
@@ -37,7 +37,7 @@ export function spendSummary(spend: DfsStore, dailyCapMicros = DEFAULT_DAILY_CAP
     month_utc: utcMonth(now),
     today_micros: today,
     daily_cap_micros: dailyCapMicros,
-    daily_headroom_micros: Math.max(0, finiteMicros(dailyCapMicros) - today),
+    daily_headroom_micros: Math.max(0, safeMicros(dailyCapMicros) - today),
     month_total_micros: monthSpendMicros(spend, utcMonth(now)),
     ...holdings,
   };

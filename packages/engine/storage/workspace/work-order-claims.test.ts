@@ -46,6 +46,8 @@ test('a claim lasts its hours, and the holder may claim or renew again', () => {
     claimed_at: '2026-03-02T08:00:00Z',
     lease_expires_at: '2026-03-02T10:30:00Z',
   });
+  // An agent that never comes back must not keep the order for good.
+  expect(renewWorkOrderLease(store, id, 'ada', 1e300).lease_expires_at).toBe('2026-03-09T09:00:00Z');
 });
 
 test('a lease that has ended still holds until the sweep, which leaves who held it', () => {

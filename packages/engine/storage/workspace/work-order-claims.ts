@@ -6,6 +6,8 @@ import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 const HOUR = 3_600_000;
+/** Whoever works longer renews the lease. */
+const LONGEST_LEASE_HOURS = 7 * 24;
 
 /** Gives the order to an agent for some hours. The agent that holds it already gets the hours from now. */
 export function claimWorkOrder(
@@ -106,10 +108,11 @@ export function setWorkOrderLeaseRecord(
   );
 }
 
-function leaseFromNow(hours: number): { now: string; leaseEnd: string } {
+function leaseFromNow(asked: number): { now: string; leaseEnd: string } {
   const now = new Date();
+  const hours = Math.min(Math.max(asked, 1), LONGEST_LEASE_HOURS);
   return {
     now: isoUtcNow(now),
-    leaseEnd: isoUtcNow(new Date(now.getTime() + Math.max(hours, 1) * HOUR)),
+    leaseEnd: isoUtcNow(new Date(now.getTime() + hours * HOUR)),
   };
 }

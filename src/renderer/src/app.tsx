@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { NoticeBoard } from './acts/notice-board.tsx';
 import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
@@ -129,25 +130,29 @@ export function App({ brandMarkSrc }: AppProps) {
         <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1}>
           <OfflineState onRetry={service.reload} />
           {setupProgress ? (
-            <SetupScreen
-              progress={setupProgress}
-              onProgress={setup.setProgress}
-              onClose={() => places.change({ setupOpen: false })}
-              onOpenSettings={openSettings}
-              onOpenPortfolioAdd={addSite}
-              onOpenInbox={() => navigate('inbox')}
-              onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
-            />
+            <NoticeBoard>
+              <SetupScreen
+                progress={setupProgress}
+                onProgress={setup.setProgress}
+                onClose={() => places.change({ setupOpen: false })}
+                onOpenSettings={openSettings}
+                onOpenPortfolioAdd={addSite}
+                onOpenInbox={() => navigate('inbox')}
+                onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
+              />
+            </NoticeBoard>
           ) : (
             <OfflineGate>
               <ScreenBoundary key={places.destination}>
-                <OpenScreen
-                  places={places}
-                  inboxPosition={inboxPosition}
-                  themeMode={theme.mode}
-                  onChangeTheme={theme.change}
-                  onOpenSetup={setup.openAgain}
-                />
+                <NoticeBoard>
+                  <OpenScreen
+                    places={places}
+                    inboxPosition={inboxPosition}
+                    themeMode={theme.mode}
+                    onChangeTheme={theme.change}
+                    onOpenSetup={setup.openAgain}
+                  />
+                </NoticeBoard>
               </ScreenBoundary>
             </OfflineGate>
           )}

@@ -1,4 +1,4 @@
-import { createContext, useContext, useState, useSyncExternalStore } from 'react';
+import { createContext, useContext, useSyncExternalStore } from 'react';
 import { Listeners } from '../bridge/listeners.ts';
 
 export interface Notice {
@@ -42,15 +42,12 @@ export class Notices {
   }
 }
 
-/** The notices of the screen around. Whoever provides them also shows them: see `NoticeBanners`. */
+/** Provided by a `NoticeBoard`. */
 export const NoticesContext = createContext(new Notices());
 
+/** The notices of the screen around. */
 export function useNotices(): Notices {
   return useContext(NoticesContext);
-}
-
-export function useNewNotices(): Notices {
-  return useState(() => new Notices())[0];
 }
 
 export function useShownNotices(): Shown {

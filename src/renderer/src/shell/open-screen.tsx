@@ -1,6 +1,5 @@
 import type { RefObject } from 'react';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import { NoticesContext, useNewNotices } from '../acts/notices.ts';
 import type { InboxPosition } from '../screens/inbox/inbox-position.ts';
 import { InboxScreen } from '../screens/inbox/inbox-screen.tsx';
 import { PortfolioScreen } from '../screens/portfolio/portfolio-screen.tsx';
@@ -19,16 +18,8 @@ interface OpenScreenProps {
   onOpenSetup: () => void;
 }
 
-/** The one screen that is open, with what was asked for in it, and with notices of its own. */
-export function OpenScreen(props: OpenScreenProps) {
-  return (
-    <NoticesContext value={useNewNotices()}>
-      <Screen {...props} />
-    </NoticesContext>
-  );
-}
-
-function Screen({ places, inboxPosition, ...frame }: OpenScreenProps) {
+/** The one screen that is open, with what was asked for in it. */
+export function OpenScreen({ places, inboxPosition, ...frame }: OpenScreenProps) {
   const { siteUid, current, focusRequest, change, openSite, openSettings } = places;
   const focus = current?.focus ?? null;
   const nonce = focus ? focusRequest?.nonce : undefined;

@@ -16,14 +16,14 @@ export interface SetupFacts {
   backup: { enabled: boolean; folder: string | null; hasPassphrase: boolean } | null;
 }
 
-interface Finding {
+interface Outcome {
   state: 'pass' | 'missing' | 'optional' | 'not_needed' | 'unknown';
   detail: string;
   /** Does, or tells, the same in a terminal. */
   command: string;
 }
 
-export interface ChecklistItem extends Finding {
+export interface ChecklistItem extends Outcome {
   id: 'service' | 'google' | 'pagespeed' | 'dataforseo' | 'site' | 'backup';
   label: string;
   /** The step of the guide that deals with it. */
@@ -86,64 +86,64 @@ export function deriveSetupChecklist(facts: SetupFacts): ChecklistItem[] {
   ];
 }
 
-function finding(state: Finding['state'], detail: string, command: string): Finding {
+function outcome(state: Outcome['state'], detail: string, command: string): Outcome {
   return { state, detail, command: `${CLI_NAME} ${command}` };
 }
 
-function service(facts: SetupFacts['service']): Finding {
+function service(facts: SetupFacts['service']): Outcome {
   const [status, enable] = ['service status', 'service enable'];
-  if (!facts) return finding('unknown', 'The background service could not be checked.', status);
+  if (!facts) return outcome('unknown', 'The background service could not be checked.', status);
   const { kind, installed, enabled, answer } = facts;
   if (kind === 'unsupported') {
     const detail = 'This install cannot add a login service; the app runs the engine while it is open.';
-    return finding('not_needed', detail, status);
+    return outcome('not_needed', detail, status);
   }
-  if (installed && enabled) return finding('pass', `Runs at login (${SERVICE_NAMES[kind]}).`, status);
+  if (installed && enabled) return outcome('pass', `Runs at login (${SERVICE_NAMES[kind]}).`, status);
   if (answer === 'accepted') {
     const detail =
       'Turned on before, but off now (for example after reinstalling the app). Turn it on again so scheduled checks keep running after the app closes.';
-    return finding('missing', detail, enable);
+    return outcome('missing', detail, enable);
   }
-  return finding('optional', 'Not set up: scheduled checks run only while the app is open.', enable);
+  return outcome('optional', 'Not set up: scheduled checks run only while the app is open.', enable);
 }
 
-function google(access: SetupFacts['googleAccess']): Finding {
+function google(access: SetupFacts['googleAccess']): Outcome {
   const [status, signIn] = ['auth status', 'auth google'];
-  if (access === null) return finding('unknown', 'Google sign-in could not be checked.', status);
-  if (access === 'connected') return finding('pass', 'Search Console and Analytics can be read.', status);
-  if (access === 'expired') return finding('missing', 'Google ended the sign-in: sign in again.', signIn);
+  if (access === null) return outcome('unknown', 'Google sign-in could not be checked.', status);
+  if (access === 'connected') return outcome('pass', 'Search Console and Analytics can be read.', status);
+  if (access === 'expired') return outcome('missing', 'Google ended the sign-in: sign in again.', signIn);
   if (access === 'not_connected') {
     const detail = 'Not signed in: Search Console and Analytics data cannot be collected.';
-    return finding('missing', detail, signIn);
+    return outcome('missing', detail, signIn);
   }
-  return finding('unknown', 'The keyring could not be read, so Google sign-in could not be checked.', status);
+  return outcome('unknown', 'The keyring could not be read, so Google sign-in could not be checked.', status);
 }
 
-function pagespeed(isSaved: boolean | null): Finding {
-  if (isSaved === null) return finding('unknown', 'The keyring could not be read.', 'auth status');
-  if (isSaved) return finding('pass', 'Saved.', 'auth status');
+function pagespeed(isSaved: boolean | null): Outcome {
+  if (isSaved === null) return outcome('unknown', 'The keyring could not be read.', 'auth status');
+  if (isSaved) return outcome('pass', 'Saved.', 'auth status');
   const detail = 'Not saved: Google refuses most speed checks without a key.';
-  return finding('missing', detail, 'auth pagespeed-key set');
+  return outcome('missing', detail, 'auth pagespeed-key set');
 }
 
-function dataforseo(isSaved: boolean | null): Finding {
+function dataforseo(isSaved: boolean | null): Outcome {
   const command = 'auth status';
-  if (isSaved === null) return finding('unknown', 'The keyring could not be read.', command);
+  if (isSaved === null) return outcome('unknown', 'The keyring could not be read.', command);
   return isSaved
-    ? finding('pass', 'Saved. Paid checks stay within your spend limits.', command)
-    : finding('optional', 'Not saved: paid rank and local checks are off.', command);
+    ? outcome('pass', 'Saved. Paid checks stay within your spend limits.', command)
+    : outcome('optional', 'Not saved: paid rank and local checks are off.', command);
 }
 
-function site(count: number | null): Finding {
-  if (count === null) return finding('unknown', 'The workspace could not be read.', 'sites list');
-  if (count === 0) return finding('missing', 'No site added yet.', 'sites add');
-  return finding('pass', `${plural(count, 'site')} added.`, 'sites list');
+function site(count: number | null): Outcome {
+  if (count === null) return outcome('unknown', 'The workspace could not be read.', 'sites list');
+  if (count === 0) return outcome('missing', 'No site added yet.', 'sites add');
+  return outcome('pass', `${plural(count, 'site')} added.`, 'sites list');
 }
 
-function backup(schedule: SetupFacts['backup']): Finding {
+function backup(schedule: SetupFacts['backup']): Outcome {
   const command = 'backup schedule';
-  if (!schedule) return finding('unknown', 'The backup schedule could not be read.', command);
+  if (!schedule) return outcome('unknown', 'The backup schedule could not be read.', command);
   return schedule.enabled && schedule.folder && schedule.hasPassphrase
-    ? finding('pass', 'An encrypted backup is written to your folder every night.', command)
-    : finding('missing', 'No nightly backup is set up.', command);
+    ? outcome('pass', 'An encrypted backup is written to your folder every night.', command)
+    : outcome('missing', 'No nightly backup is set up.', command);
 }

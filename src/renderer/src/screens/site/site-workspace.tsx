@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import { useEffect, useEffectEvent, useId } from 'react';
-import { NoticesContext, useNewNotices } from '../../acts/notices.ts';
+import { NoticeBoard } from '../../acts/notice-board.tsx';
 import { reloadSite } from '../../bridge/shared-query.ts';
 import { IconButton } from '../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -24,7 +24,6 @@ const WITHOUT_MAPS = { has_gbp: false, has_local_grid: false };
 export function SiteWorkspace(place: SiteWorkspaceProps) {
   const { siteUid } = place;
   const { kept, keep } = useKept();
-  const notices = useNewNotices();
   const panelId = useId();
   const { data: record, error } = useSite(siteUid);
   const row = usePortfolio().data?.rows.find(({ site_uid }) => site_uid === siteUid);
@@ -42,7 +41,7 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   }, [isRead, place.lens]);
 
   return (
-    <NoticesContext value={notices}>
+    <NoticeBoard>
       <WorkspaceContext value={{ ...place, lens, kept, keep }}>
         <section aria-label="Site">
           <ScreenHead
@@ -73,6 +72,6 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
           </TabPanel>
         </section>
       </WorkspaceContext>
-    </NoticesContext>
+    </NoticeBoard>
   );
 }

@@ -30,7 +30,7 @@ interface ColumnOptions {
 
 interface SiteColumn extends Column<PortfolioRow> {
   id: SortColumn | 'group' | 'trend' | 'enquiries';
-  /** The window is narrow. */
+  /** Its width in a narrow window */
   narrow: number;
 }
 

@@ -8,6 +8,8 @@ export interface FieldProps {
   hint?: ReactNode;
   /** What is wrong with what it holds, and how to mend it. */
   error?: ReactNode;
+  /** The id of a text elsewhere that explains it too. */
+  describedBy?: string | undefined;
   /** "line" puts the label left of the control, for settings in a list; "bare" leaves it to screen readers. */
   layout?: 'line' | 'bare';
   /** For a field that others focus or link to. */
@@ -26,7 +28,15 @@ interface FieldFrameProps extends FieldProps {
 }
 
 /** The frame of every field. For a control of the pieces use `TextField`, `SelectField` and the like. */
-export function Field({ label, hint, error, layout, id: givenId, children }: FieldFrameProps) {
+export function Field({
+  label,
+  hint,
+  error,
+  describedBy = '',
+  layout,
+  id: givenId,
+  children,
+}: FieldFrameProps) {
   const ownId = useId();
   const id = givenId ?? ownId;
   const hintId = hint ? `${id}-hint` : '';
@@ -38,7 +48,7 @@ export function Field({ label, hint, error, layout, id: givenId, children }: Fie
       </label>
       {children({
         id,
-        'aria-describedby': `${errorId} ${hintId}`.trim() || undefined,
+        'aria-describedby': `${errorId} ${hintId} ${describedBy}`.trim() || undefined,
         'aria-invalid': error ? true : undefined,
       })}
       {error && (

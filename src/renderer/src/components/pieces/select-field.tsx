@@ -22,9 +22,9 @@ export function SelectField<Value extends string>({
   onChange,
   ...props
 }: SelectFieldProps<Value>) {
-  const { label, hint, error, layout, id, ...select } = props;
+  const { label, hint, error, describedBy, layout, id, ...select } = props;
   return (
-    <Field {...{ label, hint, error, layout, id }}>
+    <Field {...{ label, hint, error, describedBy, layout, id }}>
       {(control) => (
         <select
           {...select}

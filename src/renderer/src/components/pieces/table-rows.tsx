@@ -7,10 +7,19 @@ const GROUP_SIZE = 50;
 /** How far outside the screen cells are drawn already. */
 const AHEAD = '1200px';
 
-type TableRowsProps<Row> = Pick<TableProps<Row>, 'columns' | 'rows' | 'rowKey' | 'rowProps'>;
+type TableRowsProps<Row> = Pick<TableProps<Row>, 'columns' | 'rows' | 'instead' | 'rowKey' | 'rowProps'>;
 
 /** The rows in groups, so that a list of thousands opens as quickly as a short one. */
-export function TableRows<Row>({ rows, ...props }: TableRowsProps<Row>): ReactNode {
+export function TableRows<Row>({ rows, instead, ...props }: TableRowsProps<Row>): ReactNode {
+  if (rows.length === 0 && instead) {
+    return (
+      <tbody>
+        <tr className={styles.instead}>
+          <td colSpan={props.columns.length}>{instead}</td>
+        </tr>
+      </tbody>
+    );
+  }
   const starts = Array.from(
     { length: Math.ceil(rows.length / GROUP_SIZE) },
     (_, group) => group * GROUP_SIZE,
@@ -20,7 +29,7 @@ export function TableRows<Row>({ rows, ...props }: TableRowsProps<Row>): ReactNo
   ));
 }
 
-interface RowGroupProps<Row> extends TableRowsProps<Row> {
+interface RowGroupProps<Row> extends Omit<TableRowsProps<Row>, 'instead'> {
   atOnce: boolean;
 }
 

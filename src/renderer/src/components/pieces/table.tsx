@@ -32,6 +32,8 @@ export interface TableProps<Row> {
   columns: readonly Column<Row>[];
   /** In the order to show: whoever sorts them knows where unknown values belong. */
   rows: readonly Row[];
+  /** Stands across all columns while there are no rows. */
+  instead?: ReactNode;
   rowKey(row: Row): string;
   /** With the focus string by which links find the row. */
   rowProps?(row: Row): ComponentProps<'tr'> & { 'data-focus'?: string };

@@ -11,9 +11,9 @@ interface TextAreaFieldProps extends FieldProps, TextArea {
 
 /** Text of several lines. It grows with what is typed, from the number of rows given. */
 export function TextAreaField({ value, onChange, rows = 3, ...props }: TextAreaFieldProps) {
-  const { label, hint, error, layout, id, ...textArea } = props;
+  const { label, hint, error, describedBy, layout, id, ...textArea } = props;
   return (
-    <Field {...{ label, hint, error, layout, id }}>
+    <Field {...{ label, hint, error, describedBy, layout, id }}>
       {(control) => (
         <textarea
           {...textArea}

@@ -14,9 +14,9 @@ export interface TextFieldProps extends FieldProps, Input {
 
 /** One line of text; with a type also a password, a date or a time. */
 export function TextField({ value, onChange, mono, ...props }: TextFieldProps) {
-  const { label, hint, error, layout, id, ...input } = props;
+  const { label, hint, error, describedBy, layout, id, ...input } = props;
   return (
-    <Field {...{ label, hint, error, layout, id }}>
+    <Field {...{ label, hint, error, describedBy, layout, id }}>
       {(control) => (
         <input
           // A date field settles whether the day or the month comes first before it stands in the page.

@@ -1,17 +1,15 @@
-import { RefreshCw } from 'lucide-react';
 import { useEffect, useEffectEvent, useId } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
-import { reloadSite } from '../../bridge/shared-query.ts';
-import { IconButton } from '../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
-import { ScreenHead, ScreenTools } from '../../components/pieces/screen-head.tsx';
-import { TabPanel, Tabs } from '../../components/pieces/tabs.tsx';
+import { TabPanel } from '../../components/pieces/tabs.tsx';
 import { SiteHealthStrip } from '../../components/site/site-health-strip.tsx';
 import { usePortfolio } from '../../components/site/use-portfolio.ts';
+import { SiteChart } from './chart/site-chart.tsx';
+import { SiteWorkspaceHeader } from './head/site-workspace-header.tsx';
 import { LENSES } from './lenses.ts';
-import { SITE_LENS_TITLES, siteLenses } from './site-lenses.ts';
+import { siteLenses } from './site-lenses.ts';
+import { useSite } from './site-queries.ts';
 import styles from './site-workspace.module.css';
-import { useSite } from './use-site.ts';
 import { type SitePlace, useKept, WorkspaceContext } from './workspace.ts';
 
 interface SiteWorkspaceProps extends SitePlace {
@@ -20,7 +18,7 @@ interface SiteWorkspaceProps extends SitePlace {
 
 const WITHOUT_MAPS = { has_gbp: false, has_local_grid: false };
 
-/** One site: its head, and one lens on it at a time. */
+/** One site: its head, its chart, and one lens on it at a time. */
 export function SiteWorkspace(place: SiteWorkspaceProps) {
   const { siteUid } = place;
   const { kept, keep } = useKept();
@@ -30,7 +28,8 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   const site = record ?? row;
   const lenses = siteLenses(site ?? WITHOUT_MAPS);
   const lens = lenses.includes(place.lens) ? place.lens : 'timeline';
-  const { Content, Controls } = LENSES[lens];
+  const { Content, Controls, chart } = LENSES[lens];
+  const isChartShown = chart === 'always' || (chart === 'opened' && kept.isChartOpen);
 
   const followLens = useEffectEvent(() => {
     if (lens !== place.lens) place.onSelectLens(lens);
@@ -38,36 +37,31 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   const isRead = record !== undefined;
   useEffect(() => {
     if (isRead) followLens();
-  }, [isRead, place.lens]);
+  }, [isRead, lens, place.lens]);
+
+  // What a release card asked of the Work Orders is over once they are left.
+  const endVerification = useEffectEvent(() => keep({ verificationOrder: null }));
+  useEffect(() => {
+    if (place.lens !== 'work_orders') endVerification();
+  }, [place.lens]);
 
   return (
     <NoticeBoard>
-      <WorkspaceContext value={{ ...place, lens, kept, keep }}>
+      <WorkspaceContext value={{ ...place, lens, panelId, kept, keep }}>
         <section aria-label="Site">
-          <ScreenHead
-            title={site?.name ?? 'Site'}
-            note={site?.domain}
-            actions={
-              <IconButton icon={RefreshCw} label="Reload site data" onClick={() => reloadSite(siteUid)} />
-            }
-          />
-          <ScreenTools>
-            <Tabs
-              label="Site workspace lenses"
-              panel={panelId}
-              tabs={lenses.map((id) => ({ id, label: SITE_LENS_TITLES[id] }))}
-              selected={lens}
-              onSelect={place.onSelectLens}
-            />
-          </ScreenTools>
-          <div className={styles.above}>
+          <SiteWorkspaceHeader siteUid={siteUid} lenses={lenses} />
+          <div className={styles.notices}>
             <NoticeBanners unread={error && `Could not load this site: ${error.message}`} />
-            <div className={styles.status}>
-              <SiteHealthStrip siteUid={record?.site_uid ?? null} connections={record} />
-              {Controls && <Controls siteUid={siteUid} />}
-            </div>
           </div>
-          <TabPanel id={panelId} tab={lens}>
+          <div className={styles.status}>
+            <SiteHealthStrip siteUid={record?.site_uid ?? null} connections={record} />
+            {Controls && <Controls siteUid={siteUid} />}
+          </div>
+          <TabPanel id={panelId} tab={lens} className={styles.lens}>
+            {/* Stays while it is hidden, so that it comes back as it was left. */}
+            <div id={`${panelId}-chart`} hidden={!isChartShown}>
+              <SiteChart siteUid={siteUid} active={isChartShown} />
+            </div>
             <Content siteUid={siteUid} />
           </TabPanel>
         </section>

@@ -1,5 +1,7 @@
 import { createContext, useContext, useMemo, useState } from 'react';
+import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import type { ReleaseDraft } from './timeline/releases/release-draft.ts';
 
 export const HISTORY_VIEWS = ['Overview', 'Health', 'Watchlist', 'Rivals', 'Experiments'] as const;
 
@@ -23,16 +25,32 @@ export interface SitePlace {
 
 /** What outlives a change of lens, until another site is shown. A lens that has to keep something names it here. */
 interface Kept {
+  /** The days of the chart and of what explains it */
+  range: TimelineRange;
+  /** On the lenses that show the chart only when it is asked for */
+  isChartOpen: boolean;
   historyView: (typeof HISTORY_VIEWS)[number];
+  /** The release that is being logged */
+  releaseDraft: ReleaseDraft | null;
+  /** The Work Order whose verification a release card asked for; empty when the release belongs to none. */
+  verificationOrder: string | null;
 }
 
 interface Workspace extends SitePlace {
   siteUid: string;
+  /** The element that holds the lens */
+  panelId: string;
   kept: Kept;
   keep: (part: Partial<Kept>) => void;
 }
 
-const START: Kept = { historyView: 'Overview' };
+const START: Kept = {
+  range: '28d',
+  isChartOpen: false,
+  historyView: 'Overview',
+  releaseDraft: null,
+  verificationOrder: null,
+};
 
 export const WorkspaceContext = createContext<Workspace | null>(null);
 

@@ -1,9 +1,16 @@
-import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import type { LensProps } from '../lenses.ts';
+import styles from './timeline-lens.module.css';
+import { TIMELINE_SECTIONS } from './timeline-sections.ts';
 
-export function TimelineLens() {
+/** What explains the site's chart, each part for itself: one that can't be read leaves the others as they are. */
+export function TimelineLens({ siteUid }: LensProps) {
   return (
-    <EmptyState title="Not built yet">
-      The site’s days with its releases and their verdicts will stand here.
-    </EmptyState>
+    <div className={styles.sections}>
+      {TIMELINE_SECTIONS.map(({ title, Content }) => (
+        <section key={title} aria-label={title} data-section={title}>
+          <Content siteUid={siteUid} />
+        </section>
+      ))}
+    </div>
   );
 }

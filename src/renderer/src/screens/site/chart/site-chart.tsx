@@ -1,0 +1,50 @@
+import { pacificDateOf } from '#shared/pacific-date.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { FlightRecorderChart } from '../../../components/timeline/flight-recorder-chart.tsx';
+import { useReleases, useSite, useTimeline } from '../site-queries.ts';
+import { useWorkspace } from '../workspace.ts';
+import { chartEmptyReason } from './chart-empty-reason.ts';
+
+interface SiteChartProps {
+  siteUid: string;
+  /** Whether it is on screen */
+  active: boolean;
+}
+
+const NOTHING: [] = [];
+
+/** The site's days, with its releases, alerts, notes and holidays. */
+export function SiteChart({ siteUid, active }: SiteChartProps) {
+  const { kept, keep } = useWorkspace();
+  const { range } = kept;
+  const { data: site } = useSite(siteUid);
+  const { data: timeline, error, loading } = useTimeline(siteUid, range);
+  const { data: releases } = useReleases(siteUid);
+  const { data: alerts } = useCall(
+    'alerts.list',
+    { siteUid, state: 'all', limit: 50 },
+    { siteUid, invalidateDomains: ['triage', 'timeline'] },
+  );
+  const finalDataDate = timeline?.reconciliation.observedThrough ?? null;
+  return (
+    <FlightRecorderChart
+      series={timeline?.dailySeries ?? NOTHING}
+      filterScope={timeline?.filterScope}
+      active={active}
+      segmentClassification={timeline?.segmentClassification}
+      releases={releases?.releases ?? NOTHING}
+      contentPins={timeline?.contentPins ?? NOTHING}
+      annotations={timeline?.annotations}
+      holidays={timeline?.holidays}
+      holidayCoverage={timeline?.holidayCoverage}
+      alertEvents={alerts?.events}
+      range={range}
+      onRangeChange={(next) => keep({ range: next })}
+      finalDataDate={finalDataDate}
+      asOfDate={pacificDateOf(new Date())}
+      emptyTitle={error ? 'The chart could not be loaded' : null}
+      emptyReason={chartEmptyReason({ finalDataDate, error }, site)}
+      loading={loading && !timeline}
+    />
+  );
+}

@@ -1,0 +1,137 @@
+import { type FormEvent, useId, useState } from 'react';
+import { FREEZE_EXPLAINED, releaseNamesPages } from '#shared/releases/route-freeze.ts';
+import { useNotices } from '../../../../acts/notices.ts';
+import { useAct } from '../../../../acts/use-act.ts';
+import { invoke } from '../../../../bridge/invoke.ts';
+import { formatCalendarDate, localCalendarDay } from '../../../../components/format/dates.ts';
+import { Button } from '../../../../components/pieces/button.tsx';
+import { Panel } from '../../../../components/pieces/section.tsx';
+import { TextField } from '../../../../components/pieces/text-field.tsx';
+import { Checkbox } from '../../../../components/pieces/toggle.tsx';
+import styles from './log-release-form.module.css';
+import { type ChangedPage, RELEASE_DATE_FIELD } from './release-draft.ts';
+import { parseReleasePages, releaseFreezeOn } from './release-pages.ts';
+
+const MOST_CHARACTERS = 160;
+
+interface LogReleaseFormProps {
+  siteUid: string;
+  /** Null for a release that the owner logs unasked */
+  fromChange: ChangedPage | null;
+  onClose: () => void;
+}
+
+/** Logs what went live on a day, so that the weeks before and after it can be compared. */
+export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormProps) {
+  // When a page was seen changed is not when that went live, so the owner has to say it.
+  const [date, setDate] = useState(fromChange ? '' : localCalendarDay());
+  const [label, setLabel] = useState(
+    fromChange ? `Updated ${fromChange.path}`.slice(0, MOST_CHARACTERS) : '',
+  );
+  const [commit, setCommit] = useState('');
+  const [pagesText, setPagesText] = useState(fromChange?.path ?? '');
+  const [freezeChoice, setFreezeChoice] = useState<boolean | null>(null);
+  const act = useAct('Could not log release.');
+  const notices = useNotices();
+  const explanationId = useId();
+
+  const pages = parseReleasePages(pagesText);
+  const namesPages = releaseNamesPages(pages);
+  const freezes = releaseFreezeOn(pages, freezeChoice);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (!date || !label.trim()) return;
+    const isSaved = await act.run(() =>
+      invoke('releases.create', {
+        siteUid,
+        releaseDate: date,
+        label: label.trim(),
+        commitSha: commit.trim() || null,
+        affectedPrefixes: pages,
+        freezeActive: freezes,
+        notes: null,
+      }),
+    );
+    if (!isSaved) return;
+    notices.tell('Release logged on timeline.');
+    onClose();
+  }
+
+  return (
+    <Panel className={styles.panel}>
+      <form aria-label="Log a release" className={styles.form} onSubmit={save}>
+        {fromChange && (
+          <p id={explanationId} className={styles.whole}>
+            Drumel detected this change on {formatCalendarDate(fromChange.day)}. Enter the date it actually
+            went live and review the page scope before saving.
+            {fromChange.queryOmitted && ' This path covers all URL parameter variants.'}
+            {fromChange.path === '/' && ' The root path covers the whole site.'}
+          </p>
+        )}
+        <TextField
+          id={RELEASE_DATE_FIELD}
+          type="date"
+          label="Release Date"
+          describedBy={fromChange ? explanationId : undefined}
+          required
+          value={date}
+          onChange={setDate}
+        />
+        <TextField
+          label="Release Label"
+          placeholder="e.g. Refresh service pages + schema alignment"
+          maxLength={MOST_CHARACTERS}
+          required
+          value={label}
+          onChange={setLabel}
+        />
+        <TextField
+          label="Commit SHA (optional)"
+          placeholder="a1b2c3d"
+          mono
+          value={commit}
+          onChange={setCommit}
+        />
+        <div className={styles.whole}>
+          <TextField
+            label="Pages changed (comma-separated; leave empty for the whole site)"
+            placeholder="/services/, /pricing/"
+            mono
+            value={pagesText}
+            onChange={setPagesText}
+          />
+        </div>
+        <footer>
+          <div data-tip={FREEZE_EXPLAINED}>
+            <Checkbox
+              label={
+                namesPages
+                  ? 'Freeze these pages until the read-back date'
+                  : 'Freeze the whole site until the read-back date'
+              }
+              hint={freezeMeaning(freezes, namesPages)}
+              checked={freezes}
+              onChange={setFreezeChoice}
+            />
+          </div>
+          <Button onClick={onClose} data-offline-ok="">
+            Cancel
+          </Button>
+          <Button type="submit" disabled={act.isBusy && 'The release is being saved.'}>
+            Save Release
+          </Button>
+        </footer>
+      </form>
+    </Panel>
+  );
+}
+
+function freezeMeaning(freezes: boolean, namesPages: boolean): string {
+  if (freezes) {
+    return `New Work Orders for ${namesPages ? 'these pages' : 'every page of this site'} are held until then.`;
+  }
+  return namesPages
+    ? 'Nothing is held. Other changes to these pages can blur the read-back.'
+    : 'No pages named, so nothing is held. Tick the box to hold the whole site.';
+}

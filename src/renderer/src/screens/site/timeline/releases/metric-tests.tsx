@@ -1,0 +1,107 @@
+import type { ReadBackMetricTest } from '#bridge/records/release-card.ts';
+import { ownEntry } from '#shared/own-entry.ts';
+import {
+  formatPValue,
+  formatReadBackEffect,
+  formatReadBackThreshold,
+  formatReadBackValue,
+  type ReadBackMetricTest as ReadableTest,
+  readBackMetricLabel,
+  readBackTestLabel,
+} from '#shared/releases/readback-text.ts';
+import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import { type Column, Table } from '../../../../components/pieces/table.tsx';
+import styles from './metric-tests.module.css';
+
+const OUTCOME_LABEL: Readonly<Record<string, string>> = {
+  decisive: 'Passed',
+  not_significant: 'Within normal variation',
+  effect_too_small: 'Change too small',
+  insufficient_evidence: 'Not enough data',
+  not_applicable: 'Not applicable',
+};
+
+const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
+  {
+    id: 'metric',
+    heading: 'Metric',
+    cell: ({ metric, test, role }) => (
+      <>
+        <span className="strong">{readBackMetricLabel(metric)}</span>
+        <span className={styles.test}>
+          {readBackTestLabel(test)} · {role}
+        </span>
+      </>
+    ),
+  },
+  {
+    id: 'before',
+    heading: 'Before',
+    width: 72,
+    figure: true,
+    cell: ({ metric, pre_value }) => (
+      <ValueOrNull text={formatReadBackValue(metric, pre_value)} reason="No known days" />
+    ),
+  },
+  {
+    id: 'after',
+    heading: 'After',
+    width: 72,
+    figure: true,
+    cell: ({ metric, post_value }) => (
+      <ValueOrNull text={formatReadBackValue(metric, post_value)} reason="No known days" />
+    ),
+  },
+  {
+    id: 'change',
+    heading: 'Change',
+    width: 108,
+    figure: true,
+    cell: (test) => <ValueOrNull text={formatReadBackEffect(test)} reason="Undefined from a zero baseline" />,
+  },
+  { id: 'needed', heading: 'Needed', width: 92, figure: true, cell: formatReadBackThreshold },
+  {
+    id: 'p',
+    heading: 'p-value',
+    width: 136,
+    figure: true,
+    cell: ({ p_value, alpha }) => {
+      const p = formatPValue(p_value);
+      return <ValueOrNull text={p && `${p} (≤ ${alpha})`} reason="Not tested: not enough data" />;
+    },
+  },
+  {
+    id: 'result',
+    heading: 'Result',
+    width: 160,
+    cell: ({ outcome }) => {
+      const label = ownEntry(OUTCOME_LABEL, outcome) ?? outcome;
+      return outcome === 'decisive' ? <StatusBadge tone="pass" label={label} /> : label;
+    },
+  },
+];
+
+interface MetricTestsProps {
+  tests: readonly ReadBackMetricTest[];
+  decidedBy: ReadableTest | null;
+}
+
+export function MetricTests({ tests, decidedBy }: MetricTestsProps) {
+  return (
+    <div className={styles.tests}>
+      <Table
+        label="Each metric’s test"
+        density="tall"
+        columns={COLUMNS}
+        rows={tests}
+        rowKey={({ metric, test }) => `${metric} ${test}`}
+        rowProps={(test) => ({ 'aria-current': test === decidedBy || undefined })}
+      />
+    </div>
+  );
+}
+
+function ValueOrNull({ text, reason }: { text: string | null; reason: string }) {
+  return text ?? <NullValue reason={reason} />;
+}

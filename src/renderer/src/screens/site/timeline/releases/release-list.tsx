@@ -1,0 +1,55 @@
+import { Plus } from 'lucide-react';
+import { Button } from '../../../../components/pieces/button.tsx';
+import { Section } from '../../../../components/pieces/section.tsx';
+import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
+import { LensError } from '../../lens-error.tsx';
+import type { LensProps } from '../../lenses.ts';
+import { useReleases } from '../../site-queries.ts';
+import { AwaitingReleaseCard } from './awaiting-release-card.tsx';
+import { LogReleaseForm } from './log-release-form.tsx';
+import { ReleaseCard } from './release-card.tsx';
+import { useReleaseDraft } from './release-draft.ts';
+import styles from './release-list.module.css';
+
+/** What was changed on the site, and what came of it. */
+export function ReleaseList({ siteUid }: LensProps) {
+  const { data, error, loading, reload } = useReleases(siteUid);
+  const { draft, toggle, close } = useReleaseDraft();
+  const { confirm, dialog } = useConfirm();
+  const releases = data?.releases ?? [];
+  return (
+    <Section
+      title="Releases and their before-and-after results"
+      actions={
+        <Button size="small" icon={Plus} aria-expanded={draft !== null} onClick={toggle}>
+          Log Release
+        </Button>
+      }
+    >
+      {draft && (
+        <LogReleaseForm siteUid={siteUid} fromChange={draft === 'manual' ? null : draft} onClose={close} />
+      )}
+      {error && <LensError what="the release log" message={error.message} onRetry={reload} />}
+      {releases.length > 0 ? (
+        <div className={styles.releases} data-complete="true">
+          {releases.map((release) =>
+            release.awaitingDeployment ? (
+              <AwaitingReleaseCard key={release.id} release={release} />
+            ) : (
+              <ReleaseCard key={release.id} release={release} confirm={confirm} />
+            ),
+          )}
+        </div>
+      ) : (
+        !error && (
+          <p className="muted">
+            {loading && !data
+              ? 'Loading releases…'
+              : 'No releases logged yet. Log a release to mark it on the timeline and compare the weeks before and after it.'}
+          </p>
+        )
+      )}
+      {dialog}
+    </Section>
+  );
+}

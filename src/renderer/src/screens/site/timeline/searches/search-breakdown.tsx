@@ -1,0 +1,65 @@
+import type { SiteTimeline } from '#bridge/records/site-timeline.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
+import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { Section } from '../../../../components/pieces/section.tsx';
+import { tip } from '../../../../components/pieces/tip.ts';
+import { ProvenancePopover } from '../../../../components/provenance/provenance-popover.tsx';
+import { LensError } from '../../lens-error.tsx';
+import type { LensProps } from '../../lenses.ts';
+import { useTimeline } from '../../site-queries.ts';
+import { useWorkspace } from '../../workspace.ts';
+import { ClickShares } from './click-shares.tsx';
+import styles from './search-breakdown.module.css';
+import { SegmentClassificationNote } from './segment-classification-note.tsx';
+
+/** How the clicks of the chart's days split by what people searched for. */
+export function SearchBreakdown({ siteUid }: LensProps) {
+  const { data, error, loading, reload } = useTimeline(siteUid, useWorkspace().kept.range);
+  const coverage = data?.reconciliation.coverageLabel;
+  return (
+    <Section
+      title="Search Console clicks by kind of search"
+      note={
+        coverage && (
+          <span {...tip('Coverage across the full Search Console history for this property')}>
+            Full history · {coverage}
+          </span>
+        )
+      }
+      actions={
+        <span className="small muted num">
+          <ProvenancePopover provenance={data?.provenance} title="How the click totals add up">
+            <ClickTotals totals={data?.reconciliation} />
+          </ProvenancePopover>
+        </span>
+      }
+    >
+      {data && (
+        <SegmentClassificationNote siteUid={data.siteUid} classification={data.segmentClassification} />
+      )}
+      {error ? (
+        <LensError what="the Search Console segments" message={error.message} onRetry={reload} />
+      ) : loading && !data ? (
+        <p className={`${styles.loading} muted`} aria-busy="true">
+          Loading segments…
+        </p>
+      ) : data?.segments.length ? (
+        <ClickShares segments={data.segments} />
+      ) : (
+        <p className="muted">No segmented GSC queries recorded yet for this window.</p>
+      )}
+    </Section>
+  );
+}
+
+function ClickTotals({ totals }: { totals: SiteTimeline['reconciliation'] | undefined }) {
+  const figure = (value: number | null | undefined, reason: string) =>
+    typeof value === 'number' ? formatInt(value) : <NullValue reason={reason} />;
+  return (
+    <span>
+      Whole-site total: {figure(totals?.propertyAnchorClicks, 'No property total for this range')} ·
+      Attributed: {figure(totals?.attributedQueryClicks, 'No query rows for this range')} · Unattributed:{' '}
+      {figure(totals?.unattributedClicks, 'Needs both the property total and query rows')}
+    </span>
+  );
+}

@@ -1,0 +1,31 @@
+import type { ComponentType } from 'react';
+import type { LensProps } from '../lenses.ts';
+import { NextActions } from './next-actions/next-actions.tsx';
+import { ReleaseProposalsPanel } from './proposals/release-proposals-panel.tsx';
+import { ReleaseList } from './releases/release-list.tsx';
+import { SearchBreakdown } from './searches/search-breakdown.tsx';
+import { notBuilt } from './unbuilt-section.tsx';
+
+interface TimelineSection {
+  /** Stands in the list that leads to it. */
+  title: string;
+  Content: ComponentType<LensProps>;
+}
+
+/** What explains the chart, and acts on it, from top to bottom. */
+export const TIMELINE_SECTIONS: readonly TimelineSection[] = [
+  { title: 'Search breakdown', Content: SearchBreakdown },
+  {
+    title: 'Organic search traffic',
+    Content: notBuilt('Organic search traffic', 'Where organic visits came from, and where they landed,'),
+  },
+  {
+    title: 'Alerts and checks',
+    Content: notBuilt('Alerts and checks', 'What was found wrong with the site'),
+  },
+  { title: 'Page changes', Content: notBuilt('Page changes', 'What the crawl saw change on the pages') },
+  { title: 'Releases from Git', Content: ReleaseProposalsPanel },
+  { title: 'Notes', Content: notBuilt('Notes', 'What else happened on a day') },
+  { title: 'Releases and verdicts', Content: ReleaseList },
+  { title: 'Next actions', Content: NextActions },
+];

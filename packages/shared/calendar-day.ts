@@ -5,9 +5,11 @@ import { dayParts } from './plain-date.ts';
 /** The shape alone: "2026-02-31" has it too. */
 export const ISO_DATE = /^(\d{4})-(\d{2})-(\d{2})$/;
 
-export function isCalendarDay(text: string): boolean {
-  const time = ISO_DATE.test(text) ? Date.parse(text) : Number.NaN;
-  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(text);
+/** Whether a value names a day that there is: the 30th of February is none. */
+export function isIsoDate(value: unknown): boolean {
+  if (typeof value !== 'string' || !ISO_DATE.test(value)) return false;
+  const time = Date.parse(value);
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value);
 }
 
 /** The day that an instant falls on in a time zone. */

@@ -1,5 +1,5 @@
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
-import { isCalendarDay } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -53,7 +53,7 @@ function assertNotMoreTrusted(
 /** A day counts from its beginning. */
 function instant(text: string): string {
   const isInstant = /^\d{4}-\d\d-\d\dT.*(?:Z|[+-]\d\d:\d\d)$/.test(text);
-  const time = isInstant || isCalendarDay(text) ? Date.parse(text) : Number.NaN;
+  const time = isInstant || isIsoDate(text) ? Date.parse(text) : Number.NaN;
   if (!Number.isNaN(time)) return isoUtcNow(new Date(time));
   throw new AppError('invalid_input', 'Give the day until which the fact holds, such as 2027-06-30.', {
     field: 'expiresAt',

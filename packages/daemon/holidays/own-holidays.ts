@@ -1,5 +1,5 @@
 import { deleteOwnerHolidays, saveOwnerHolidays } from '#engine/storage/workspace/owner-holidays.ts';
-import { isCalendarDay } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { AddHolidaysResult, OwnHolidayDate } from '#shared/daemon-registry/holidays.ts';
@@ -72,7 +72,7 @@ function datesIn(csv: string, year: number): OwnHolidayDate[] {
   const names = new Map<string, string>();
   for (const [date = '', ...rest] of lines) {
     const name = rest.join(', ').trim();
-    if (!isCalendarDay(date)) throw refused(`"${date.slice(0, 40)}" is no day such as ${year}-01-26.`, 'csv');
+    if (!isIsoDate(date)) throw refused(`"${date.slice(0, 40)}" is no day such as ${year}-01-26.`, 'csv');
     if (!date.startsWith(`${year}-`)) throw refused(`${date} is not in ${year}.`, 'csv');
     if (names.has(date)) throw refused(`${date} is there twice.`, 'csv');
     if (name === '') throw refused(`${date} has no name.`, 'csv');

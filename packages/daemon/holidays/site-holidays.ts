@@ -1,6 +1,6 @@
 import { siteHolidayRegion } from '#engine/storage/workspace/site-holiday-region.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { addDays, dayIn, isCalendarDay } from '#shared/calendar-day.ts';
+import { addDays, dayIn, isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type {
   HolidayCoverage,
@@ -123,6 +123,6 @@ function ownSource({ id, region, year, rows }: OwnYear): OwnHolidaySource {
 }
 
 function day(text: string | undefined, field: string): string | undefined {
-  if (!text || isCalendarDay(text)) return text || undefined;
+  if (!text || isIsoDate(text)) return text || undefined;
   throw new AppError('invalid_input', 'Give the window in days such as 2026-12-08.', { field });
 }

@@ -8,7 +8,7 @@ import {
   type TimelineNoteFilter,
 } from '#engine/storage/workspace/timeline-annotations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { dayIn, isCalendarDay } from '#shared/calendar-day.ts';
+import { dayIn, isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -76,7 +76,7 @@ function checked(
       field: 'text',
     });
   }
-  if (!isCalendarDay(date)) {
+  if (!isIsoDate(date)) {
     throw new AppError('invalid_input', 'The date of a note is a day such as 2026-12-08.', { field: 'date' });
   }
   return { siteUid, date, text, clientVisible };

@@ -1,4 +1,4 @@
-import { isCalendarDay } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import { MONTHS } from '#shared/plain-date.ts';
 
 /** The day in a date as Australians and their programs write it, with or without a time; null for anything else. */
@@ -14,5 +14,5 @@ export function jobDay(text: string): string | null {
 
 function real(year: string, month: string, day: string): string | null {
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
-  return isCalendarDay(date) ? date : null;
+  return isIsoDate(date) ? date : null;
 }

@@ -4,7 +4,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { addDays, datesBetween, isCalendarDay } from '#shared/calendar-day.ts';
+import { addDays, datesBetween, isIsoDate } from '#shared/calendar-day.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 
@@ -33,7 +33,7 @@ export function completeCheckpoints(
   { sourceId, filterScope }: SearchProperty,
   { release_date: day, affected_prefixes_json }: ComparedRelease,
 ): number[] {
-  if (!isCalendarDay(day)) return [];
+  if (!isIsoDate(day)) return [];
   const longest = CHECKPOINTS.at(-1)!;
   const complete = completeDates(gsc, sourceId, addDays(day, -longest), addDays(day, longest), [
     releaseNamesPages(JSON.parse(affected_prefixes_json))

@@ -1,7 +1,7 @@
 import { createRelease, type NewRelease, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { addDays, isCalendarDay } from '#shared/calendar-day.ts';
+import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
@@ -44,7 +44,7 @@ export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: Wr
 }
 
 export function checkDay(day: string, field: string): void {
-  if (!isCalendarDay(day)) throw refused(field, 'The date is a day such as 2026-12-08.');
+  if (!isIsoDate(day)) throw refused(field, 'The date is a day such as 2026-12-08.');
 }
 
 function textOf(field: keyof typeof LONGEST, text: string | null | undefined): string {

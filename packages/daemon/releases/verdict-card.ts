@@ -1,7 +1,7 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { addDays, isCalendarDay } from '#shared/calendar-day.ts';
+import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
@@ -17,7 +17,7 @@ export function readBackNow(
   { release_date: releaseDate, affected_prefixes_json }: ReleaseRow,
   windowDays?: number,
 ): ReadBack | null {
-  if (!isCalendarDay(releaseDate)) return null;
+  if (!isIsoDate(releaseDate)) return null;
   const property = searchPropertyOf(gsc, site);
   const longest = METHOD.max_window_days;
   const [first, last] = [addDays(releaseDate, -longest), addDays(releaseDate, longest)];

@@ -1,4 +1,4 @@
-import { isCalendarDay } from '../calendar-day.ts';
+import { isIsoDate } from '../calendar-day.ts';
 import type { RouteFreeze } from '../search/investigation.ts';
 
 /** What a release says of its freeze: whether the owner has it on, and the day it ends on, if any. */
@@ -23,5 +23,5 @@ export function activeFreeze(releases: readonly FreezeOfRelease[], today: string
 
 /** Whoever logs a release may also write "soon", which ends nothing. */
 function endOf({ post_crawl_read_date: end }: FreezeOfRelease): string | null {
-  return end !== null && isCalendarDay(end) ? end : null;
+  return end !== null && isIsoDate(end) ? end : null;
 }

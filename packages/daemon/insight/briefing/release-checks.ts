@@ -1,6 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
-import { addDays, isCalendarDay } from '#shared/calendar-day.ts';
+import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import {
   CHECKPOINTS,
   type ComparedRelease,
@@ -20,7 +20,7 @@ export function releaseChecks(
   property: SearchProperty | null,
 ): WeeklySite['experiments'] {
   const releases = unjudgedReleases(workspace).filter(
-    (release) => release.site_uid === site_uid && isCalendarDay(release.release_date),
+    (release) => release.site_uid === site_uid && isIsoDate(release.release_date),
   );
   const through = property?.dataThrough ?? null;
   const checked = property === null || through === null ? [] : releases;

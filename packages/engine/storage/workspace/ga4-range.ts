@@ -1,4 +1,4 @@
-import { isCalendarDay } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { type Ga4DayRow, type GbpSessionsStatus, listGa4Daily } from './ga4-daily.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -59,7 +59,7 @@ export function summariseGa4Range(
 
 /** The calendar days from one to another, both included; none when either is no day. */
 export function enumerateIsoDates(start: string, end: string): string[] {
-  if (!isCalendarDay(start) || !isCalendarDay(end)) return [];
+  if (!isIsoDate(start) || !isIsoDate(end)) return [];
   const first = Date.parse(start);
   const count = Math.min((Date.parse(end) - first) / DAY_MS + 1, MAX_DAYS);
   return Array.from({ length: Math.max(count, 0) }, (_, index) => utcDay(new Date(first + index * DAY_MS)));

@@ -132,7 +132,7 @@ test('a day whose pages come later than its total is read again, and a quiet one
     );
   expect(pages()).toEqual([]);
   searchConsole.answer = answer;
-  await pass(world, 12);
+  await pass(world, 36);
   expect(pages()).toEqual([2 * SEARCH.clicks]);
 });
 

@@ -4,6 +4,7 @@ import { type MetricRow, UNFILTERED } from '#engine/storage/warehouse/partition-
 import { getSource } from '#engine/storage/warehouse/sources.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { type RecentDays, recentDays } from '../../sources/google/search-analytics.ts';
 import { fetchTotals, type Totals } from './fetch-days.ts';
@@ -37,6 +38,8 @@ export interface Survey {
 const USUAL_DAYS = 3;
 /** Google has never been later than this with a day, nor with the first figures of a new property. */
 const LONGEST_DAYS = 10;
+/** So long a day is left alone whose pages Google doesn't list. */
+const ABOUT_A_DAY_MS = 20 * 3_600_000;
 /** The same figure of two answers may differ in its last digits. */
 const SAME_POSITION = 0.01;
 
@@ -108,7 +111,8 @@ function changedDays(
         .map((day) => [day.date, day]),
     );
   const before = { property: storedBy('property', filterScope), page: storedBy('page', UNFILTERED) };
-  const withoutPages = datesWithoutPages(gsc, sourceId, startDate);
+  const yesterday = isoUtcNow(new Date(Date.now() - ABOUT_A_DAY_MS));
+  const withoutPages = datesWithoutPages(gsc, sourceId, yesterday);
   const hasChanged = (date: string) => {
     const page = totals.page.get(date);
     // What Google once showed and doesn't any more is kept: it forgets days, but never had none of them.

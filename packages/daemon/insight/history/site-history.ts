@@ -1,10 +1,12 @@
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import { listSources } from '#engine/storage/warehouse/sources.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { scopeLabel } from '#shared/history/history-metrics.ts';
 import type { HistoryComparison, SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { SearchRankings } from '#shared/search/search-changes.ts';
+import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
@@ -34,13 +36,21 @@ export function siteHistory(
     caveats: caveatsOf(
       comparison,
       listSources(gsc, siteUid).some(({ retired_at }) => retired_at !== null),
+      hasSampledVisits(workspace, comparison),
     ),
   };
 }
 
 const NOTHING_RANKED = { previousDays: 0, currentDays: 0, truncatedDays: 0, gains: [], losses: [] };
 
-function caveatsOf(history: HistoryComparison, hadOtherProperty: boolean): string[] {
+function hasSampledVisits(workspace: WorkspaceStore, history: HistoryComparison): boolean {
+  const { siteUid, ga4Property, previous, current } = history;
+  return [previous, current].some(
+    (period) => ga4Property !== null && listSampledDays(workspace, siteUid, ga4Property, period).length > 0,
+  );
+}
+
+function caveatsOf(history: HistoryComparison, hadOtherProperty: boolean, isSampled: boolean): string[] {
   const { property, filterScope, searchFrom, searchThrough, previous, current } = history;
   return [
     property !== null && searchThrough === null && 'Nothing has been collected from Search Console yet.',
@@ -53,6 +63,7 @@ function caveatsOf(history: HistoryComparison, hadOtherProperty: boolean): strin
     property !== null &&
       filterScope !== UNFILTERED &&
       `Searches are counted for ${scopeLabel(filterScope)} only, but pages for all countries.`,
+    isSampled && 'Google estimated some of the visits from a sample.',
     current.engagedDays < current.organicDays &&
       'Engaged visits are known only for days on which Analytics named every source.',
   ].filter((caveat) => caveat !== false);

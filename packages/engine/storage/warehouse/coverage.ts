@@ -168,15 +168,15 @@ export function firstEmptyDate(store: GscStore, sourceId: number, fromDate: stri
   return first!.date;
 }
 
-/** The days that have a total by page, but none of the pages that make it up. */
-export function datesWithoutPages(store: GscStore, sourceId: number, fromDate: string): Set<string> {
+/** The days that had a total by page, but none of the pages that make it up, when they were fetched before a time. */
+export function datesWithoutPages(store: GscStore, sourceId: number, fetchedBefore: string): Set<string> {
   const rows = all<{ date: string }>(
     store.db,
     `SELECT total.date FROM gsc_partition_log AS total JOIN gsc_partition_log AS page
        USING (source_id, date, search_type, filter_scope)
-     WHERE source_id = :sourceId AND date >= :fromDate AND search_type = 'web'
-       AND total.grain = 'page_anchor' AND total.row_count > 0 AND page.grain = 'page' AND page.row_count = 0`,
-    { sourceId, fromDate },
+     WHERE source_id = :sourceId AND search_type = 'web' AND total.grain = 'page_anchor' AND total.row_count > 0
+       AND page.grain = 'page' AND page.row_count = 0 AND page.fetched_at < :fetchedBefore`,
+    { sourceId, fetchedBefore },
   );
   return new Set(rows.map(({ date }) => date));
 }

@@ -7,13 +7,15 @@ import { standInLogin } from './support/stand-in-systemd.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 
 test.each([
-  [['--help'], 0, 'Usage: drumel <command> [options]'],
+  [['--help'], 0, 'Usage: npm run --silent drumel -- <command> [options]'],
   [['service'], 0, 'service enable'],
   [['serve', '--help'], 0, '--mcp-port <port>'],
   [['sites', 'remove'], 2, '"sites remove" is not a command.'],
   [['sites', 'add'], 2, '"sites add" takes <address>.'],
   [['serve', '--port', '1'], 2, "Unknown option '--port'."],
   [['serve', '--data-dir'], 2, "Option '--data-dir <value>' argument missing."],
+  [['serve', '--data-dir', ''], 2, '--data-dir was given nothing.'],
+  [['serve', '--data-dir', '/etc/passwd'], 1, '/etc/passwd is not a folder.'],
   [['serve', '--mcp-port', '65536'], 2, '--mcp-port takes a whole number from 1 to 65535.'],
   [
     ['serve', '--launched-by', 'cron'],
@@ -21,10 +23,14 @@ test.each([
     '--launched-by takes one of app, systemd, launchd, task-scheduler.',
   ],
   [['dfs', '--action', 'collect_pending'], 1, "isn't built yet"],
-  [['backup', 'schedule'], 1, 'run `drumel stop` and copy the data directory'],
+  [['backup', 'schedule'], 1, 'run `npm run --silent drumel -- stop` and copy the data directory'],
   [['restore', 'old.drumel-backup', '--to', 'new'], 1, 'put your own copy of the data directory'],
   [['restore', 'activate', 'new'], 1, "isn't built yet"],
-  [['status', '--data-dir', '/nowhere'], 1, 'Start the daemon with `drumel serve` and try again.'],
+  [
+    ['status', '--data-dir', '/nowhere'],
+    1,
+    'Start the daemon with `npm run --silent drumel -- serve` and try again.',
+  ],
 ])('drumel %j', async (args, code, text) => {
   const { stdout, stderr, ...finished } = await drumel(args);
   expect(finished.code).toBe(code);

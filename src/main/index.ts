@@ -1,10 +1,12 @@
 // The application. The first launch opens its window and stays; a later one hands its arguments over and ends.
 // `launch` runs it to its end, and that of the process.
+
 import { url as debuggerAddress } from 'node:inspector';
 import { tmpdir } from 'node:os';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
+import { ownCommand } from '#engine/install/own-command.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
-import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { DisplayMissingError } from '#shell/browser/browser.ts';
 import { claimInstance } from '#shell/claim-instance.ts';
@@ -57,15 +59,15 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
   try {
     await application.start(args);
   } catch (error) {
-    if (error instanceof DisplayMissingError) throw await withoutScreen(application, installed !== null);
+    if (error instanceof DisplayMissingError) throw await withoutScreen(application);
     throw error;
   }
   await application.ended;
 }
 
 /** Over a remote login there may be no screen, and still much to do. */
-async function withoutScreen(application: Application, isInstalled: boolean): Promise<Error> {
-  const command = isInstalled ? CLI_NAME : `npm run --silent ${CLI_NAME} --`;
+async function withoutScreen(application: Application): Promise<Error> {
+  const command = ownCommand();
   const isRunning = await application.connect();
   const rest = isRunning
     ? `but its background service is running, and \`${command} --help\` lists what you can ask of it here`

@@ -1,3 +1,5 @@
+import { withOwnCommand } from '#engine/install/own-command.ts';
+
 /** Prints an answer in words, or whole for a script. */
 export function printAnswer<Answer>(
   answer: Answer,
@@ -5,5 +7,7 @@ export function printAnswer<Answer>(
   inWords: (answer: Answer) => string,
 ): void {
   // A name from the workspace must not be able to steer the terminal.
-  console.log(json ? JSON.stringify(answer, null, 2) : inWords(answer).replace(/[\p{Cc}--\n]/gv, ''));
+  console.log(
+    json ? JSON.stringify(answer, null, 2) : withOwnCommand(inWords(answer)).replace(/[\p{Cc}--\n]/gv, ''),
+  );
 }

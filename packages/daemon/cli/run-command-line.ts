@@ -1,4 +1,5 @@
 import { parseArgs } from 'node:util';
+import { withOwnCommand } from '#engine/install/own-command.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import packageJson from '../../../package.json' with { type: 'json' };
@@ -12,8 +13,8 @@ export async function runCommandLine(args: string[]): Promise<void> {
     await run(args);
   } catch (error) {
     const { message, next } = toPlainAppError(error).toEnvelope().error;
-    console.error(message);
-    if (next) console.error(next);
+    console.error(withOwnCommand(message));
+    if (next) console.error(withOwnCommand(next));
     process.exitCode = error instanceof UsageError ? 2 : 1;
   }
 }
@@ -27,7 +28,7 @@ async function run(args: string[]): Promise<void> {
   const asksForHelp = args
     .slice(group.length > 0 ? 1 : 0)
     .every((arg) => ['--help', '-h', 'help'].includes(arg));
-  if (asksForHelp) return console.log(overview(group.length > 0 ? group : commands));
+  if (asksForHelp) return console.log(withOwnCommand(overview(group.length > 0 ? group : commands)));
   throw new UsageError(
     `"${args.slice(0, group.length > 0 ? 2 : 1).join(' ')}" is not a command.`,
     `\`${CLI_NAME} --help\` lists the commands.`,
@@ -37,7 +38,7 @@ async function run(args: string[]): Promise<void> {
 async function runCommand(entry: CommandEntry, args: string[]): Promise<void> {
   const { default: command } = await entry.load();
   const { values, positionals } = parse(entry, command, args);
-  if (values.help) return console.log(commandHelp(entry, command));
+  if (values.help) return console.log(withOwnCommand(commandHelp(entry, command)));
   if (positionals.length !== (command.operands?.length ?? 0)) {
     const expected = command.operands?.join(' and ') ?? 'nothing';
     throw new UsageError(`"${entry.name}" takes ${expected}.`, seeHelp(entry));
@@ -47,18 +48,23 @@ async function runCommand(entry: CommandEntry, args: string[]): Promise<void> {
 
 function parse(entry: CommandEntry, { options }: Command, args: string[]) {
   const known = Object.entries(options).map(([name, { type }]) => [name, { type }] as const);
+  let parsed: { values: OptionValues<Command['options']>; positionals: string[] };
   try {
     const { values, positionals } = parseArgs({
       args,
       options: { ...Object.fromEntries(known), help: { type: 'boolean', short: 'h' } },
       allowPositionals: true,
     });
-    return { values: values as OptionValues<Command['options']>, positionals };
+    parsed = { values: values as OptionValues<Command['options']>, positionals };
   } catch (error) {
     // What follows the first sentence is about the notation.
     const [message] = (error as Error).message.split(/\.\s/, 1);
     throw new UsageError(`${message}.`, seeHelp(entry));
   }
+  // A variable that is not set gives an empty text, and the command would do without the option.
+  const [empty] = Object.entries(parsed.values).find(([, value]) => value === '') ?? [];
+  if (empty) throw new UsageError(`--${empty} was given nothing.`, seeHelp(entry));
+  return parsed;
 }
 
 function startsWith(args: string[], words: string[]): boolean {

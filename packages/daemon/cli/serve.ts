@@ -2,6 +2,7 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { type DaemonTarget, pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
+import { withOwnCommand } from '#engine/install/own-command.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alsoOnConsole } from '../log/console-log.ts';
@@ -49,7 +50,7 @@ export default command({
     const fault = await service.ended;
     if (fault) {
       file.error('The service had to end.', fault);
-      console.error(`${fault.message} ${fault.next}`);
+      console.error(withOwnCommand(`${fault.message} ${fault.next}`));
     } else log.info('The service has stopped.');
     // Everything is closed and saved. Whatever still runs has nobody left to serve.
     process.exit(fault ? 1 : 0);

@@ -4,6 +4,7 @@ import {
   turnOnLoginService,
 } from '#engine/daemon/login-service/login-service-switch.ts';
 import { startFailure } from '#engine/daemon/own-daemon.ts';
+import { withOwnCommand } from '#engine/install/own-command.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { command } from './command.ts';
 import { ensureService } from './ensure-service.ts';
@@ -29,6 +30,6 @@ export default command({
       );
     }
     console.log('The service is running, and starts whenever you log in.');
-    for (const hint of hints) console.log(hint);
+    for (const hint of hints) console.log(withOwnCommand(hint));
   },
 });

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { AppError } from '#shared/errors/app-error.ts';
 
 /**
  * Creates the folder and what is missing above it, open to the user alone. Node.js has an option for that, which tries
@@ -10,6 +11,10 @@ export function createPrivateFolder(folder: string): void {
   try {
     mkdirSync(folder, { mode: 0o700 });
   } catch (error) {
-    if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) throw error;
+    const inItsPlace = statSync(folder, { throwIfNoEntry: false });
+    if (inItsPlace?.isDirectory()) return;
+    if (!inItsPlace) throw error;
+    // The system only says that something exists, which reads as advice to delete it.
+    throw new AppError('invalid_input', `${folder} is not a folder.`, {}, 'Choose another place.');
   }
 }

@@ -1,3 +1,4 @@
+import { withOwnCommand } from '#engine/install/own-command.ts';
 import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
@@ -29,10 +30,14 @@ export function toErrorBody(thrown: unknown): ErrorBody {
   const { code, message, details, next } = toPlainAppError(isFromElsewhere(thrown) ? adopt(thrown) : thrown);
   return {
     code: ALLOWED_CODES.has(code) ? code : 'internal',
-    message: withoutUserPaths(message),
+    message: forReader(message),
     ...(Object.keys(details).length > 0 && { details }),
-    ...(next && { next: withoutUserPaths(next) }),
+    ...(next && { next: forReader(next) }),
   };
+}
+
+function forReader(text: string): string {
+  return withOwnCommand(withoutUserPaths(text));
 }
 
 interface CodedError {

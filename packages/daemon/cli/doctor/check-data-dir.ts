@@ -1,4 +1,4 @@
-import { accessSync, constants, existsSync, readdirSync, statfsSync } from 'node:fs';
+import { accessSync, constants, readdirSync, statfsSync } from 'node:fs';
 import { dataDirOverride } from '#engine/storage/data-dir.ts';
 import { type Diagnosis, found } from './diagnosis.ts';
 
@@ -8,8 +8,7 @@ const LEAST_FREE_MB = 100;
 export function checkDataDir(dataDir: string): Diagnosis {
   const { ignored, raw } = dataDirOverride();
   const override = ignored ? `DRUMEL_DATA_DIR is set to ${raw}, which an installed build ignores.` : null;
-  if (!existsSync(dataDir)) return found('note', `${dataDir} does not exist yet.`, override);
-  readdirSync(dataDir);
+  if (!isThere(dataDir)) return found('note', `${dataDir} does not exist yet.`, override);
   accessSync(dataDir, constants.W_OK);
   const { bavail, bsize } = statfsSync(dataDir);
   const freeMb = Math.floor((bavail * bsize) / 1e6);
@@ -22,4 +21,15 @@ export function checkDataDir(dataDir: string): Diagnosis {
     );
   }
   return found('ok', dataDir, override);
+}
+
+/** Throws for one that may not be read, or is no folder: nothing can be said of what is in it. */
+export function isThere(dataDir: string): boolean {
+  try {
+    readdirSync(dataDir);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
+    throw error;
+  }
 }

@@ -7,6 +7,7 @@ import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { localTime } from '../local-time.ts';
+import { isThere } from './check-data-dir.ts';
 import { type Diagnosis, found } from './diagnosis.ts';
 import { socketHolder } from './socket-holder.ts';
 
@@ -41,6 +42,7 @@ export async function checkService(target: DaemonTarget): Promise<Diagnosis> {
 
 /** The last entry in the log, when it is a warning or an error, with the first line of its reason. */
 async function lastTrouble(dataDir: string): Promise<string | null> {
+  if (!isThere(dataDir)) return null;
   const lines = (await readLogTail(logPathFor(dataDir), 200)) ?? [];
   const start = lines.findLastIndex((line) => /^\d/.test(line));
   if (!/^\S+ (warning|error) /.test(lines[start] ?? '')) return null;

@@ -2,15 +2,19 @@ import { inspectStores } from '#engine/daemon/inspect-stores.ts';
 import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { commands } from '../commands.ts';
+import { isThere } from './check-data-dir.ts';
 import { type Diagnosis, found } from './diagnosis.ts';
 
+const NONE_YET = found('note', 'There is no workspace yet. The first start makes one.');
+
 export function checkStores(dataDir: string): Diagnosis {
+  if (!isThere(dataDir)) return NONE_YET;
   const inspection = inspectStores(dataDir);
   const problem = problemFromInspection(inspection);
   if (problem) {
     return found('problem', `${problem.title}. ${problem.summary}`, ...problem.choices.map(choice));
   }
-  if (!inspection.established) return found('note', 'There is no workspace yet. The first start makes one.');
+  if (!inspection.established) return NONE_YET;
   const megabytes = inspection.stores.reduce((sum, { bytes }) => sum + (bytes ?? 0), 0) / 1e6;
   return found('ok', `All ${inspection.stores.length} are sound (${megabytes.toFixed(1)} MB).`);
 }

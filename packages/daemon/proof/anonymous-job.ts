@@ -12,9 +12,9 @@ export interface AnonymousJob {
 }
 
 const PERSONAL =
-  /\b(?:customer|client|contact|\w*name|phone|mobile|fax|e ?mail|address|street|billing|company|tenant|owner|landlord|occupant|attention|attn)\b/;
+  /\b(?:customer|client|contact|\w*name|phone|mobile|fax|e ?mail|address|street|billing|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\b/;
 const CUSTOMER =
-  /\b(?:customer|client|contact|\w*name|company|tenant|owner|landlord|occupant|attention|attn)\b/;
+  /\b(?:customer|client|contact|\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\b/;
 /** Headings that sound like a customer's, over what can stand in any description. */
 const NO_CUSTOMER =
   /\b(?:service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
@@ -26,8 +26,10 @@ export function anonymousJob(
   headings: readonly string[],
   values: readonly string[],
 ): { job: AnonymousJob | string; removed: number } {
-  const row = new Map(headings.map((heading, column) => [heading, values[column] ?? '']));
-  const personal = [...row].filter(
+  // Several columns can have one heading.
+  const cells = headings.map((heading, column) => [heading, values[column] ?? ''] as const);
+  const row = new Map(cells);
+  const personal = cells.filter(
     ([heading, value]) => value !== '' && PERSONAL.test(heading) && !isSummary(heading),
   );
   const customers = personal

@@ -10,6 +10,12 @@ test.each([
   ['Zoe Obrien, door bell', 'Zoë O’Brien', '[removed] [removed], door bell'],
   ['Ms Jones has a new oven', 'Amy Smith-Jones', 'Ms [removed] has a new oven'],
   ['John and mary out', 'John and Mary Smith', '[removed] and [removed] out'],
+  [
+    'Dang residence: let Do in to do the lights',
+    'Đặng Do',
+    '[removed] residence: let [removed] in to do the lights',
+  ],
+  ['smith job, for the ngs', 'J Smith (Ng Family Trust)', '[removed] job, for the [removed]'],
   ['王伟家热水器', '王伟', '[removed]家热水器'],
   ['Plumbing for flint plumbing, Flint to pay', 'Flint Plumbing', 'Plumbing for [removed], [removed] to pay'],
   ['Lights at the surf club', 'Cottesloe Surf Club', 'Lights at the surf club'],

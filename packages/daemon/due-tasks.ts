@@ -6,6 +6,7 @@ import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
 import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
+import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
 import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { clockSetBack } from './site-checks/clock-set-back.ts';
@@ -26,5 +27,6 @@ export const dueTasks: readonly DueTask[] = [
   collectFigures,
   resumeHistories,
   followReadiness,
+  followRepositories,
   catchUpWithSettings,
 ];

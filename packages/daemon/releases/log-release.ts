@@ -12,7 +12,8 @@ import { typedPath } from '../sites/page-address.ts';
 export const READ_BACK_AFTER_DAYS = 17;
 
 const MOST_PAGES = 200;
-const LONGEST = { label: 160, page: 1_000, notes: 2_000, issue: 200 } as const;
+export const LONGEST_LABEL = 160;
+const LONGEST = { label: LONGEST_LABEL, page: 1_000, notes: 2_000, issue: 200 } as const;
 
 /** What somebody entered of a release, which may be little. */
 export type WrittenRelease = Partial<Omit<NewRelease, 'siteUid'>>;
@@ -53,10 +54,14 @@ function textOf(field: keyof typeof LONGEST, text: string | null | undefined): s
   throw refused(field, `This is longer than ${LONGEST[field]} characters.`);
 }
 
+export function isCommit(text: string): boolean {
+  return /^[\da-f]{4,64}$/.test(text);
+}
+
 function commitOf(commit: string | null | undefined): string | null {
   const trimmed = commit?.trim().toLowerCase() ?? '';
   if (trimmed === '') return null;
-  if (/^[\da-f]{4,64}$/.test(trimmed)) return trimmed;
+  if (isCommit(trimmed)) return trimmed;
   throw refused('commitSha', 'A commit is named by the digits 0 to 9 and the letters a to f.');
 }
 

@@ -72,7 +72,11 @@ function requireRelease({ workspace }: WorkspaceManager, { releaseId, siteUid, s
 }
 
 /** A release with its card. Whoever looks at one without a verdict brings up to date when that can be read. */
-function withVerdict({ workspace, gsc }: WorkspaceManager, site: SiteRow, release: ReleaseRow): Answer {
+export function withVerdict(
+  { workspace, gsc }: WorkspaceManager,
+  site: SiteRow,
+  release: ReleaseRow,
+): Answer {
   const isLive = release.verdict !== null || unjudgedReleases(workspace).some(({ id }) => id === release.id);
   const card = isLive ? verdictCard(gsc, site, release) : null;
   if (!card) return { release };

@@ -1,8 +1,6 @@
 import { keepReadiness } from '#daemon/releases/release-readiness.ts';
-import { run } from '#engine/storage/query.ts';
+import { saveGitScan } from '#engine/storage/workspace/release-proposals.ts';
 import type { NewRelease, ReleaseRow, ReleaseVerdict } from '#engine/storage/workspace/releases.ts';
-import { writeTx } from '#engine/storage/write-tx.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
 
@@ -123,9 +121,7 @@ function tellProposal(story: Story): void {
     'Mend a typo',
   ];
   story.on(2, '18:00', () => {
-    const { db } = story.workspace;
     const siteUid = story.site('tidewell-plumbing').site_uid;
-    const now = isoUtcNow();
     const releaseDate = story.day(3);
     const commits = subjects.map((subject, index) => ({
       sha: fingerprint(subject).slice(0, 40),
@@ -133,26 +129,21 @@ function tellProposal(story: Story): void {
       subject,
     }));
     const [first, last] = [commits[0]!.sha, commits.at(-1)!.sha];
-    writeTx(db, () => {
-      run(
-        db,
-        `INSERT INTO release_proposals (proposal_key, site_uid, grouping, deploy_ref, first_commit, last_commit,
-           release_date, commit_count, commits_json, pages_json, changed_files, first_seen_at, updated_at)
-         VALUES (:key, :siteUid, 'day', 'main', :first, :last, :releaseDate, :count, :commits, :pages, 4, :now, :now)`,
-        {
-          key: `release_proposal:${siteUid}:${last.slice(0, 12)}`,
-          ...{ siteUid, first, last, releaseDate, now },
-          count: commits.length,
-          commits: JSON.stringify(commits),
-          pages: JSON.stringify(['/hot-water', '/']),
-        },
-      );
-      run(
-        db,
-        `INSERT INTO release_git_scans (site_uid, scanned_at, outcome, deploy_ref, head_commit, proposal_count)
-         VALUES (:siteUid, :now, 'ok', 'main', :last, 1)`,
-        { siteUid, last, now },
-      );
-    });
+    const scan = { outcome: 'ok', reason: null, deployRef: 'main', headCommit: last } as const;
+    saveGitScan(story.workspace, siteUid, scan, [
+      {
+        proposalKey: `release_proposal:${siteUid}:${last.slice(0, 12)}`,
+        grouping: 'day',
+        tagName: null,
+        baseCommit: null,
+        firstCommit: first,
+        lastCommit: last,
+        releaseDate,
+        commits,
+        pages: ['/', '/hot-water'],
+        changedFiles: 4,
+        unmappedFiles: 2,
+      },
+    ]);
   });
 }

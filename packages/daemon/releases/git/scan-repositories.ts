@@ -1,0 +1,84 @@
+import {
+  listGitScans,
+  type NewProposal,
+  type NewScan,
+  saveGitScan,
+} from '#engine/storage/workspace/release-proposals.ts';
+import { listReleases } from '#engine/storage/workspace/releases.ts';
+import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import type { DueTask } from '../../jobs/due-task.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import { isCommit } from '../log-release.ts';
+import { proposeReleases } from './propose-releases.ts';
+import { type GitHistory, readHistory } from './read-history.ts';
+
+/** How far back to look where no release was ever logged. */
+const DAYS_BEFORE_FIRST = 90;
+const SCAN_AGAIN_MS = 6 * 3_600_000;
+
+/** Reads the history of each site's repository, without a change to it, and keeps the releases that it suggests. */
+export async function scanRepositories(workspace: WorkspaceStore, sites: readonly SiteRow[]): Promise<void> {
+  for (const site of sites) {
+    const { scan, proposals } = await scanSite(workspace, site);
+    // It may have been removed meanwhile.
+    if (getSite(workspace, site.site_uid)) saveGitScan(workspace, site.site_uid, scan, proposals);
+  }
+}
+
+/** Repositories are read again from time to time, and at once when one was linked or unlinked. */
+export const followRepositories: DueTask = {
+  name: 'scan_repositories',
+  isDue: (_lastDone, { stores }) => sitesDue(stores.workspace).length > 0,
+  async run({ service: { stores }, safePoint }) {
+    for (const site of sitesDue(stores.workspace)) {
+      safePoint();
+      await scanRepositories(stores.workspace, [site]);
+    }
+    return {};
+  },
+};
+
+function sitesDue(workspace: WorkspaceStore): SiteRow[] {
+  const scans = new Map(listGitScans(workspace).map((scan) => [scan.siteUid, scan]));
+  return listSites(workspace).filter(({ site_uid, repo_path }) => {
+    const scan = scans.get(site_uid);
+    if (!repo_path) return scan !== undefined && scan.outcome !== 'no_repo';
+    if (!scan || scan.outcome === 'no_repo') return true;
+    return Math.abs(Date.now() - Date.parse(scan.scannedAt)) >= SCAN_AGAIN_MS;
+  });
+}
+
+async function scanSite(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+): Promise<{ scan: NewScan; proposals: NewProposal[] }> {
+  const unread = { deployRef: null, headCommit: null };
+  if (!site.repo_path) return { scan: { outcome: 'no_repo', reason: null, ...unread }, proposals: [] };
+  const [last] = listReleases(workspace, site.site_uid);
+  const lastDay = last && isIsoDate(last.release_date) ? last.release_date : null;
+  const first = lastDay ?? addDays(dayOfSite(site, new Date()), -DAYS_BEFORE_FIRST);
+  const history = await readHistory({
+    repoPath: site.repo_path,
+    folder: site.app_subdir,
+    after: last?.commit_sha && isCommit(last.commit_sha) ? last.commit_sha : null,
+    // A day early, since days begin at different times.
+    since: new Date(addDays(first, -1)),
+  });
+  if ('outcome' in history) return { scan: { ...history, ...unread }, proposals: [] };
+  const { deployRef, headCommit } = history;
+  const dayOf = (at: Date) => dayOfSite(site, at);
+  const wanted = history.isAfterCommit ? history : laterThan(history, first, dayOf);
+  return {
+    scan: { outcome: 'ok', reason: null, deployRef, headCommit },
+    proposals: proposeReleases(site.site_uid, wanted, dayOf),
+  };
+}
+
+/** Where the last release names no commit of the history, its day says which commits it held. */
+function laterThan(history: GitHistory, day: string, dayOf: (at: Date) => string): GitHistory {
+  const held = history.commits.findLastIndex(({ at }) => dayOf(at) <= day);
+  if (held < 0) return history;
+  return { ...history, commits: history.commits.slice(held + 1), base: history.commits[held]!.sha };
+}

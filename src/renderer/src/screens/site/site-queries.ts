@@ -23,6 +23,14 @@ export function useReleases(siteUid: string) {
   );
 }
 
+export function useAlerts(siteUid: string) {
+  return useCall(
+    'alerts.list',
+    { siteUid, state: 'all', limit: 50 },
+    { siteUid, invalidateDomains: ['triage', 'timeline'] },
+  );
+}
+
 export function useOpportunities(siteUid: string) {
   return useCall(
     'site.opportunities',

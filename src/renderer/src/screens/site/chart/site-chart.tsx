@@ -1,7 +1,6 @@
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { useCall } from '../../../bridge/use-call.ts';
 import { FlightRecorderChart } from '../../../components/timeline/flight-recorder-chart.tsx';
-import { useReleases, useSite, useTimeline } from '../site-queries.ts';
+import { useAlerts, useReleases, useSite, useTimeline } from '../site-queries.ts';
 import { useWorkspace } from '../workspace.ts';
 import { chartEmptyReason } from './chart-empty-reason.ts';
 
@@ -20,11 +19,7 @@ export function SiteChart({ siteUid, active }: SiteChartProps) {
   const { data: site } = useSite(siteUid);
   const { data: timeline, error, loading } = useTimeline(siteUid, range);
   const { data: releases } = useReleases(siteUid);
-  const { data: alerts } = useCall(
-    'alerts.list',
-    { siteUid, state: 'all', limit: 50 },
-    { siteUid, invalidateDomains: ['triage', 'timeline'] },
-  );
+  const { data: alerts } = useAlerts(siteUid);
   const finalDataDate = timeline?.reconciliation.observedThrough ?? null;
   return (
     <FlightRecorderChart

@@ -1,6 +1,8 @@
 import type { ComponentType } from 'react';
 import type { LensProps } from '../lenses.ts';
+import { SiteAlerts } from './alerts/site-alerts.tsx';
 import { NextActions } from './next-actions/next-actions.tsx';
+import { TimelineNotesPanel } from './notes/timeline-notes-panel.tsx';
 import { ReleaseProposalsPanel } from './proposals/release-proposals-panel.tsx';
 import { ReleaseList } from './releases/release-list.tsx';
 import { SearchBreakdown } from './searches/search-breakdown.tsx';
@@ -19,13 +21,10 @@ export const TIMELINE_SECTIONS: readonly TimelineSection[] = [
     title: 'Organic search traffic',
     Content: notBuilt('Organic search traffic', 'Where organic visits came from, and where they landed,'),
   },
-  {
-    title: 'Alerts and checks',
-    Content: notBuilt('Alerts and checks', 'What was found wrong with the site'),
-  },
+  { title: 'Alerts and checks', Content: SiteAlerts },
   { title: 'Page changes', Content: notBuilt('Page changes', 'What the crawl saw change on the pages') },
   { title: 'Releases from Git', Content: ReleaseProposalsPanel },
-  { title: 'Notes', Content: notBuilt('Notes', 'What else happened on a day') },
+  { title: 'Notes', Content: TimelineNotesPanel },
   { title: 'Releases and verdicts', Content: ReleaseList },
   { title: 'Next actions', Content: NextActions },
 ];

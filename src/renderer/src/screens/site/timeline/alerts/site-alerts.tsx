@@ -1,0 +1,87 @@
+import type { AlertList } from '#shared/daemon-registry/outputs/alerts.ts';
+import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { formatTimestamp } from '../../../../components/format/dates.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
+import { Banner } from '../../../../components/pieces/banner.tsx';
+import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { Columns, Section } from '../../../../components/pieces/section.tsx';
+import { Age } from '../../../../components/site/age.tsx';
+import type { LensProps } from '../../lenses.ts';
+import { useAlerts } from '../../site-queries.ts';
+import { checkText, EVENT_LABELS } from './alert-words.ts';
+import { DetectorTable } from './detector-table.tsx';
+import { OpenAlerts } from './open-alerts.tsx';
+import styles from './site-alerts.module.css';
+
+const SHOWN = 12;
+
+/** What was found wrong with the site, and what looks for it. */
+export function SiteAlerts({ siteUid }: LensProps) {
+  const { data, error } = useAlerts(siteUid);
+  const open = data?.alerts.filter(({ state }) => state === 'open') ?? [];
+  return (
+    <Section title="Alerts & Checks" aria-label="Alerts and checks">
+      <p className="small muted prose">
+        Checked every five minutes while the daemon runs; slower checks a few times a day.
+      </p>
+      <div className={styles.body}>
+        {error && <Banner tone="fail">{error.message}</Banner>}
+        {open.length > 0 ? (
+          <OpenAlerts alerts={open} />
+        ) : (
+          <p className="muted">{data ? 'No open alerts for this site.' : 'Loading alerts…'}</p>
+        )}
+        {data && data.detectors.length > 0 && <DetectorTable detectors={data.detectors} />}
+        {data && <WhatHappened {...data} />}
+      </div>
+    </Section>
+  );
+}
+
+function WhatHappened({ events, checks, certificates }: Omit<AlertList, 'alerts'>) {
+  if (events.length + checks.length + certificates.length === 0) return null;
+  return (
+    <Columns className={styles.columns}>
+      {events.length > 0 && (
+        <Section title="Recent alert history" level={3}>
+          <ul aria-label="Recent alert history">
+            {events.slice(0, SHOWN).map(({ id, at, event, kind, summary }) => (
+              <li key={id}>
+                <Age at={at} unknown="Time not recorded" /> <b className="strong">{EVENT_LABELS[event]}</b> ·{' '}
+                {INBOX_KINDS[kind].label}: {summary}
+              </li>
+            ))}
+          </ul>
+        </Section>
+      )}
+      {checks.length > 0 && (
+        <Section title="Latest reachability checks" level={3}>
+          <ul aria-label="Latest reachability checks">
+            {checks
+              .slice(-SHOWN)
+              .reverse()
+              .map((check) => (
+                <li key={check.checkedAt}>
+                  <Age at={check.checkedAt} unknown="Time not recorded" /> {checkText(check)}
+                  {check.elapsedMs !== null && ` · ${formatInt(check.elapsedMs)} ms`}
+                  {check.afterWake && ' · first check after sleep'}
+                </li>
+              ))}
+          </ul>
+        </Section>
+      )}
+      {certificates.length > 0 && (
+        <Section title="Certificate" level={3}>
+          <ul aria-label="Certificates">
+            {certificates.map(({ host, notAfter, issuer }) => (
+              <li key={host}>
+                {host}: expires {formatTimestamp(notAfter)}, issued by{' '}
+                {issuer ?? <NullValue reason="The certificate did not name its issuer" label="unknown" />}.
+              </li>
+            ))}
+          </ul>
+        </Section>
+      )}
+    </Columns>
+  );
+}

@@ -4,10 +4,10 @@ import { APPLICATION_IDS, DEFAULT_CACHE_KIB, openDatabase } from '#engine/storag
 
 // Whoever uses the service or the computer comes first.
 setPriority(constants.priority.PRIORITY_LOW);
+// Nothing is written, but a connection that can't write knows no CHECK constraints, and so never misses one.
 using db = openDatabase(process.argv[2]!, {
   applicationId: APPLICATION_IDS.gsc,
   create: false,
-  readOnly: true,
   cacheKib: DEFAULT_CACHE_KIB.gsc,
 });
 process.send!(integrityProblems(db));

@@ -90,6 +90,8 @@ export function inspectStores(dataDir: string, { full = false } = {}): StoreInsp
           generationDbPath(layout, generationId),
           generationRelPath(generationId),
           true,
+          (db) =>
+            all(db, 'PRAGMA foreign_key_check').length > 0 ? ['rows refer to others that are missing'] : [],
         );
   if (existsSync(join(layout.root, RESTORED_MARKER_FILENAME))) {
     inspection.restoredFrom ??= { archiveName: null, backupCreatedAt: null, restoredAt: null };

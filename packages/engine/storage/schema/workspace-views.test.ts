@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { utcDay } from '#shared/stored-time.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { all, get, run } from '../query.ts';
 import { upsertCrawlFinding } from '../workspace/crawl-findings.ts';
@@ -37,8 +38,9 @@ test('a site counts its open work and active freezes, and says null for what it 
   run(
     store.db,
     `INSERT INTO site_releases (site_uid, release_date, label, freeze_active, post_crawl_read_date)
-     VALUES (:busy, '', '', 1, '2026-08-01'), (:busy, '', '', 1, '2026-08-09'), (:busy, '', '', 0, '2026-09-01')`,
-    { busy },
+     VALUES (:busy, '', '', 1, :today), (:busy, '', '', 1, :later), (:busy, '', '', 1, '2026-08-01'),
+       (:busy, '', '', 0, '9999-09-01')`,
+    { busy, today: utcDay(), later: '9999-08-09' },
   );
   run(
     store.db,
@@ -54,7 +56,7 @@ test('a site counts its open work and active freezes, and says null for what it 
      FROM v_sites ORDER BY slug`,
   );
   expect(sites.map((site) => Object.values(site as object))).toEqual([
-    ['busy', '2026-07-02', 2, '2026-08-09', 2, 1],
+    ['busy', '2026-07-02', 2, '9999-08-09', 2, 1],
     ['quiet', null, 0, null, 0, 0],
   ]);
 });

@@ -1,6 +1,9 @@
 import type { DerivedObject } from '../schema-definition.ts';
 import { severityRank, triageConditionsSql } from './triage-conditions.ts';
 
+/** A freeze is over after its last day, though its release keeps the mark. Without a day it lasts until it is lifted. */
+const FREEZE_HOLDS = `freeze_active = 1 AND coalesce(post_crawl_read_date >= date('now'), 1)`;
+
 /**
  * What readers of the workspace ask for, agents' queries included. A view that takes every column of a table
  * follows the table's own order.
@@ -14,10 +17,10 @@ export const WORKSPACE_VIEWS: DerivedObject[] = [
       SELECT
         sites.*,
         (SELECT max(started_at) FROM collection_runs WHERE site_uid = sites.site_uid) AS last_run_at,
-        (SELECT count(*) FROM site_releases WHERE site_uid = sites.site_uid AND freeze_active = 1)
+        (SELECT count(*) FROM site_releases WHERE site_uid = sites.site_uid AND ${FREEZE_HOLDS})
           AS active_freeze_count,
         (SELECT max(post_crawl_read_date) FROM site_releases
-          WHERE site_uid = sites.site_uid AND freeze_active = 1) AS active_freeze_until,
+          WHERE site_uid = sites.site_uid AND ${FREEZE_HOLDS}) AS active_freeze_until,
         (SELECT count(*) FROM work_orders WHERE site_uid = sites.site_uid AND status IN
           ('draft', 'ready', 'claimed', 'submitted', 'verifying', 'pr_open', 'needs_input')) AS open_work_orders,
         (SELECT count(*) FROM crawl_findings
@@ -33,7 +36,7 @@ export const WORKSPACE_VIEWS: DerivedObject[] = [
       CREATE VIEW v_triage_inbox AS
       SELECT * FROM (${triageConditionsSql("date('now')")}
       ) AS entry
-      WHERE NOT EXISTS (
+      WHERE (kind <> 'freeze_active' OR coalesce(due_date >= date('now'), 1)) AND NOT EXISTS (
         SELECT 1 FROM inbox_decisions AS decided
         WHERE decided.entry_key = entry.triage_id
           AND (

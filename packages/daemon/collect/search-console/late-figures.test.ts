@@ -136,6 +136,18 @@ test('a day whose pages come later than its total is read again, and a quiet one
   expect(pages()).toEqual([2 * SEARCH.clicks]);
 });
 
+test('a site that nobody searches for has no known figures for ten days, and none from then on', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const site = await addSite(world, 'empty', {});
+  await pass(world, 9 * 24);
+  expect(await clicksOf(world, site)).toMatchObject({ shown: null });
+  await pass(world, 3 * 24);
+  expect(await clicksOf(world, site)).toMatchObject({ shown: 0 });
+  await pass(world, 2 * 24);
+  expect(await clicksOf(world, site)).toMatchObject({ shown: 0 });
+});
+
 test('days that were stored as days without searches before Google showed them are put right', async () => {
   const world = await startWorld({ dueTasks: [collectFigures] });
   await signInToGoogle(world);

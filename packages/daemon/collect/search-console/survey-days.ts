@@ -1,7 +1,11 @@
-import { datesWithoutPages, hasSearches, nonFinalDates } from '#engine/storage/warehouse/coverage.ts';
+import {
+  datesWithoutPages,
+  hasSearches,
+  nonFinalDates,
+  readSince,
+} from '#engine/storage/warehouse/coverage.ts';
 import { getDailySiteTotals } from '#engine/storage/warehouse/daily-figures.ts';
 import { type MetricRow, UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
-import { getSource } from '#engine/storage/warehouse/sources.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -82,8 +86,8 @@ function settle(
   const lastShown = [...totals.page.keys()].sort().at(-1);
   if (!lastShown && !hasSearches(gsc, sourceId)) {
     // A property that is new to Google shows nothing at all at first, and then everything at once.
-    const isNew = pacificDateOf(new Date(getSource(gsc, sourceId)!.created_at)) > longAgo;
-    return isNew ? null : longAgo;
+    const since = readSince(gsc, sourceId);
+    if (since === null || pacificDateOf(new Date(since)) > longAgo) return null;
   }
   // A day that has searches, but not among the final ones, isn't finished, whatever else Google says.
   const late = [...withSearches].filter((date) => date > (lastShown ?? '') && date <= latest).sort()[0];

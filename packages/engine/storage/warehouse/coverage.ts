@@ -156,6 +156,17 @@ export function hasSearches(store: GscStore, sourceId: number): boolean {
   return found !== null;
 }
 
+/** Since when a source is read. Its days are fetched again until they are final, so after that its own start counts. */
+export function readSince(store: GscStore, sourceId: number): string | null {
+  const since = get<{ at: string | null }>(
+    store.db,
+    `SELECT iif(max(final_at_fetch) = 1, created_at, min(fetched_at)) AS at
+     FROM gsc_partition_log JOIN gsc_sources USING (source_id) WHERE source_id = :sourceId`,
+    { sourceId },
+  );
+  return since!.at;
+}
+
 /** The first day from the given one on that was taken for one without searches. */
 export function firstEmptyDate(store: GscStore, sourceId: number, fromDate: string): string | null {
   const first = get<{ date: string | null }>(

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { pingDaemon } from '#engine/daemon/await-daemon.ts';
@@ -90,8 +90,13 @@ test.runIf(process.platform === 'linux')(
     expect((await drumel(['service', 'status'], env)).stdout).toContain(
       'The service starts when you log in.',
     );
+    const unit = join(home, 'config/systemd/user/drumel-serve.service');
+    const startsAnother = 'It starts another program than this one';
+    expect((await drumel(['doctor'], env)).stdout).not.toContain(startsAnother);
+    writeFileSync(unit, readFileSync(unit, 'utf8').replaceAll('cli.js', 'moved.js'));
+    expect((await drumel(['doctor'], env)).stdout).toContain(startsAnother);
     expect(await drumel(['service', 'disable', '--remove'], env)).toMatchObject({ code: 0, stderr: '' });
-    expect(existsSync(join(home, 'config/systemd/user/drumel-serve.service'))).toBe(false);
+    expect(existsSync(unit)).toBe(false);
     expect((await drumel(['stop'], env)).stdout).toBe('The service is not running.\n');
   },
 );

@@ -92,6 +92,21 @@ test('units are written, enabled, switched off and removed', async () => {
     wroteUnitFiles: [],
   });
 
+  // After a checkout was moved they name a program that is gone.
+  const moved = { command: '/new/node /new/cli.js', argv: ['/new/node', '/new/cli.js'] };
+  expect(await backend.enable({ program: moved })).toMatchObject({
+    ok: true,
+    wroteUnitFiles: [join(unitDir, SERVE), join(unitDir, RUN_DUE)],
+  });
+  expect(readFileSync(join(unitDir, SERVE), 'utf8').split('\n')).toEqual(
+    expect.arrayContaining([
+      'ConditionPathExists=/new/node',
+      'ConditionPathExists=/new/cli.js',
+      'ExecStart=/new/node /new/cli.js serve --launched-by systemd',
+    ]),
+  );
+  expect([backend.isOutdated(program), backend.isOutdated(moved)]).toEqual([true, false]);
+
   writeFileSync(join(unitDir, TIMER), '[Timer]\n');
   expect((await backend.disable({ removeGenerated: true })).steps).toEqual([
     `systemctl --user disable --now ${SERVE} ${TIMER}`,

@@ -7,9 +7,10 @@ import type {
   ServiceManager,
   ServiceStatusReport,
 } from './service-manager.ts';
+import type { ServiceProgram } from './service-program.ts';
 import { SERVE_UNIT } from './systemd-units.ts';
 import type { SystemdUnitState, SystemdUnitsReport } from './systemd-units-report.ts';
-import type { SystemdUserServiceManager } from './systemd-user-service-manager.ts';
+import type { SystemdUserServiceManager, UnitProgram } from './systemd-user-service-manager.ts';
 
 export const LINGER_HINT =
   'To keep scheduled runs going while you are logged out: loginctl enable-linger "$USER"';
@@ -47,7 +48,11 @@ export class SystemdServiceBackend implements ServiceManager {
   }
 
   enable({ program, ...options }: EnableServiceOptions): Promise<ServiceChangeResult> {
-    return this.units.enable({ cliCommand: program.command, ...options });
+    return this.units.enable({ ...inUnits(program), ...options });
+  }
+
+  isOutdated(program: ServiceProgram): boolean {
+    return this.units.outdatedUnits(inUnits(program)).length > 0;
   }
 
   disable({ removeGenerated = false }: DisableServiceOptions = {}): Promise<ServiceChangeResult> {
@@ -65,6 +70,10 @@ export class SystemdServiceBackend implements ServiceManager {
   enableHints({ details }: ServiceStatusReport): string[] {
     return details?.linger === true ? [] : [LINGER_HINT];
   }
+}
+
+function inUnits({ command, argv }: ServiceProgram): UnitProgram {
+  return { cliCommand: command, programPaths: argv };
 }
 
 export function systemdEntries({ units, linger }: SystemdUnitsReport): ServiceEntry[] {

@@ -17,8 +17,9 @@ test.runIf(hasSystemd).each(['my tools, 100%h $HOME', `O'Hara's "tools"`])(
     const program = join(tools, 'node');
     writeFileSync(program, '', { mode: 0o755 });
 
-    const command = systemdCommand([program, join(tools, 'cli.js')]);
-    const units = renderUserUnits({ cliCommand: command, generatedMarker: true });
+    const programPaths = [program, join(tools, 'cli.js')];
+    const command = systemdCommand(programPaths);
+    const units = renderUserUnits({ cliCommand: command, generatedMarker: true, programPaths });
     for (const [name, text] of Object.entries(units)) writeFileSync(join(folder, name), text);
     const verified = spawnSync('systemd-analyze', ['--user', 'verify', ...ALL_UNITS], {
       cwd: folder,

@@ -17,23 +17,32 @@ export interface RenderUnitsOptions {
   cliCommand: string;
   /** Left out by the system packages, whose files are not ours to change. */
   generatedMarker: boolean;
+  /** The program's files. Without them, as after a checkout was moved, systemd leaves the services alone. */
+  programPaths?: string[];
 }
 
 /** The unit files' texts by name, in the order of `ALL_UNITS`. */
-export function renderUserUnits({ cliCommand, generatedMarker }: RenderUnitsOptions): Record<string, string> {
+export function renderUserUnits({
+  cliCommand,
+  generatedMarker,
+  programPaths = [],
+}: RenderUnitsOptions): Record<string, string> {
+  const conditions = programPaths
+    .map((path) => `ConditionPathExists=${path.replaceAll('%', '%%')}\n`)
+    .join('');
   const firstLine = generatedMarker ? `${GENERATED_UNIT_MARKER}\n` : '';
   return {
-    [SERVE_UNIT]: firstLine + serveUnit(cliCommand),
-    [RUN_DUE_SERVICE_UNIT]: firstLine + runDueUnit(cliCommand),
+    [SERVE_UNIT]: firstLine + serveUnit(cliCommand, conditions),
+    [RUN_DUE_SERVICE_UNIT]: firstLine + runDueUnit(cliCommand, conditions),
     [RUN_DUE_TIMER_UNIT]: firstLine + RUN_DUE_TIMER,
   };
 }
 
-const serveUnit = (command: string) => `[Unit]
+const serveUnit = (command: string, conditions: string) => `[Unit]
 Description=${PRODUCT_NAME} background service: scheduled checks and the MCP server for coding agents
 After=network-online.target dbus.socket
 Wants=network-online.target
-
+${conditions}
 [Service]
 Type=simple
 ExecStart=${command} serve --launched-by systemd
@@ -56,11 +65,11 @@ NoNewPrivileges=true
 WantedBy=default.target
 `;
 
-const runDueUnit = (command: string) => `[Unit]
+const runDueUnit = (command: string, conditions: string) => `[Unit]
 Description=${PRODUCT_NAME} daily scheduled checks
 Wants=${SERVE_UNIT}
 After=${SERVE_UNIT}
-
+${conditions}
 [Service]
 Type=oneshot
 # Asks the daemon (starting it if needed) to run one coalesced scheduler tick and waits for it.

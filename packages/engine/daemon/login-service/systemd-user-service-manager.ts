@@ -14,6 +14,7 @@ import {
   ALL_UNITS,
   ENABLE_UNITS,
   GENERATED_UNIT_MARKER,
+  type RenderUnitsOptions,
   renderUserUnits,
   SERVE_UNIT,
 } from './systemd-units.ts';
@@ -35,6 +36,9 @@ export interface SystemdUserOptions {
   userName?: string;
   unitDir?: string;
 }
+
+/** What the units start. */
+export type UnitProgram = Omit<RenderUnitsOptions, 'generatedMarker'>;
 
 /** The user's systemd units: the background service, and the timer of its daily run. */
 export class SystemdUserServiceManager {
@@ -82,18 +86,13 @@ export class SystemdUserServiceManager {
     return linger === 'yes' ? true : linger === 'no' ? false : null;
   }
 
-  /** Writes the units only where none are loaded: a system package brings its own. */
-  enable({
-    cliCommand,
-    start = true,
-  }: {
-    cliCommand: string;
-    start?: boolean;
-  }): Promise<ServiceChangeResult> {
+  /** Where units are loaded, as a system package brings its own, it writes only those of ours that are outdated. */
+  enable({ start = true, ...program }: UnitProgram & { start?: boolean }): Promise<ServiceChangeResult> {
     return changeService(async (change) => {
       const { installed } = await this.#reachableUnits();
-      if (!installed) {
-        this.#writeUnits(cliCommand, change);
+      const units = installed ? this.outdatedUnits(program) : ALL_UNITS;
+      if (units.length > 0) {
+        this.#writeUnits(units, program, change);
         await this.#change(change, ['daemon-reload']);
       }
       await this.#change(change, ['enable', ...(start ? ['--now'] : []), ...ENABLE_UNITS], CHANGE_MS);
@@ -106,6 +105,15 @@ export class SystemdUserServiceManager {
       if (installed) await this.#change(change, ['disable', '--now', ...ENABLE_UNITS], CHANGE_MS);
       else change.steps.push('Units are not installed; nothing to disable.');
       if (removeGeneratedUnits && this.#removeGeneratedUnits(change)) await this.systemctl(['daemon-reload']);
+    });
+  }
+
+  /** The units of ours that were written for another program, or for this one where it was before. */
+  outdatedUnits(program: UnitProgram): string[] {
+    const texts = renderUserUnits({ ...program, generatedMarker: true });
+    return ALL_UNITS.filter((unit) => {
+      const present = readTextIfPresent(this.#unitPath(unit));
+      return present !== null && isGenerated(present) && present !== texts[unit];
     });
   }
 
@@ -129,9 +137,10 @@ export class SystemdUserServiceManager {
     change.steps.push(command);
   }
 
-  #writeUnits(cliCommand: string, change: ServiceChange): void {
+  #writeUnits(units: string[], program: UnitProgram, change: ServiceChange): void {
     mkdirSync(this.#unitDir, { recursive: true });
-    for (const [unit, text] of Object.entries(renderUserUnits({ cliCommand, generatedMarker: true }))) {
+    const texts = renderUserUnits({ ...program, generatedMarker: true });
+    for (const unit of units) {
       const path = this.#unitPath(unit);
       const present = readTextIfPresent(path);
       if (present !== null && !isGenerated(present)) {
@@ -139,10 +148,10 @@ export class SystemdUserServiceManager {
           `${path} exists and was not written by drumel; refusing to overwrite it.`,
         );
       }
-      writeFileSync(path, text, { mode: 0o644 });
+      writeFileSync(path, texts[unit]!, { mode: 0o644 });
       change.wroteUnitFiles.push(path);
     }
-    change.steps.push(`Wrote ${ALL_UNITS.length} unit files to ${this.#unitDir}`);
+    change.steps.push(`Wrote ${units.length} unit files to ${this.#unitDir}`);
   }
 
   /** Whether there were any. */

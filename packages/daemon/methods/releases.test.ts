@@ -94,6 +94,7 @@ test('agents log and evaluate releases; freezes and verdicts are for the owner',
     { action: 'lift_freeze', releaseId: 1 },
     { action: 'sign_off_verdict', releaseId: 1, verdict: 'worked' },
     { action: 'log', siteUid, label: 'y', freezeActive: false },
+    { action: 'log', siteUid, label: 'y', affectedPrefixes: ['/a'], postCrawlReadDate: null },
   ];
   for (const act of acts) await expect(asAgent(act)).rejects.toMatchObject({ code: 'forbidden' });
   await expect(asAgent({ action: 'evaluate_verdict', releaseId: 1, slug: 'gone' })).rejects.toMatchObject({

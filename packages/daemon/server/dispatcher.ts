@@ -22,6 +22,8 @@ const OWNER_FIELDS: ReadonlyMap<string, string> = new Map([
   ['endpointUrl', "set the enquiry source's address in Settings"],
   ['forceOverrideFreeze', 'lift the freeze on these pages'],
   ['freezeActive', 'set or lift the freeze on the release'],
+  // The freeze ends with it.
+  ['postCrawlReadDate', 'choose the day on which the release is read back'],
   ['scope', "set the Work Order's scope"],
   // An agent's identity comes from its token.
   ['agentId', 'lease the Work Order to another agent'],

@@ -27,3 +27,81 @@ test('a site keeps what was chosen in a lens until another site is shown, and ha
   await open(bellwren!.site.site_uid, 'history');
   await section('Overview').waitFor();
 });
+
+test('a release is logged, frozen, thawed, frozen again and signed off by keyboard, and the screen follows', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const site = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: 'https://acme.example' };
+  const { site_uid: siteUid } = (await world.call('sites.create', site)).site;
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+  const { keyboard } = page;
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');
+  const stored = async () => (await world.call('releases.list', { siteUid })).releases[0]!;
+  const frozen = page.getByText(/^Pages frozen until/);
+
+  await page.evaluate(`location.hash = '#/site/${siteUid}/timeline'`);
+  await press('Log Release');
+  await keyboard.press('Tab');
+  await keyboard.press('Escape');
+  await page.getByLabel('Release Date').waitFor({ state: 'detached' });
+  await keyboard.press('Enter');
+  await page.getByLabel('Release Date').fill('2026-12-01');
+  await page.getByLabel('Release Label').fill(' New prices ');
+  await page.getByLabel(/^Pages changed/).fill('/prices, https://other.example/prices');
+  await keyboard.press('Enter');
+  await page.getByRole('alert').filter({ hasText: 'other.example' }).waitFor();
+  await page.getByLabel(/^Pages changed/).fill('/prices, ');
+  await keyboard.press('Enter');
+  await page.getByText('Release logged on timeline.').waitFor();
+  expect(await stored()).toMatchObject({
+    label: 'New prices',
+    release_date: '2026-12-01',
+    commit_sha: null,
+    freeze_active: 1,
+  });
+
+  await frozen.waitFor();
+  await press('Unfreeze pages');
+  await frozen.waitFor({ state: 'detached' });
+  await press('Undo');
+  await page.getByText('Activated route freeze on "New prices".').waitFor();
+  await frozen.waitFor();
+  expect(await page.getByRole('button', { name: 'Undo' }).count()).toBe(0);
+
+  await press('Regressed');
+  await keyboard.press('Escape');
+  expect((await stored()).verdict_signed_at).toBeNull();
+  await press('Regressed');
+  await press('Sign off as Regressed');
+  await page.getByText('Signed off "New prices" as Regressed.').waitFor();
+  await page.getByText(/^Signed \d/).waitFor();
+  await frozen.waitFor({ state: 'detached' });
+});
+
+test('the arrow keys pass over lenses without opening them, and the chart opens on those that offer it', async () => {
+  const world = await startWorld({ seeded: true });
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+  const { site } = await world.call('sites.get', { slug: 'tidewell-plumbing' });
+  await page.evaluate(`location.hash = '#/site/${site.site_uid}/timeline'`);
+  const chart = page.getByRole('group', { name: /timeline\. Use the left and right/ });
+  await chart.waitFor();
+
+  await page.getByRole('tab', { name: 'Timeline & Verdicts' }).focus();
+  for (const key of ['ArrowLeft', 'ArrowLeft', 'Shift+ArrowLeft']) await page.keyboard.press(key);
+  await chart.waitFor();
+  await page.keyboard.press('Enter');
+  await chart.waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: 'Show chart · 28d' }).click();
+  await chart.waitFor();
+  await page.getByRole('tab', { name: 'Site history' }).click();
+  await chart.waitFor({ state: 'hidden' });
+  await page.getByRole('tab', { name: 'Reports' }).click();
+  await chart.waitFor();
+
+  await page.getByRole('tab', { name: 'Timeline & Verdicts' }).click();
+  const jump = page.getByLabel('Jump to timeline section');
+  await jump.selectOption('Next actions');
+  await page.locator('[data-section="Next actions"]:focus').waitFor();
+  expect(await jump.inputValue()).toBe('');
+});

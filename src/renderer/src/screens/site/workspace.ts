@@ -1,6 +1,7 @@
 import { createContext, useContext, useMemo, useState } from 'react';
 import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
+import type { AppStoreHalo } from './checks/app-store-halo.ts';
 import type { ReleaseDraft } from './timeline/releases/release-draft.ts';
 
 export const HISTORY_VIEWS = ['Overview', 'Health', 'Watchlist', 'Rivals', 'Experiments'] as const;
@@ -34,6 +35,8 @@ interface Kept {
   releaseDraft: ReleaseDraft | null;
   /** The Work Order whose verification a release card asked for; empty when the release belongs to none. */
   verificationOrder: string | null;
+  /** What the last App Store check found */
+  appStoreHalo: AppStoreHalo | null;
 }
 
 interface Workspace extends SitePlace {
@@ -50,6 +53,7 @@ const START: Kept = {
   historyView: 'Overview',
   releaseDraft: null,
   verificationOrder: null,
+  appStoreHalo: null,
 };
 
 export const WorkspaceContext = createContext<Workspace | null>(null);

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, useState } from 'react';
 import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.ts';
 import { FREEZE_EXPLAINED } from '#shared/releases/route-freeze.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
@@ -18,12 +18,18 @@ interface AcceptProposalFormProps {
 
 /** Lets the owner correct a proposal before it is logged as a release. */
 export function AcceptProposalForm({ proposal, disabled, onClose, run }: AcceptProposalFormProps) {
-  const [draft, setDraft] = useState(() => draftOf(proposal));
+  const [start] = useState(() => draftOf(proposal));
+  const [draft, setDraft] = useState(start);
   const field = (key: 'title' | 'date' | 'pagesText') => ({
     value: draft[key],
     onChange: (value: string) => setDraft((before) => ({ ...before, [key]: value })),
   });
   const needsTitle = !draft.title.trim() && 'A release needs a title.';
+
+  /** Undoes the opening, while nothing would be lost with it. */
+  function leaveUntouched({ key }: KeyboardEvent) {
+    if (key === 'Escape' && draft === start) onClose();
+  }
 
   async function accept(event: FormEvent) {
     event.preventDefault();
@@ -37,7 +43,12 @@ export function AcceptProposalForm({ proposal, disabled, onClose, run }: AcceptP
 
   return (
     <Panel>
-      <form aria-label="Accept the proposed release" className={styles.form} onSubmit={accept}>
+      <form
+        aria-label="Accept the proposed release"
+        className={styles.form}
+        onSubmit={accept}
+        onKeyDown={leaveUntouched}
+      >
         <TextField label="Title" maxLength={TITLE_LENGTH} {...field('title')} />
         <TextField label="Release date" type="date" {...field('date')} />
         <TextField

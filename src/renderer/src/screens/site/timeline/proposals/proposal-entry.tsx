@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
@@ -22,6 +23,7 @@ interface ProposalEntryProps {
 export function ProposalEntry({ proposal, disabled, acceptedKey, ...props }: ProposalEntryProps) {
   const { proposalKey, releaseDate, commits, firstCommit, lastCommit, deployRef } = proposal;
   const grouping = proposal.grouping === 'tag' ? `tag ${proposal.tagName ?? ''}`.trim() : 'one day';
+  const opener = useRef<HTMLButtonElement>(null);
   const isOther = acceptedKey !== null && 'A proposal is being accepted.';
   return (
     <li data-focus={inboxFocus.releaseProposal(proposalKey)}>
@@ -34,7 +36,12 @@ export function ProposalEntry({ proposal, disabled, acceptedKey, ...props }: Pro
             {firstCommit.slice(0, 7)}..{lastCommit.slice(0, 7)} on {deployRef}
           </p>
         </div>
-        <Button size="small" disabled={disabled || isOther} onClick={() => props.onAccept(proposalKey)}>
+        <Button
+          ref={opener}
+          size="small"
+          disabled={disabled || isOther}
+          onClick={() => props.onAccept(proposalKey)}
+        >
           Accept
         </Button>
         <Button size="small" look="quiet" disabled={disabled} onClick={props.onDismiss}>
@@ -56,7 +63,10 @@ export function ProposalEntry({ proposal, disabled, acceptedKey, ...props }: Pro
         <AcceptProposalForm
           proposal={proposal}
           disabled={disabled}
-          onClose={() => props.onAccept(null)}
+          onClose={() => {
+            props.onAccept(null);
+            opener.current?.focus({ preventScroll: true });
+          }}
           run={props.run}
         />
       )}

@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, useId, useState } from 'react';
 import { FREEZE_EXPLAINED, releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
@@ -23,21 +23,26 @@ interface LogReleaseFormProps {
 
 /** Logs what went live on a day, so that the weeks before and after it can be compared. */
 export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormProps) {
-  // When a page was seen changed is not when that went live, so the owner has to say it.
-  const [date, setDate] = useState(fromChange ? '' : localCalendarDay());
-  const [label, setLabel] = useState(
-    fromChange ? `Updated ${fromChange.path}`.slice(0, MOST_CHARACTERS) : '',
-  );
-  const [commit, setCommit] = useState('');
-  const [pagesText, setPagesText] = useState(fromChange?.path ?? '');
+  const [start] = useState(() => startingTexts(fromChange));
+  const [texts, setTexts] = useState(start);
   const [freezeChoice, setFreezeChoice] = useState<boolean | null>(null);
   const act = useAct('Could not log release.');
   const notices = useNotices();
   const explanationId = useId();
 
-  const pages = parseReleasePages(pagesText);
+  const { date, label, commit } = texts;
+  const field = (key: keyof typeof texts) => ({
+    value: texts[key],
+    onChange: (value: string) => setTexts((before) => ({ ...before, [key]: value })),
+  });
+  const pages = parseReleasePages(texts.pages);
   const namesPages = releaseNamesPages(pages);
   const freezes = releaseFreezeOn(pages, freezeChoice);
+
+  /** Undoes the opening, while nothing would be lost with it. */
+  function leaveUntouched({ key }: KeyboardEvent) {
+    if (key === 'Escape' && texts === start) onClose();
+  }
 
   async function save(event: FormEvent) {
     event.preventDefault();
@@ -60,7 +65,7 @@ export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormP
 
   return (
     <Panel className={styles.panel}>
-      <form aria-label="Log a release" className={styles.form} onSubmit={save}>
+      <form aria-label="Log a release" className={styles.form} onSubmit={save} onKeyDown={leaveUntouched}>
         {fromChange && (
           <p id={explanationId} className={styles.whole}>
             Drumel detected this change on {formatCalendarDate(fromChange.day)}. Enter the date it actually
@@ -75,31 +80,22 @@ export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormP
           label="Release Date"
           describedBy={fromChange ? explanationId : undefined}
           required
-          value={date}
-          onChange={setDate}
+          {...field('date')}
         />
         <TextField
           label="Release Label"
           placeholder="e.g. Refresh service pages + schema alignment"
           maxLength={MOST_CHARACTERS}
           required
-          value={label}
-          onChange={setLabel}
+          {...field('label')}
         />
-        <TextField
-          label="Commit SHA (optional)"
-          placeholder="a1b2c3d"
-          mono
-          value={commit}
-          onChange={setCommit}
-        />
+        <TextField label="Commit SHA (optional)" placeholder="a1b2c3d" mono {...field('commit')} />
         <div className={styles.whole}>
           <TextField
             label="Pages changed (comma-separated; leave empty for the whole site)"
             placeholder="/services/, /pricing/"
             mono
-            value={pagesText}
-            onChange={setPagesText}
+            {...field('pages')}
           />
         </div>
         <footer>
@@ -125,6 +121,13 @@ export function LogReleaseForm({ siteUid, fromChange, onClose }: LogReleaseFormP
       </form>
     </Panel>
   );
+}
+
+/** When a page was seen changed is not when that went live: the owner has to say it. */
+function startingTexts(fromChange: ChangedPage | null) {
+  if (!fromChange) return { date: localCalendarDay(), label: '', commit: '', pages: '' };
+  const { path } = fromChange;
+  return { date: '', label: `Updated ${path}`.slice(0, MOST_CHARACTERS), commit: '', pages: path };
 }
 
 function freezeMeaning(freezes: boolean, namesPages: boolean): string {

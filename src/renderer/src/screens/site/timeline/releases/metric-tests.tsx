@@ -38,7 +38,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'before',
     heading: 'Before',
-    width: 72,
+    width: 68,
     figure: true,
     cell: ({ metric, pre_value }) => (
       <ValueOrNull text={formatReadBackValue(metric, pre_value)} reason="No known days" />
@@ -47,7 +47,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'after',
     heading: 'After',
-    width: 72,
+    width: 68,
     figure: true,
     cell: ({ metric, post_value }) => (
       <ValueOrNull text={formatReadBackValue(metric, post_value)} reason="No known days" />
@@ -60,11 +60,11 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
     figure: true,
     cell: (test) => <ValueOrNull text={formatReadBackEffect(test)} reason="Undefined from a zero baseline" />,
   },
-  { id: 'needed', heading: 'Needed', width: 92, figure: true, cell: formatReadBackThreshold },
+  { id: 'needed', heading: 'Needed', width: 84, figure: true, cell: formatReadBackThreshold },
   {
     id: 'p',
     heading: 'p-value',
-    width: 136,
+    width: 124,
     figure: true,
     cell: ({ p_value, alpha }) => {
       const p = formatPValue(p_value);
@@ -74,7 +74,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'result',
     heading: 'Result',
-    width: 160,
+    width: 148,
     cell: ({ outcome }) => {
       const label = ownEntry(OUTCOME_LABEL, outcome) ?? outcome;
       return outcome === 'decisive' ? <StatusBadge tone="pass" label={label} /> : label;

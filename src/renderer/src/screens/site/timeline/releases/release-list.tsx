@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { useRef } from 'react';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
@@ -16,18 +17,28 @@ export function ReleaseList({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useReleases(siteUid);
   const { draft, toggle, close } = useReleaseDraft();
   const { confirm, dialog } = useConfirm();
+  const opener = useRef<HTMLButtonElement>(null);
   const releases = data?.releases ?? [];
+
+  function closeForm() {
+    close();
+    opener.current?.focus({ preventScroll: true });
+  }
   return (
     <Section
       title="Releases and their before-and-after results"
       actions={
-        <Button size="small" icon={Plus} aria-expanded={draft !== null} onClick={toggle}>
+        <Button ref={opener} size="small" icon={Plus} aria-expanded={draft !== null} onClick={toggle}>
           Log Release
         </Button>
       }
     >
       {draft && (
-        <LogReleaseForm siteUid={siteUid} fromChange={draft === 'manual' ? null : draft} onClose={close} />
+        <LogReleaseForm
+          siteUid={siteUid}
+          fromChange={draft === 'manual' ? null : draft}
+          onClose={closeForm}
+        />
       )}
       {error && <LensError what="the release log" message={error.message} onRetry={reload} />}
       {releases.length > 0 ? (

@@ -1,0 +1,24 @@
+import { Button } from '../../../components/pieces/button.tsx';
+import type { LensProps } from '../lenses.ts';
+import { useSite } from '../site-queries.ts';
+import { useAppStoreCheck } from './use-app-store-check.ts';
+import { useSiteCrawl } from './use-site-crawl.ts';
+
+/** The free checks that bring findings about a site's own pages. */
+export function SiteChecks({ siteUid }: LensProps) {
+  const { data: site } = useSite(siteUid);
+  const crawl = useSiteCrawl(siteUid);
+  const appStore = useAppStoreCheck(siteUid);
+  return (
+    <>
+      <Button disabled={crawl.isBusy && 'The site is being crawled.'} onClick={crawl.crawl}>
+        {crawl.isBusy ? 'Crawling…' : 'Crawl the site (US$0)'}
+      </Button>
+      {site?.client_group === 'own_app' && (
+        <Button disabled={appStore.isBusy && 'The App Store is being asked.'} onClick={appStore.check}>
+          App Store Halo (US$0)
+        </Button>
+      )}
+    </>
+  );
+}

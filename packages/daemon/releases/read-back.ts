@@ -165,9 +165,8 @@ function blockersOf(
   { reached, needed, isFinal, readyDate }: Progress,
 ): ReadBackBlocker[] {
   const missing: Missing[] = [];
-  if (!isFinal && after.length < needed) {
-    const have = Math.min(after.length, needed);
-    missing.push({ reason: 'awaiting_final_post_days', unit: 'days', have, need: needed });
+  if (!isFinal) {
+    missing.push({ reason: 'awaiting_final_post_days', unit: 'days', have: after.length, need: needed });
   }
   if (before.length < METHOD.min_window_days) {
     const need = METHOD.min_window_days;

@@ -119,8 +119,9 @@ function entryOf(name: string, account: string): AsyncEntry {
 
 function linuxProblem(): KeyringProblem | null {
   if (performance.now() >= found.until) {
-    found.keyring = keyringOnBus();
     found.problem = secretServiceProblem();
+    // Now that it was asked, the session has started one if there was none.
+    found.keyring = keyringOnBus();
     found.until = performance.now() + (found.problem === null ? OPEN_FOR_MS : CLOSED_FOR_MS);
   }
   return found.problem;

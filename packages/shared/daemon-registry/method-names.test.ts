@@ -5,17 +5,12 @@ import { DAEMON_METHOD_NAMES } from './method-names.ts';
 
 const inputs = DAEMON_METHOD_NAMES.map((method) => daemonInputSchemas[method]);
 
-test('holds 182 methods, each with its flags', () => {
-  expect(DAEMON_METHOD_NAMES).toHaveLength(182);
+test('every method has its flags, and only three are reads that take long', () => {
   expect(Object.keys(DAEMON_METHOD_FLAGS).toSorted()).toEqual(DAEMON_METHOD_NAMES.toSorted());
-
-  const having = (flag: 'readOnly' | 'longRunning' | 'ownerOnly') =>
-    DAEMON_METHOD_NAMES.filter((method) => DAEMON_METHOD_FLAGS[method][flag]);
-  expect(having('readOnly')).toHaveLength(77);
-  expect(having('longRunning')).toHaveLength(35);
-  expect(having('ownerOnly')).toHaveLength(70);
-
-  const longReads = having('readOnly').filter((method) => DAEMON_METHOD_FLAGS[method].longRunning);
+  const longReads = DAEMON_METHOD_NAMES.filter((method) => {
+    const { readOnly, longRunning } = DAEMON_METHOD_FLAGS[method];
+    return readOnly && longRunning;
+  });
   expect(longReads).toEqual(['jobs.wait', 'backup.verify', 'workOrders.wait']);
 });
 

@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, expectTypeOf, test } from 'vitest';
 import { z } from 'zod';
 import { ALL_ALERT_KINDS_ON } from '#shared/alert-kinds.ts';
@@ -6,8 +8,15 @@ import { calls, events } from './contract.ts';
 
 const site = { siteUid: 'site_1' };
 
-test('no two tables declare the same call', () => {
-  expect(Object.keys(calls)).toHaveLength(192);
+test('every table of calls is part of the contract, and no two declare the same call', async () => {
+  const files = readdirSync(join(import.meta.dirname, 'calls'));
+  const modules = await Promise.all(
+    files.map((file): Promise<object> => import(`./calls/${file.replace('.ts', '')}.ts`)),
+  );
+  const tables = modules.flatMap((module) =>
+    Object.entries(module).flatMap(([name, table]) => (name.endsWith('Calls') ? [Object.keys(table)] : [])),
+  );
+  expect(tables.flat().toSorted()).toEqual(Object.keys(calls).toSorted());
 });
 
 test('every call refuses a field it does not know', () => {

@@ -2,6 +2,8 @@ import { readFileSync, rmSync, truncateSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { getConfig, setConfig } from '../control/service-config.ts';
+import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
+import { schemaTargetVersion } from '../schema-definition.ts';
 import { type ReplaceableStore, reinitialiseMissingStore } from './reinitialise-missing-store.ts';
 
 test('lost stores are started again empty, and the workspace opens again', async () => {
@@ -19,7 +21,12 @@ test('lost stores are started again empty, and the workspace opens again', async
   expect(done).toMatchObject([
     { store: 'dfs', file: 'dfs.db', generationId: null, schemaVersion: 3 },
     { store: 'gsc', file: 'gsc.db', generationId: null, schemaVersion: 2 },
-    { store: 'workspace', file: 'generations/g0001/workspace.db', generationId: 'g0001', schemaVersion: 13 },
+    {
+      store: 'workspace',
+      file: 'generations/g0001/workspace.db',
+      generationId: 'g0001',
+      schemaVersion: schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION),
+    },
   ]);
   const { control } = await openWorkspace({ dataDir });
   for (const { store, file, generationId, reinitialisedAt: at } of done) {

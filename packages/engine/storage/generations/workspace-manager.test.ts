@@ -22,6 +22,8 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { inspectStores } from '../../daemon/inspect-stores.ts';
 import { problemFromInspection } from '../../daemon/storage-problem.ts';
 import { getConfig } from '../control/service-config.ts';
+import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
+import { schemaTargetVersion } from '../schema-definition.ts';
 import { reserveSpend } from '../spend/reserve-spend.ts';
 
 /** Another process that opens the workspace and keeps it. Answers once it is about to. */
@@ -65,7 +67,7 @@ test('a first start that is killed at any moment is finished by the next one', a
       child.kill('SIGKILL');
       await once(child, 'exit');
       const manager = await openWorkspace({ dataDir });
-      expect(manager.verifyActiveGeneration()).toBe(13);
+      expect(manager.verifyActiveGeneration()).toBe(schemaTargetVersion(WORKSPACE_SCHEMA_DEFINITION));
     }),
   );
 });

@@ -2,6 +2,7 @@ import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
+import { noKnownIds } from './interned-texts.ts';
 import type { GscGrain } from './partition-log.ts';
 import { assertFinalDataState, assertIsoDate, type MetricRow, UNFILTERED } from './partition-rules.ts';
 import {
@@ -53,7 +54,7 @@ export function replaceDayBundle(store: GscStore, input: DayBundleInput): DayBun
   const { fetchedAt = isoUtcNow(), finalAtFetch = true } = input;
   return writeTx(store.db, () => {
     const sourceId = writeSourceIdInTx(store, siteUid, input.sourceId);
-    const day = { siteUid, sourceId, date, dataState, fetchedAt, finalAtFetch };
+    const day = { siteUid, sourceId, date, dataState, fetchedAt, finalAtFetch, knownIds: noKnownIds() };
     const facts = (kind: GscGrain, { filterScope = UNFILTERED }: Scope) => {
       const found = partitions.find((entry) => entry.kind === kind && entry.filterScope === filterScope);
       return { ...day, truncated: found?.truncated, pagesRead: found?.pages };

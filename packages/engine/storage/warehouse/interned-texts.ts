@@ -4,10 +4,25 @@ import { joinOrWriteTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 import { assertPageUrl, assertRealQuery } from './partition-rules.ts';
 
+/** Ids that were looked up earlier in the same transaction. After it they may stand for nothing. */
+export interface KnownIds {
+  queries: Map<string, number>;
+  pages: Map<string, number>;
+}
+
+export function noKnownIds(): KnownIds {
+  return { queries: new Map(), pages: new Map() };
+}
+
 /** The id of each query text, which is kept from now on if it was new. */
-export function internQueriesInTx(store: GscStore, texts: Iterable<string>): Map<string, number> {
+export function internQueriesInTx(
+  store: GscStore,
+  texts: Iterable<string>,
+  { queries }: KnownIds = noKnownIds(),
+): Map<string, number> {
   return internInTx(
     texts,
+    queries,
     assertRealQuery,
     statement(store.db, 'SELECT query_id AS id FROM gsc_queries WHERE query_text = ?'),
     statement(store.db, 'INSERT INTO gsc_queries (query_text) VALUES (?)'),
@@ -15,9 +30,14 @@ export function internQueriesInTx(store: GscStore, texts: Iterable<string>): Map
 }
 
 /** The id of each page address, which is kept from now on if it was new. */
-export function internPagesInTx(store: GscStore, urls: Iterable<string>): Map<string, number> {
+export function internPagesInTx(
+  store: GscStore,
+  urls: Iterable<string>,
+  { pages }: KnownIds = noKnownIds(),
+): Map<string, number> {
   return internInTx(
     urls,
+    pages,
     assertPageUrl,
     statement(store.db, 'SELECT page_id AS id FROM gsc_pages WHERE page_url = ?'),
     statement(store.db, 'INSERT INTO gsc_pages (page_url) VALUES (?)'),
@@ -43,11 +63,11 @@ export function internPage(store: GscStore, url: string): number {
 /** Most texts were seen on an earlier day, so they are looked up first. */
 function internInTx(
   texts: Iterable<string>,
+  ids: Map<string, number>,
   check: (text: string) => void,
   find: StatementSync,
   insert: StatementSync,
 ): Map<string, number> {
-  const ids = new Map<string, number>();
   for (const text of texts) {
     if (ids.has(text)) continue;
     check(text);

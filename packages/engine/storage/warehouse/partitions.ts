@@ -4,7 +4,7 @@ import { noteChange } from '../changes.ts';
 import { run, statement } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
-import { internPagesInTx, internQueriesInTx } from './interned-texts.ts';
+import { internPagesInTx, internQueriesInTx, type KnownIds } from './interned-texts.ts';
 import { type GscGrain, logPartitionInTx } from './partition-log.ts';
 import {
   assertFilterScope,
@@ -33,6 +33,7 @@ export type PartitionInput = {
   fetchedAt: string;
   /** Whether the day itself was final when fetched. If not, it is collected again. */
   finalAtFetch: boolean;
+  knownIds: KnownIds;
 }>;
 
 type Scoped = { filterScope: string };
@@ -108,7 +109,7 @@ export function replaceQueryPartitionInTx(store: GscStore, input: QueryPartition
   const key = settleKey(store, input, () => assertFilterScope(input.filterScope));
   run(store.db, `DELETE FROM gsc_daily_query WHERE ${IN_PARTITION}`, key);
   const queries = rows.map((row) => row.query);
-  const queryIds = internQueriesInTx(store, queries);
+  const queryIds = internQueriesInTx(store, queries, input.knownIds);
   const insert = `INSERT INTO gsc_daily_query (
      site_uid, source_id, date, filter_scope, query_id, clicks, impressions, position
    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?) ${ON_REPEATED_KEY}`;
@@ -122,7 +123,7 @@ export function replacePagePartitionInTx(store: GscStore, input: PagePartitionIn
   const key = settleKey(store, input, () => assertUnfilteredScope(input.filterScope, 'gsc_daily_page'));
   run(store.db, `DELETE FROM gsc_daily_page WHERE ${IN_PARTITION}`, key);
   const pages = rows.map((row) => row.page);
-  const pageIds = internPagesInTx(store, pages);
+  const pageIds = internPagesInTx(store, pages, input.knownIds);
   const insert = `INSERT INTO gsc_daily_page (
      site_uid, source_id, date, filter_scope, page_id, clicks, impressions, position
    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?) ${ON_REPEATED_KEY}`;
@@ -136,9 +137,9 @@ export function replaceQueryPagePartitionInTx(store: GscStore, input: QueryPageP
   const key = settleKey(store, input, () => assertUnfilteredScope(input.filterScope, 'gsc_daily_query_page'));
   run(store.db, `DELETE FROM gsc_daily_query_page WHERE ${IN_PARTITION}`, key);
   const queries = rows.map((row) => row.query);
-  const queryIds = internQueriesInTx(store, queries);
+  const queryIds = internQueriesInTx(store, queries, input.knownIds);
   const pages = rows.map((row) => row.page);
-  const pageIds = internPagesInTx(store, pages);
+  const pageIds = internPagesInTx(store, pages, input.knownIds);
   const insert = `INSERT INTO gsc_daily_query_page (
      site_uid, source_id, date, filter_scope, query_id, page_id, clicks, impressions, position
    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ${ON_REPEATED_KEY}`;
@@ -169,9 +170,13 @@ function insertRows<Row extends MetricRow>(
   const context = `${table}(${date})`;
   const insert = statement(store.db, sql);
   if (rows.length > 0) noteChange(store.db, sql, { siteUid });
-  for (const row of rows) {
-    const { clicks, impressions, position } = validateMetricRow(row, context);
-    insert.run(siteUid, sourceId, date, filterScope, ...idsOf(row), clicks, impressions, position);
+  // In the order of the table's key, each row goes where the last one went.
+  const inOrder = rows
+    .map((row) => ({ ids: idsOf(row), figures: validateMetricRow(row, context) }))
+    .sort(({ ids: [a, b = 0] }, { ids: [c, d = 0] }) => a! - c! || b - d);
+  for (const { ids, figures } of inOrder) {
+    const { clicks, impressions, position } = figures;
+    insert.run(siteUid, sourceId, date, filterScope, ...ids, clicks, impressions, position);
   }
 }
 

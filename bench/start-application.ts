@@ -4,9 +4,9 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
+import { findBrowser } from '#engine/browser/find-browser.ts';
 import { readTextIfPresent } from '#engine/storage/read-text.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { findBrowser } from '#shell/browser/find-browser.ts';
 import { type Benchmark, benchFolder, compare, milliseconds } from './support/benchmark.ts';
 import { runService } from './support/running-service.ts';
 

@@ -8,14 +8,16 @@ const FLOORS: Record<string, { folder: string; mayImport: string[] }> = {
   shared: { folder: 'packages/shared', mayImport: [] },
   dfs: { folder: 'packages/dfs', mayImport: ['shared'] },
   'gsc-segments': { folder: 'packages/gsc-segments', mayImport: ['shared'] },
+  // Before the engine, whose folder it is in: the shell may use it, and nothing else of the engine.
+  browser: { folder: 'packages/engine/browser', mayImport: [] },
   engine: { folder: 'packages/engine', mayImport: ['shared', 'dfs', 'gsc-segments'] },
-  daemon: { folder: 'packages/daemon', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine'] },
+  daemon: { folder: 'packages/daemon', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'browser'] },
   bridge: { folder: 'src/shared/bridge', mayImport: ['shared'] },
-  shell: { folder: 'src/shell', mayImport: [] },
+  shell: { folder: 'src/shell', mayImport: ['browser'] },
   'bridge-script': { folder: 'src/bridge-script', mayImport: ['bridge', 'shell'] },
   main: {
     folder: 'src/main',
-    mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'bridge', 'shell', 'bridge-script'],
+    mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'browser', 'bridge', 'shell', 'bridge-script'],
   },
   window: { folder: 'src/renderer', mayImport: ['shared', 'bridge'] },
 };

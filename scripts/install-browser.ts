@@ -1,8 +1,8 @@
 // Installs Debian's Chromium where there is no browser to show the window with, as far as that needs no questions.
 import { execFileSync } from 'node:child_process';
+import { findBrowser } from '#engine/browser/find-browser.ts';
 import { readTextIfPresent } from '#engine/storage/read-text.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { findBrowser } from '#shell/browser/find-browser.ts';
 
 export function installBrowser(): void {
   if (hasBrowser() || !isDebianAsRoot()) return;

@@ -5,8 +5,8 @@
 import { isAbsolute, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
+import { findBrowser } from '#engine/browser/find-browser.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
-import { findBrowser } from '#shell/browser/find-browser.ts';
 import { serveSeeded } from '#test/world/seeded/serve-seeded.ts';
 import { installBrowser } from './install-browser.ts';
 import { picturesOfScreens } from './pictures-of-screens.ts';

@@ -2,9 +2,9 @@
 // stand-ins, so nothing is asked of the internet. The workspace goes when the window closes, but for `-- --keep`.
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { DisplayMissingError } from '#engine/browser/browser.ts';
 import { Application } from '#main/application.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { DisplayMissingError } from '#shell/browser/browser.ts';
 import { serveSeeded } from '#test/world/seeded/serve-seeded.ts';
 import { buildWindow } from './build-window.ts';
 import { installBrowser } from './install-browser.ts';

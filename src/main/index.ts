@@ -3,12 +3,12 @@
 
 import { url as debuggerAddress } from 'node:inspector';
 import { tmpdir } from 'node:os';
+import { DisplayMissingError } from '#engine/browser/browser.ts';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
-import { DisplayMissingError } from '#shell/browser/browser.ts';
 import { claimInstance } from '#shell/claim-instance.ts';
 import { showNotice } from '#shell/system/dialogs.ts';
 import { APP_ROOT } from './app-root.ts';

@@ -1,7 +1,7 @@
-import { Browser } from './browser/browser.ts';
-import { findBrowser } from './browser/find-browser.ts';
-import { passingProfile } from './browser/profile.ts';
-import type { CommandInput } from './browser/protocol.ts';
+import { Browser } from '#engine/browser/browser.ts';
+import { findBrowser } from '#engine/browser/find-browser.ts';
+import { passingProfile } from '#engine/browser/profile.ts';
+import type { CommandInput } from '#engine/browser/protocol.ts';
 import type { ShellSettings } from './settings.ts';
 
 /** Lengths are in inches. */

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build, type Rolldown } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { findBrowser } from '#engine/browser/find-browser.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { findBrowser } from '#shell/browser/find-browser.ts';
 import { unreadableTexts } from './unreadable-texts.ts';
 
 /** What the application allows its window. */

@@ -1,5 +1,5 @@
-import type { Browser } from './browser.ts';
-import type { Session } from './connection.ts';
+import type { Browser } from '#engine/browser/browser.ts';
+import type { Session } from '#engine/browser/connection.ts';
 
 export interface Page {
   session: Session;

@@ -1,4 +1,4 @@
-import type { BrowserConnection } from './connection.ts';
+import type { BrowserConnection } from '#engine/browser/connection.ts';
 
 interface Message {
   id?: number;

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { DisplayMissingError } from '../browser/browser.ts';
+import { DisplayMissingError } from '#engine/browser/browser.ts';
 import type { ShellSettings } from '../settings.ts';
 import type { ShellWindow } from '../window/shell-window.ts';
 import {

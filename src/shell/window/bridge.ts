@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Session } from '../browser/connection.ts';
-import type { EventPayload } from '../browser/protocol.ts';
+import type { Session } from '#engine/browser/connection.ts';
+import type { EventPayload } from '#engine/browser/protocol.ts';
 
 /** All that a bridge script gets: messages to the main process and their answers, and messages from it. */
 export interface BridgePort {

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Session } from '../browser/connection.ts';
+import type { Session } from '#engine/browser/connection.ts';
 
 /** A file that the page offered. It is gone once its taker has settled. */
 export interface Download {

@@ -1,4 +1,4 @@
-import type { Session } from '../browser/connection.ts';
+import type { Session } from '#engine/browser/connection.ts';
 import type { Scheme } from './scheme.ts';
 
 interface RequestRules {

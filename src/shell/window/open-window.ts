@@ -1,7 +1,7 @@
-import { Browser } from '../browser/browser.ts';
-import { findBrowser } from '../browser/find-browser.ts';
+import { Browser } from '#engine/browser/browser.ts';
+import { findBrowser } from '#engine/browser/find-browser.ts';
+import { lastingProfile, passingProfile } from '#engine/browser/profile.ts';
 import { firstPage } from '../browser/first-page.ts';
-import { lastingProfile, passingProfile } from '../browser/profile.ts';
 import type { ShellSettings } from '../settings.ts';
 import { escapeHtml } from './escape-html.ts';
 import { ShellWindow, type WindowOptions } from './shell-window.ts';

@@ -1,4 +1,4 @@
-import type { CommandInput } from '../browser/protocol.ts';
+import type { CommandInput } from '#engine/browser/protocol.ts';
 
 export interface PageResponse {
   status: number;

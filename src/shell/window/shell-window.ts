@@ -1,10 +1,10 @@
 import { EventEmitter, once } from 'node:events';
 import { join } from 'node:path';
-import type { Browser } from '../browser/browser.ts';
-import type { Session } from '../browser/connection.ts';
+import type { Browser } from '#engine/browser/browser.ts';
+import type { Session } from '#engine/browser/connection.ts';
+import type { CommandResult } from '#engine/browser/protocol.ts';
 import type { Page } from '../browser/first-page.ts';
 import { type GuestClient, guestClient } from '../browser/guest-client.ts';
-import type { CommandResult } from '../browser/protocol.ts';
 import { Bridge, type BridgeOptions, type Sender } from './bridge.ts';
 import { handDownloads, type TakeDownload } from './downloads.ts';
 import { filterRequests } from './filter-requests.ts';

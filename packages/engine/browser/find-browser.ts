@@ -1,7 +1,7 @@
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, delimiter, isAbsolute, join } from 'node:path';
-import type { ShellSettings } from '../settings.ts';
+import type { BrowserSettings } from './browser-settings.ts';
 
 const LINUX_COMMANDS = [
   'chromium',
@@ -37,7 +37,7 @@ export class BrowserMissingError extends Error {
 
 /** The program of an installed browser of the Chromium family. */
 export function findBrowser(
-  settings: Pick<ShellSettings, 'name' | 'browser'>,
+  settings: Pick<BrowserSettings, 'name' | 'browser'>,
   platform = process.platform,
   env = process.env,
 ): string {

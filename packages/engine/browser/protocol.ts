@@ -8,7 +8,7 @@ export type Command = Parameters<CDPSession['send']>[0];
 export type CommandInput<C extends Command> = Parameters<typeof typed.send<C>>[1];
 export type CommandResult<C extends Command> = Awaited<ReturnType<typeof typed.send<C>>>;
 
-/** The events that the shell listens to. */
+/** The events that somebody listens to. */
 export type BrowserEvent =
   | 'Browser.downloadProgress'
   | 'Browser.downloadWillBegin'

@@ -13,7 +13,7 @@ import { rm } from 'node:fs/promises';
 import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import type { ShellSettings } from '../settings.ts';
+import type { BrowserSettings } from './browser-settings.ts';
 import { snapName } from './find-browser.ts';
 
 const BLOCK = 2;
@@ -79,10 +79,9 @@ const PREFERENCES = {
 };
 
 /** The profile of the application's own window, which remembers what its page stores. */
-export async function lastingProfile(settings: ShellSettings, browser: string): Promise<string> {
-  const folder = stateFolder(settings, browser);
-  removeLeftovers(join(folder, 'temporary'));
-  const profile = join(folder, 'browser');
+export async function lastingProfile(settings: BrowserSettings, browser: string): Promise<string> {
+  removeLeftovers(settings, browser);
+  const profile = join(stateFolder(settings, browser), 'browser');
   await earlierBrowserGone(profile);
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(profile, name), { force: true });
@@ -91,7 +90,7 @@ export async function lastingProfile(settings: ShellSettings, browser: string): 
 }
 
 /** A profile for one window or one print, to be removed afterwards. */
-export function passingProfile(settings: ShellSettings, browser: string): string {
+export function passingProfile(settings: BrowserSettings, browser: string): string {
   const parent = join(stateFolder(settings, browser), 'temporary');
   mkdirSync(parent, { recursive: true, mode: 0o700 });
   const profile = mkdtempSync(join(parent, `${process.pid}-`));
@@ -104,15 +103,16 @@ export async function removeProfile(profile: string): Promise<void> {
   await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 30 }).catch(() => {});
 }
 
-/** Removes what a killed process left behind: only one at a time has windows over this folder. */
-function removeLeftovers(folder: string): void {
+/** Removes what a killed process left behind: only one at a time has browsers over this folder. */
+export function removeLeftovers(settings: BrowserSettings, browser: string): void {
+  const folder = join(stateFolder(settings, browser), 'temporary');
   if (!existsSync(folder)) return;
   for (const name of readdirSync(folder))
     if (!name.startsWith(`${process.pid}-`)) rmSync(join(folder, name), { recursive: true, force: true });
 }
 
 /** A browser from a snap package may write only into the package's own folder. */
-function stateFolder(settings: ShellSettings, browser: string): string {
+function stateFolder(settings: BrowserSettings, browser: string): string {
   const snap = process.platform === 'linux' ? snapName(browser) : null;
   return snap ? join(homedir(), 'snap', snap, 'common', settings.name) : settings.folder;
 }

@@ -64,9 +64,9 @@ test('nothing that a caller sends makes an answer too large, or the activity log
     code: 'invalid_input',
     message: expect.stringMatching(/^.{300,400}$/),
   });
-  await call('sites.create', site);
+  await expect(call('sites.create', site)).rejects.toThrow('The name is too long');
   const { events } = await call('activity.list', {});
-  expect(events.map(({ summary }) => summary.length)).toEqual([1000, expect.any(Number)]);
+  expect(events.map(({ summary }) => summary.length < 500)).toEqual([true, true]);
 
   // A refusal that repeats what was asked for, which itself just fits into a message.
   const socket = connect(service.socketPath);

@@ -157,18 +157,18 @@ export class SignInAttempt {
           : { reason: 'exchange_failed', message: plainErrorMessage(error) },
       );
     }
-    if (this.#isOver) return void handBack(this.#service, this.#client, tokens);
+    if (this.#isOver) return this.#handBack(tokens);
     const { requestedScopes } = this.#status;
     const grantedScopes = scopesOf(tokens) ?? requestedScopes;
     const missingScopes = requestedScopes.filter((scope) => !grantedScopes.includes(scope));
     this.#status = { ...this.#status, grantedScopes, missingScopes };
     // Each source works without the others, and without the account's name.
     if (!SOURCES.some((scope) => grantedScopes.includes(scope))) {
-      void handBack(this.#service, this.#client, tokens);
+      this.#handBack(tokens);
       return this.#fail({ reason: 'missing_scope', message: null });
     }
     if (!tokens.refresh_token) {
-      void handBack(this.#service, this.#client, tokens);
+      this.#handBack(tokens);
       return this.#fail({ reason: 'exchange_failed', message: 'Google gave no lasting access.' });
     }
     this.#saving = this.#save({
@@ -179,7 +179,7 @@ export class SignInAttempt {
       scopes: grantedScopes,
     });
     await this.#saving;
-    if (this.#status.state === 'failed') void handBack(this.#service, this.#client, tokens);
+    if (this.#status.state === 'failed') this.#handBack(tokens);
   }
 
   async #save(signIn: SavedSignIn): Promise<void> {
@@ -193,6 +193,13 @@ export class SignInAttempt {
       this.#service.googleAccess.forget();
     }
     this.#end({ state: 'complete', email: signIn.email });
+  }
+
+  /** Nobody has to wait for it. */
+  #handBack(tokens: GoogleTokens): void {
+    handBack(this.#service, this.#client, tokens).catch((error) => {
+      this.#service.log.warn(`An unused access to Google was not given up. ${plainErrorMessage(error)}`);
+    });
   }
 
   #fail(failure: Pick<GoogleSignInStatus, 'reason' | 'message'>): void {

@@ -1,4 +1,5 @@
-import { fork } from 'node:child_process';
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 import { CLI_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -16,32 +17,31 @@ export function checkWarehouse(
   gscDb: string,
   log: ServiceLog,
   tellDamage: (problems: string[]) => void,
-): Disposable {
-  let disposed = false;
-  let end = () => {};
+): AsyncDisposable {
+  let check: ChildProcess | null = null;
   const timer = setTimeout(() => {
-    // The same file runs from the sources and from a bundle.
-    const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
-    const script = fileURLToPath(new URL(`./warehouse-check-worker.${extension}`, import.meta.url));
-    const check = fork(script, [gscDb], { execArgv: [], stdio: ['ignore', 'ignore', 'ignore', 'ipc'] });
-    check.unref();
-    check.channel?.unref();
+    const started = startCheck(gscDb);
+    check = started;
     let told = false;
-    check.on('message', (problems: string[]) => {
+    started.on('message', (problems: string[]) => {
       told = true;
-      if (problems.length > 0 && !disposed) tellDamage(problems);
+      if (problems.length > 0) tellDamage(problems);
     });
-    check.on('error', () => {});
-    check.on('exit', () => {
-      if (!told && !disposed) log.warn('The Search Console history could not be checked for damage.');
-    });
-    end = () => void check.kill('SIGKILL');
+    const ended = () => {
+      if (check === started && !told) log.warn('The Search Console history could not be checked for damage.');
+      check = null;
+    };
+    started.on('exit', ended);
+    started.on('error', ended);
   }, BEGINS_AFTER_MS).unref();
   return {
-    [Symbol.dispose]() {
-      disposed = true;
+    async [Symbol.asyncDispose]() {
       clearTimeout(timer);
-      end();
+      const running = check;
+      check = null;
+      running?.ref();
+      // While it has the warehouse open, closing that would leave its write-ahead log behind.
+      if (running?.kill('SIGKILL')) await once(running, 'exit');
     },
   };
 }
@@ -54,4 +54,15 @@ export function damagedWarehouse(): AppError {
     {},
     `\`${CLI_NAME} doctor\` tells how to recover it.`,
   );
+}
+
+/** A process that never keeps the service alive. */
+function startCheck(gscDb: string): ChildProcess {
+  // The same file runs from the sources and from a bundle.
+  const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
+  const script = fileURLToPath(new URL(`./warehouse-check-worker.${extension}`, import.meta.url));
+  const check = fork(script, [gscDb], { execArgv: [], stdio: ['ignore', 'ignore', 'ignore', 'ipc'] });
+  check.unref();
+  check.channel?.unref();
+  return check;
 }

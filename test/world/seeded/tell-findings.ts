@@ -183,29 +183,60 @@ function tellGap(story: Story): void {
   ]);
 }
 
-/** What the pages looked like every fortnight, and two that changed since without a release. */
+/** What was changed on a page by the time of a round of checks, and has stayed so */
+interface Edit {
+  site: string;
+  page: string;
+  daysAgo: number;
+  /** Where they are left out, only the text was rewritten. */
+  title?: string;
+  links?: (pages: string[]) => string[];
+}
+
+const EDITS: Edit[] = [
+  { site: 'saltpan-lane-catering', page: '/menus', daysAgo: 2, title: 'Christmas menus' },
+  { site: 'saltpan-lane-catering', page: '/weddings', daysAgo: 2, title: 'Christmas menus' },
+  {
+    site: 'tidewell-plumbing',
+    page: '/hot-water',
+    daysAgo: 2,
+    title: 'Hot water systems in Geelong, with prices',
+    links: (pages) => [...pages, '/hot-water/electric', '/hot-water/gas', '/hot-water/heat-pump'],
+  },
+  { site: 'tidewell-plumbing', page: '/services/blocked-drains?suburb=belmont', daysAgo: 2 },
+  {
+    site: 'tidewell-plumbing',
+    page: '/services/gas-fitting',
+    daysAgo: 17,
+    title: 'Licensed gas fitter in Geelong and the Bellarine',
+  },
+  { site: 'tidewell-plumbing', page: '/', daysAgo: 17, links: (pages) => pages.slice(0, -2) },
+  { site: 'tidewell-plumbing', page: '/guides/running-toilet', daysAgo: 17 },
+];
+
+/** What the pages looked like every fortnight. */
 function tellPages(story: Story): void {
-  const changed = ['/menus', '/weddings'];
   for (const daysAgo of [45, 31, 17, 2]) {
     story.on(daysAgo, '14:05', () =>
       joinWrites(story.workspace.db, () => {
         for (const site of BUSINESSES.filter(
           ({ demand, addedDaysAgo }) => demand && addedDaysAgo > daysAgo,
         )) {
-          for (const page of sitePages(site)) {
-            const isNew = daysAgo === 2 && site.slug === 'saltpan-lane-catering' && changed.includes(page);
+          const edits = EDITS.filter((edit) => edit.site === site.slug);
+          for (const page of new Set([...sitePages(site), ...edits.map((edit) => edit.page)])) {
+            const edit = edits.find((each) => each.page === page && each.daysAgo >= daysAgo);
             observe(
               story,
               site.slug,
               addressOf(site, page),
-              isNew ? 'Christmas menus' : titleOf(site, page),
-              isNew,
+              edit?.title ?? titleOf(site, page.split('?')[0]!),
+              edit,
             );
           }
         }
         const rival = 'https://enoggeracreekphysio.example/dry-needling';
-        const title = daysAgo === 2 ? 'Dry needling in Ashgrove and Enoggera' : 'Dry needling';
-        observe(story, 'wattlebank-physiotherapy', rival, title, daysAgo === 2, 'competitor');
+        const edit = daysAgo === 2 ? { title: 'Dry needling in Ashgrove and Enoggera' } : undefined;
+        observe(story, 'wattlebank-physiotherapy', rival, edit?.title ?? 'Dry needling', edit, 'competitor');
       }),
     );
   }
@@ -216,10 +247,11 @@ function observe(
   slug: string,
   pageUrl: string,
   title: string,
-  isNew: boolean,
+  edit: Partial<Edit> | undefined,
   subject: 'site' | 'competitor' = 'site',
 ): void {
-  const text = `${pageUrl} ${isNew}`;
+  const text = `${pageUrl} ${edit !== undefined}`;
+  const pages = sitePages(business(slug));
   recordPageContentHash(story.workspace, {
     siteUid: story.site(slug).site_uid,
     pageUrl,
@@ -231,6 +263,6 @@ function observe(
     canonicalUrl: pageUrl,
     wordCount: new Random(text).whole(280, 1150),
     subject,
-    internalLinks: subject === 'site' ? sitePages(business(slug)) : null,
+    internalLinks: subject === 'site' ? (edit?.links?.(pages) ?? pages) : null,
   });
 }

@@ -45,6 +45,10 @@ export interface TableProps<Row> {
   density?: 'tight' | 'tall';
   /** Names the region that scrolls sideways when the columns don't fit. */
   regionLabel?: string;
+  /** For a button that changes what it shows. */
+  id?: string;
+  /** The id of a text elsewhere that explains it. */
+  describedBy?: string | undefined;
 }
 
 /** What a column without a width keeps when the window is narrow: enough for most names. */
@@ -56,6 +60,8 @@ export function Table<Row>({
   regionLabel = label,
   density,
   complete = true,
+  id,
+  describedBy,
   ...props
 }: TableProps<Row>) {
   const { columns, sort, onSort } = props;
@@ -66,8 +72,10 @@ export function Table<Row>({
   return (
     <section ref={region} className={styles.scroller} aria-label={regionLabel}>
       <table
+        id={id}
         className={styles.table}
         aria-label={label}
+        aria-describedby={describedBy}
         data-density={density}
         data-complete={complete}
         data-widths={hasWidths ? 'fixed' : undefined}

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
+import { startWorld } from './world/world.ts';
+
+test('notes are written, changed and deleted, and a changed page becomes the draft of a release', async () => {
+  const world = await startWorld({ seeded: true });
+  const { site_uid: siteUid } = getSiteBySlug(world.service.context.stores.workspace, 'tidewell-plumbing')!;
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+  await page.evaluate(`location.hash = '#/site/${siteUid}/timeline'`);
+  const { keyboard } = page;
+
+  const notes = page.getByRole('region', { name: 'Timeline notes' });
+  const ownNotes = async () => {
+    const { annotations } = await world.call('annotations.list', { siteUid });
+    return annotations.filter((note) => note.siteUid === siteUid).map(({ text }) => text);
+  };
+  await notes.getByRole('button', { name: 'Add note' }).click();
+  await keyboard.press('Enter');
+  await notes.getByText('A note needs some text.').waitFor();
+  await keyboard.type('  Phones down for a day ');
+  await keyboard.press('Enter');
+  await notes.getByText('Note added.').waitFor();
+  expect(await ownNotes()).toContain('Phones down for a day');
+  // What had the keyboard is gone: it goes on from the button.
+  expect(await page.locator(':focus').innerText()).toBe('Add note');
+  const entry = notes.getByRole('listitem').filter({ hasText: 'Phones down' });
+  await entry.getByRole('button', { name: 'Edit' }).click();
+  await keyboard.type('!');
+  await keyboard.press('Enter');
+  await notes.getByText('Note updated.').waitFor();
+  await entry.getByRole('button', { name: /Delete the note from/ }).click();
+  await page.getByRole('button', { name: 'Delete note' }).click();
+  await notes.getByText('Note deleted.').waitFor();
+  expect((await ownNotes()).join()).not.toContain('Phones down');
+
+  const changes = page.getByRole('region', { name: 'Page changes' });
+  await changes.getByRole('combobox').selectOption('No release logged');
+  await changes.getByRole('button', { name: /Home page/ }).click();
+  await changes.getByRole('button', { name: 'Draft release' }).click();
+  const form = page.getByRole('form', { name: 'Log a release' });
+  expect(await form.getByLabel('Release Label').inputValue()).toBe('Updated /');
+  expect(await page.locator(':focus').getAttribute('type')).toBe('date');
+  await changes.getByRole('button', { name: 'Go to open draft' }).waitFor();
+  await changes.getByRole('combobox').selectOption('All changes');
+  await changes.getByRole('button', { name: /hot-water/ }).click();
+  await changes.getByRole('button', { name: 'View release' }).click();
+  expect(await page.locator(':focus').innerText()).toContain('Hot water prices');
+});

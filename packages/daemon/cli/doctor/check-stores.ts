@@ -22,5 +22,7 @@ export function checkStores(dataDir: string): Diagnosis {
 /** Names the command that does it, where this version has it. */
 function choice({ label, command }: StorageChoice): string {
   const known = commands.some(({ name }) => command?.startsWith(`${CLI_NAME} ${name}`));
-  return known ? `${label} (\`${command}\`)` : label;
+  if (!known) return label;
+  const steps = command!.split('  then  ').map((step) => `\`${step}\``);
+  return `${label} (${steps.join(', then ')})`;
 }

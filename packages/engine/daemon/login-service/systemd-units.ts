@@ -17,7 +17,7 @@ export interface RenderUnitsOptions {
   cliCommand: string;
   /** Left out by the system packages, whose files are not ours to change. */
   generatedMarker: boolean;
-  /** The program's files. Without them, as after a checkout was moved, systemd leaves the services alone. */
+  /** The program's files, where it may be moved or deleted by hand, as in a checkout. */
   programPaths?: string[];
 }
 
@@ -27,22 +27,30 @@ export function renderUserUnits({
   generatedMarker,
   programPaths = [],
 }: RenderUnitsOptions): Record<string, string> {
-  const conditions = programPaths
-    .map((path) => `ConditionPathExists=${path.replaceAll('%', '%%')}\n`)
-    .join('');
+  const limits = startLimits(programPaths);
   const firstLine = generatedMarker ? `${GENERATED_UNIT_MARKER}\n` : '';
   return {
-    [SERVE_UNIT]: firstLine + serveUnit(cliCommand, conditions),
-    [RUN_DUE_SERVICE_UNIT]: firstLine + runDueUnit(cliCommand, conditions),
+    [SERVE_UNIT]: firstLine + serveUnit(cliCommand, limits),
+    [RUN_DUE_SERVICE_UNIT]: firstLine + runDueUnit(cliCommand, limits),
     [RUN_DUE_TIMER_UNIT]: firstLine + RUN_DUE_TIMER,
   };
 }
 
-const serveUnit = (command: string, conditions: string) => `[Unit]
+/**
+ * Ends what would be tried every five seconds for ever: starting a program that is gone, or one that fails each time,
+ * as on a damaged database.
+ */
+function startLimits(programPaths: string[]): string {
+  if (programPaths.length === 0) return '';
+  const conditions = programPaths.map((path) => `ConditionPathExists=${path.replaceAll('%', '%%')}\n`);
+  return `${conditions.join('')}StartLimitIntervalSec=10min\nStartLimitBurst=10\n`;
+}
+
+const serveUnit = (command: string, limits: string) => `[Unit]
 Description=${PRODUCT_NAME} background service: scheduled checks and the MCP server for coding agents
 After=network-online.target dbus.socket
 Wants=network-online.target
-${conditions}
+${limits}
 [Service]
 Type=simple
 ExecStart=${command} serve --launched-by systemd
@@ -65,11 +73,11 @@ NoNewPrivileges=true
 WantedBy=default.target
 `;
 
-const runDueUnit = (command: string, conditions: string) => `[Unit]
+const runDueUnit = (command: string, limits: string) => `[Unit]
 Description=${PRODUCT_NAME} daily scheduled checks
 Wants=${SERVE_UNIT}
 After=${SERVE_UNIT}
-${conditions}
+${limits}
 [Service]
 Type=oneshot
 # Asks the daemon (starting it if needed) to run one coalesced scheduler tick and waits for it.

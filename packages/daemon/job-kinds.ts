@@ -3,6 +3,7 @@ import { checkForAlerts } from './alerts/alert-checks.ts';
 import { deliverWebhook } from './alerts/deliveries/deliver-webhook.ts';
 import { backfillSearches } from './collect/search-console/backfill.ts';
 import { takeSnapshots } from './collect/snapshots.ts';
+import { crawlSite } from './crawl/crawl-site.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
 import type { JobFunction, JobTable } from './jobs/job.ts';
 
@@ -18,7 +19,7 @@ const PAID =
 export const jobKinds = {
   snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: takeSnapshots },
   gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN, run: backfillSearches },
-  crawl: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  crawl: { paid: false, resumable: false, ifInterrupted: AGAIN, run: crawlSite },
   dfs_run: { paid: true, resumable: false, ifInterrupted: PAID },
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID },

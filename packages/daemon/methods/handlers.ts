@@ -8,6 +8,7 @@ import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
 import { briefingHandlers } from './briefing.ts';
+import { crawlHandlers } from './crawl.ts';
 import { daemonHandlers } from './daemon.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
@@ -44,6 +45,7 @@ const built = {
   ...auHandlers,
   ...authHandlers,
   ...bingHandlers,
+  ...crawlHandlers,
   ...daemonHandlers,
   ...locationHandlers,
   ...mcpHandlers,
@@ -105,7 +107,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'canary.verify': 'checking a live page',
   'urlInspection.run': 'inspecting addresses',
   'urlInspection.list': 'inspecting addresses',
-  'crawl.run': 'crawling a site',
   'gbp.importCsv': 'Google Business Profile figures',
   'gbp.sync': 'Google Business Profile figures',
   'gbp.summary': 'Google Business Profile figures',

@@ -1,4 +1,4 @@
-import { Parser } from 'htmlparser2';
+import { FlatParser } from './flat-parser.ts';
 
 /** What a page says about itself to search engines and browsers. */
 export interface Page {
@@ -6,16 +6,6 @@ export interface Page {
   robots: { agent: string; content: string }[];
   /** The addresses of its icons, those made for browsers first. */
   icons: string[];
-}
-
-/**
- * Takes every element for an empty one, as what is inside what doesn't matter here. Of a page that closes none of its
- * elements, the list of those that are open would take minutes.
- */
-class FlatParser extends Parser {
-  protected override isVoidElement(): boolean {
-    return true;
-  }
 }
 
 /** Reads the HTML of a page that came from an address. */

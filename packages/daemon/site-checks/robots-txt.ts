@@ -13,6 +13,8 @@ interface RobotsGroup {
   /** In lower case; "*" is everybody without a group of their own. */
   agents: string[];
   rules: RobotsRule[];
+  /** The seconds that crawlers are asked to leave between two pages. Google pays no heed to it. */
+  delay: number | null;
 }
 
 export interface RobotsRule {
@@ -31,7 +33,7 @@ export interface RobotsVerdict {
   rule: Pick<RobotsRule, 'line' | 'text'> | null;
 }
 
-type Field = 'user-agent' | 'allow' | 'disallow' | 'sitemap';
+type Field = 'user-agent' | 'allow' | 'disallow' | 'crawl-delay' | 'sitemap';
 
 interface Line extends Pick<RobotsRule, 'line' | 'text'> {
   field: Field;
@@ -48,6 +50,7 @@ const FIELDS: readonly (readonly [name: RegExp, Field])[] = [
   [/^user[- ]?agent/i, 'user-agent'],
   [/^allow/i, 'allow'],
   [/^(disallow|dissallow|dissalow|disalow|diasllow|disallaw)/i, 'disallow'],
+  [/^crawl-?delay/i, 'crawl-delay'],
   [/^site-?map/i, 'sitemap'],
 ];
 
@@ -76,11 +79,19 @@ export function robotsVerdict(robots: RobotsTxt, agent: string, path: string): R
 }
 
 /** What a crawler goes by: the rules under its own name, or else those for everybody. */
-export function rulesFor({ forGoogle, forOthers }: RobotsTxt, agent: string): RobotsRule[] {
+export function rulesFor(robots: RobotsTxt, agent: string): RobotsRule[] {
+  return groupsFor(robots, agent).flatMap(({ rules }) => rules);
+}
+
+/** How long a crawler is asked to wait between two pages, in seconds. */
+export function crawlDelayFor(robots: RobotsTxt, agent: string): number {
+  return Math.max(0, ...groupsFor(robots, agent).map(({ delay }) => delay ?? 0));
+}
+
+function groupsFor({ forGoogle, forOthers }: RobotsTxt, agent: string): RobotsGroup[] {
   const groups = isGoogles(agent) ? forGoogle : forOthers;
   const own = groups.filter(({ agents }) => agents.includes(agent.toLowerCase()));
-  const applying = own.length > 0 ? own : groups.filter(({ agents }) => agents.includes('*'));
-  return applying.flatMap(({ rules }) => rules);
+  return own.length > 0 ? own : groups.filter(({ agents }) => agents.includes('*'));
 }
 
 function isGoogles(agent: string): boolean {
@@ -114,7 +125,9 @@ function groupsOf(lines: readonly Line[], patternsOf: (rule: Line) => string[]):
     if (field === 'user-agent') {
       // Names follow each other where they share the rules after them.
       if (group?.rules.length === 0) group.agents.push(agentIn(value));
-      else groups.push({ agents: [agentIn(value)], rules: [] });
+      else groups.push({ agents: [agentIn(value)], rules: [], delay: null });
+    } else if (field === 'crawl-delay') {
+      if (group && /^[\d.]+$/.test(value)) group.delay = Number(value) || null;
     } else if (field !== 'sitemap') {
       const allows = field === 'allow';
       group?.rules.push(...patternsOf(each).map((pattern) => ({ allows, pattern, line, text })));

@@ -20,6 +20,7 @@ import {
   useSearchProperty,
 } from '../collect/search-console/search-source.ts';
 import type { Condition } from '../conditions/condition.ts';
+import { type SearchedPage, searchedPages } from '../crawl/searched-pages.ts';
 import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
 import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
@@ -60,6 +61,7 @@ export const storeTasks = {
     ReadonlySet<string>,
     Map<string, SearchFigures>
   >,
+  searchedPages: { writes: false, run: searchedPages } satisfies StoreTask<string, SearchedPage[]>,
   storedConditions: { writes: false, run: storedConditions } satisfies StoreTask<Date, Condition[]>,
   describeCrawlProblems: { writes: false, run: describeCrawlProblems } satisfies StoreTask<
     Condition[],

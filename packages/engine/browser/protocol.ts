@@ -14,6 +14,7 @@ export type BrowserEvent =
   | 'Browser.downloadWillBegin'
   | 'Fetch.requestPaused'
   | 'Page.frameNavigated'
+  | 'Page.javascriptDialogOpening'
   | 'Page.loadEventFired'
   | 'Runtime.bindingCalled'
   | 'Runtime.executionContextCreated'

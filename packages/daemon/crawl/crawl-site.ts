@@ -1,0 +1,148 @@
+import { all } from '#engine/storage/query.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import {
+  type CollectionRunFinish,
+  finishCollectionRun,
+  startCollectionRun,
+} from '#engine/storage/workspace/collection-runs.ts';
+import {
+  type CrawlFindingRow,
+  type FindingInput,
+  replaceFindingsForKind,
+} from '#engine/storage/workspace/crawl-findings.ts';
+import {
+  type PageObservation,
+  recordPageContentHash,
+} from '#engine/storage/workspace/page-content-hashes.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
+import { missingFor } from '../collect/missing.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { isOffline } from '../site-checks/own-connection.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { findProblems } from './find-problems.ts';
+import { findStarvedPages } from './find-starved-pages.ts';
+import type { SearchedPage } from './searched-pages.ts';
+import { type CrawledSite, SiteCrawl } from './site-crawl.ts';
+
+export interface CrawlRequest {
+  siteUid: string;
+  maxPages: number;
+  maxDepth?: number | undefined;
+}
+
+export const CRAWL_RUN = 'full_audit';
+/** As many as a person looks through. */
+export const PAGES_AT_ONCE = 25;
+export const MOST_PAGES = 2_000;
+
+/** Each write tells every screen to read again. */
+const PAGES_A_WRITE = 50;
+
+/** The job that reads a site's pages, and stores what they look like and what is wrong with them. */
+export async function crawlSite(request: CrawlRequest, helpers: JobHelpers): Promise<CrawlRunResult> {
+  const { workspace } = helpers.service.stores;
+  const { siteUid } = request;
+  const { id: runId } = startCollectionRun(workspace, { siteUid, runKind: CRAWL_RUN });
+  try {
+    const crawled = await readPages(request, helpers);
+    const result = { siteUid, runId, ...saveCrawl(crawled, runId, siteUid, workspace) };
+    const isThorough = crawled.isWhole || request.maxPages >= MOST_PAGES;
+    const summary = { ...result, isThorough, missing: crawled.missing };
+    finishCollectionRun(workspace, runId, { status: result.status, summary });
+    return result;
+  } catch (error) {
+    finishCollectionRun(workspace, runId, cutShort(error, helpers));
+    throw error;
+  }
+}
+
+async function readPages(
+  { siteUid, maxPages, maxDepth }: CrawlRequest,
+  helpers: JobHelpers,
+): Promise<Crawled> {
+  const { service, progress } = helpers;
+  const { workspace } = service.stores;
+  progress({ done: 0, total: maxPages, label: 'Reading pages' });
+  const searched = await service.storeWork.read('searchedPages', siteUid);
+  const site = requireSite(workspace, { siteUid });
+  const seen: PageObservation[] = [];
+  const save = () => {
+    const pages = seen.splice(0);
+    joinWrites(workspace.db, () => {
+      for (const page of pages) recordPageContentHash(workspace, page);
+    });
+  };
+  const observe = (page: PageObservation) => {
+    if (seen.push(page) >= PAGES_A_WRITE) save();
+  };
+  const home = URL.parse(site.url)?.origin ?? '';
+  const crawl = new SiteCrawl(
+    site,
+    { maxPages, maxDepth, searched: searched.map(({ path }) => home + path), observe },
+    helpers,
+  );
+  try {
+    return { ...(await crawl.read()), searched };
+  } finally {
+    // What was seen holds, however the crawl ends.
+    save();
+  }
+}
+
+type Crawled = CrawledSite & { searched: SearchedPage[] };
+
+function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: WorkspaceStore) {
+  const { outcome, pages, addresses, isWhole, missing, searched } = crawled;
+  const ofRun = (findings: FindingInput[]) => findings.map((finding) => ({ ...finding, runId }));
+  const problems = ofRun(findProblems(crawled));
+  const starved = isWhole ? ofRun(findStarvedPages(crawled, searched)) : [];
+  joinWrites(workspace.db, () => {
+    // A site that could not be read is as good or bad as it was.
+    if (pages.length === 0) return;
+    const kept = isWhole
+      ? []
+      : openProblems(workspace, siteUid).filter(({ pageUrl }) => !addresses.wasAsked(pageUrl));
+    replaceFindingsForKind(workspace, siteUid, 'crawl', [...problems, ...kept]);
+    if (isWhole) replaceFindingsForKind(workspace, siteUid, 'link_starvation', starved);
+  });
+  const status = outcome !== 'completed' ? 'failed' : missing.length > 0 ? 'partial' : 'ok';
+  return {
+    status,
+    outcome,
+    pagesCrawled: pages.length,
+    domDiffGapsCount: pages.filter(({ gap }) => gap !== null).length,
+    linkStarvationCount: starved.length,
+    competitorDiffsCount: 0,
+    findingsStored: problems.length + starved.length,
+    redirectDuplicateCount: addresses.countRedirects(),
+  } as const;
+}
+
+/** What earlier crawls found, as it is stored again where this one didn't get to. */
+function openProblems({ db }: WorkspaceStore, siteUid: string): FindingInput[] {
+  const rows = all<CrawlFindingRow>(
+    db,
+    `SELECT * FROM crawl_findings
+     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL`,
+    { siteUid },
+  );
+  return rows.map((row) => ({
+    id: row.id,
+    runId: row.run_id,
+    pageUrl: row.page_url,
+    severity: row.severity,
+    title: row.title,
+    detail: row.detail,
+    evidence: safeJsonObject(row.evidence_json),
+    detectedAt: row.detected_at,
+  }));
+}
+
+function cutShort(error: unknown, { signal }: JobHelpers): CollectionRunFinish {
+  const missing = [missingFor(error)];
+  if (signal.aborted) return { status: 'failed', summary: { missing, interrupted_reason: 'job_ended' } };
+  if (isOffline(error)) return { status: 'failed', summary: { missing, interrupted_reason: 'offline' } };
+  return { status: 'failed', summary: { missing } };
+}

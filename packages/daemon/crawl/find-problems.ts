@@ -1,0 +1,112 @@
+import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
+import { cutText } from '#shared/cut-text.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import { formatInt } from '#shared/plain-number.ts';
+import type { KnownAddress, KnownAddresses } from './known-addresses.ts';
+import type { CrawledPage, CrawledSite } from './site-crawl.ts';
+
+/** The problems that a crawl looks for, in the order in which they are told. Titles hold for each page that has it. */
+const RULES = {
+  not_secure: ['high', 'The page is served without encryption'],
+  server_error: ['high', 'The page answers with an error'],
+  broken_link: ['medium', 'A link leads to a page that no longer exists'],
+  missing_title: ['medium', 'The page has no title'],
+  duplicate_title: ['medium', 'Several pages have the same title'],
+  scripted_text: ['medium', 'Much of the page is there only once scripts have run'],
+  scripted_head: ['medium', 'Scripts tell search engines something else than the page itself'],
+  missing_description: ['low', 'The page has no description'],
+  redirect_chain: ['low', 'A link goes through several redirects'],
+} as const satisfies Record<string, [FindingInput['severity'], string]>;
+
+const LONGEST_QUOTE = 120;
+const MOST_NAMED = 10;
+
+/** What is wrong with the pages that a crawl read, one finding for each page and problem. */
+export function findProblems({ pages, addresses }: CrawledSite): FindingInput[] {
+  const titles = Map.groupBy(pages, ({ title }) => title);
+  const ofPages = pages.flatMap((page) => [
+    ...ownProblems(page),
+    ...(page.title === null ? [] : sharedTitle(page, titles.get(page.title)!)),
+  ]);
+  return [...ofPages, ...serverErrors(addresses), ...linkProblems(pages, addresses)];
+}
+
+function ownProblems({ url, title, hasDescription, gap }: CrawledPage): FindingInput[] {
+  const found: FindingInput[] = [];
+  if (url.startsWith('http:')) {
+    found.push(finding('not_secure', url, 'Browsers warn visitors of it. It should redirect to https.'));
+  }
+  if (title === null) found.push(finding('missing_title', url, 'Search engines make one up.'));
+  if (!hasDescription)
+    found.push(finding('missing_description', url, 'Search engines choose a part of its text.'));
+  if (gap?.words) {
+    const { scripted, shown } = gap.words;
+    const detail = `${formatInt(scripted)} of its ${formatInt(shown)} words are missing from its HTML, which is all that most AI crawlers read.`;
+    found.push(finding('scripted_text', url, detail, gap.words));
+  }
+  if (gap && gap.changed.length > 0) {
+    const what = gap.changed.map((field) => (field === 'title' ? 'title' : 'canonical address'));
+    found.push(
+      finding('scripted_head', url, `Scripts change its ${what.join(' and its ')}.`, { fields: gap.changed }),
+    );
+  }
+  return found;
+}
+
+/** Pages that name one address as their own are one page. */
+function sharedTitle(page: CrawledPage, sharing: readonly CrawledPage[]): FindingInput[] {
+  const own = page.canonical ?? page.url;
+  const others = [...new Set(sharing.map(({ url, canonical }) => canonical ?? url))].filter(
+    (url) => url !== own,
+  );
+  if (others.length === 0) return [];
+  const title = cutText(page.title!, LONGEST_QUOTE);
+  return [
+    finding('duplicate_title', page.url, `“${title}” is also the title of ${named(others)}.`, {
+      title,
+      others: others.slice(0, MOST_NAMED),
+    }),
+  ];
+}
+
+function serverErrors(addresses: KnownAddresses): FindingInput[] {
+  return [...addresses.all]
+    .filter(({ status }) => status !== null && status >= 500)
+    .map(({ url, status }) => finding('server_error', url, `It answers with HTTP ${status}.`, { status }));
+}
+
+function linkProblems(pages: readonly CrawledPage[], addresses: KnownAddresses): FindingInput[] {
+  const broken = new Map<number, string[]>();
+  const chained = new Map<number, string[]>();
+  for (const address of addresses.all) {
+    const ending = addresses.endOf(address);
+    if (!ending) continue;
+    const isGone = ending.end.status === 404 || ending.end.status === 410;
+    if (isGone) note(broken, address);
+    else if (ending.redirects > 1) note(chained, address);
+  }
+  const told = (rule: keyof typeof RULES, links: Map<number, string[]>) =>
+    [...links].map(([place, to]) =>
+      finding(rule, pages[place]!.url, `It links to ${named(to)}.`, { links: to.slice(0, MOST_NAMED) }),
+    );
+  return [...told('broken_link', broken), ...told('redirect_chain', chained)];
+}
+
+function note(links: Map<number, string[]>, { url, linkedFrom }: KnownAddress): void {
+  for (const place of linkedFrom) links.getOrInsertComputed(place, () => []).push(url);
+}
+
+function named([first, ...others]: readonly string[]): string {
+  const path = cutText(parsePageUrl(first)?.path ?? first!, LONGEST_QUOTE);
+  return others.length === 0 ? path : `${path} and ${formatInt(others.length)} more`;
+}
+
+function finding(
+  rule: keyof typeof RULES,
+  pageUrl: string,
+  detail: string,
+  evidence: Record<string, unknown> = {},
+): FindingInput {
+  const [severity, title] = RULES[rule];
+  return { pageUrl, severity, title, detail, evidence: { rule, ...evidence } };
+}

@@ -1,0 +1,99 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { cleanSearch } from '#shared/page-url.ts';
+import { pathOnSite } from '../sites/page-address.ts';
+
+/** An address on the site that a crawl has heard of. */
+export interface KnownAddress {
+  url: string;
+  /** How many links away from the home page it was found. */
+  depth: number;
+  /** The pages that link to it, by their place in the crawl. */
+  linkedFrom: number[];
+  /** What it answered. Null until it was asked, or when it gave no answer. */
+  status: number | null;
+  /** Where it redirects to. */
+  leadsTo: string | null;
+}
+
+/** A site can go on without end, such as a calendar with a link to the next month. */
+const MOST_ADDRESSES = 50_000;
+const MOST_VARIANTS = 20;
+const MOST_REDIRECTS = 10;
+/** What is no page, and too large to be fetched only to see whether it is there. */
+const FILES =
+  /\.(avif|bmp|css|csv|docx?|gif|gz|ico|jpe?g|js|json|m4[av]|mov|mp[34]|pdf|png|pptx?|rar|rss|svg|tiff?|wav|webm|webp|woff2?|xlsx?|xml|zip)$/i;
+
+/** The addresses of a site as a crawl finds them, and those it has still to ask for. */
+export class KnownAddresses {
+  readonly #site: SiteRow;
+  readonly #known = new Map<string, KnownAddress>();
+  readonly #variants = new Map<string, number>();
+  readonly #waiting: KnownAddress[] = [];
+  /** Some were left out, since there are too many. */
+  isCut = false;
+
+  constructor(site: SiteRow) {
+    this.#site = site;
+  }
+
+  get size(): number {
+    return this.#known.size;
+  }
+
+  get all(): Iterable<KnownAddress> {
+    return this.#known.values();
+  }
+
+  /** Null for what is no page of the site. */
+  add(address: string, depth: number, linkedFrom?: number): KnownAddress | null {
+    const url = URL.parse(address);
+    if (!url || pathOnSite(this.#site, address) === null || FILES.test(url.pathname)) return null;
+    url.search = cleanSearch(url.search);
+    let known = this.#known.get(url.href);
+    if (!known) {
+      if (!this.#hasRoomFor(url)) return null;
+      known = { url: url.href, depth, linkedFrom: [], status: null, leadsTo: null };
+      this.#known.set(url.href, known);
+      this.#waiting.push(known);
+    }
+    if (linkedFrom !== undefined && known.linkedFrom.at(-1) !== linkedFrom) known.linkedFrom.push(linkedFrom);
+    return known;
+  }
+
+  /** The next one to ask for, nearest to the home page first. */
+  next(): KnownAddress | null {
+    return this.#waiting.shift() ?? null;
+  }
+
+  /** Whether this crawl knows how the page is now. */
+  wasAsked(url: string): boolean {
+    return (this.#known.get(url)?.status ?? null) !== null;
+  }
+
+  /** The addresses that pages link to, but that are another page's by now. */
+  countRedirects(): number {
+    return [...this.all].filter(({ leadsTo, linkedFrom }) => leadsTo !== null && linkedFrom.length > 0)
+      .length;
+  }
+
+  /** Where an address ends up, and after how many redirects. Null when nobody has been there. */
+  endOf(address: KnownAddress): { end: KnownAddress; redirects: number } | null {
+    let end = address;
+    for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
+      if (end.leadsTo === null) return { end, redirects };
+      const next = this.#known.get(end.leadsTo);
+      if (!next) return null;
+      end = next;
+    }
+    return null;
+  }
+
+  #hasRoomFor({ origin, pathname, search }: URL): boolean {
+    const page = origin + pathname;
+    const variants = (this.#variants.get(page) ?? 0) + 1;
+    if (this.#known.size >= MOST_ADDRESSES) this.isCut = true;
+    if (this.isCut || (search !== '' && variants > MOST_VARIANTS)) return false;
+    this.#variants.set(page, variants);
+    return true;
+  }
+}

@@ -1,0 +1,131 @@
+import { hash } from 'node:crypto';
+import type { Handler } from 'htmlparser2';
+import { cutText } from '#shared/cut-text.ts';
+import { FlatParser } from '../site-checks/flat-parser.ts';
+
+/** What a page says to its readers, and where it leads. */
+export interface PageContent {
+  title: string | null;
+  h1: string | null;
+  description: string | null;
+  canonical: string | null;
+  /** All text between the tags that a reader without scripts would see. */
+  text: string;
+  /** The addresses it links to, each once and without its fragment. */
+  links: string[];
+  /** There are more than are kept. */
+  hasMoreLinks: boolean;
+  /** What it holds may change once it is shown. */
+  hasScripts: boolean;
+}
+
+/** A page that links to more than this is a trap or a list for machines. */
+const MOST_LINKS = 1_000;
+const LONGEST_LINE = 500;
+const LONGEST_ADDRESS = 2_048;
+
+/** Elements whose text is for programs, or only for readers without scripts. */
+const UNSEEN = new Set(['script', 'style', 'noscript', 'template', 'title', 'iframe', 'noframes']);
+/** Scripts of other types hold data. */
+const RUNS = /^$|javascript|ecmascript|^module$/i;
+
+/** Reads the HTML of a page that came from an address, as it was served or as a browser shows it. */
+export function readContent(html: string, address: string): PageContent {
+  const text: string[] = [];
+  const title: string[] = [];
+  const h1: string[] = [];
+  const hrefs = new Set<string>();
+  let base = address;
+  let description: string | null = null;
+  let canonical: string | null = null;
+  let hasScripts = false;
+  let unseen: string | null = null;
+  /** Where the text goes besides: a page has one title and one first heading. */
+  let line: string[] | null = null;
+  let isInPicture = false;
+
+  const closed = (tag: string) => {
+    if (tag === unseen) unseen = null;
+    if (tag === 'title' || tag === 'h1') line = null;
+    if (tag === 'svg') isInPicture = false;
+    text.push(' ');
+    line?.push(' ');
+  };
+  const parser = new ContentParser(html, closed, {
+    onopentag(tag, { name, content, rel, href, type }) {
+      if (unseen !== null) return;
+      text.push(' ');
+      line?.push(' ');
+      if (UNSEEN.has(tag)) unseen = tag;
+      // Pictures have titles too.
+      if (tag === 'svg') isInPicture = true;
+      if (tag === 'title' && title.length === 0 && !isInPicture) line = title;
+      if (tag === 'h1' && h1.length === 0) line = h1;
+      if (tag === 'script' && RUNS.test(type ?? '')) hasScripts = true;
+      if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
+      if (tag === 'meta' && name?.trim().toLowerCase() === 'description') description ??= tidy(content);
+      const relations = rel?.toLowerCase().split(/\s+/) ?? [];
+      if (tag === 'link' && href && relations.includes('canonical')) canonical ??= webAddress(href, base);
+      // What a page asks crawlers not to follow is often a button: into the basket, or out of an account.
+      if ((tag !== 'a' && tag !== 'area') || !href || relations.includes('nofollow')) return;
+      if (hrefs.size <= MOST_LINKS && href.length <= LONGEST_ADDRESS) hrefs.add(href);
+    },
+    ontext(piece) {
+      if (unseen === null) text.push(piece);
+      line?.push(piece);
+    },
+  });
+  parser.end(html);
+
+  const links = new Set([...hrefs].flatMap((href) => webAddress(href, base) ?? []));
+  return {
+    title: tidy(title.join('')),
+    h1: tidy(h1.join('')),
+    description,
+    canonical,
+    text: text.join('').replace(/\s+/g, ' ').trim(),
+    links: [...links].slice(0, MOST_LINKS),
+    hasMoreLinks: hrefs.size > MOST_LINKS,
+    hasScripts,
+  };
+}
+
+export function wordsOf({ text }: Pick<PageContent, 'text'>): string[] {
+  return text === '' ? [] : text.split(' ');
+}
+
+export function fingerprintOf(text: string | Uint8Array): string {
+  return hash('sha256', text);
+}
+
+/** Tells of the end tags too, which for a flat reader belong to nothing. */
+class ContentParser extends FlatParser {
+  readonly #html: string;
+  readonly #closed: (tag: string) => void;
+
+  constructor(html: string, closed: (tag: string) => void, handler: Partial<Handler>) {
+    super(handler);
+    this.#html = html;
+    this.#closed = closed;
+  }
+
+  override onclosetag(start: number, end: number): void {
+    super.onclosetag(start, end);
+    this.#closed(this.#html.slice(start, end).toLowerCase());
+  }
+}
+
+/** A line of its own: a part of the page's text would keep the whole page in memory. */
+function tidy(text: string | undefined): string | null {
+  const line = cutText((text ?? '').replace(/\s+/g, ' ').trim(), LONGEST_LINE);
+  return line === '' ? null : Buffer.from(line).toString();
+}
+
+function webAddress(href: string, base: string): string | null {
+  const url = URL.parse(href.trim(), base);
+  if (!url || !/^https?:$/.test(url.protocol)) return null;
+  url.hash = '';
+  url.username = '';
+  url.password = '';
+  return url.href;
+}

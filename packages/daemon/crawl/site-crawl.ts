@@ -1,0 +1,284 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { PageObservation } from '#engine/storage/workspace/page-content-hashes.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { Missing } from '../collect/missing.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { isOnline, offline } from '../site-checks/own-connection.ts';
+import { pathOnSite } from '../sites/page-address.ts';
+import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { CrawlerRules } from './crawler-rules.ts';
+import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
+import { PageRenderer } from './page-renderer.ts';
+import { PageResources } from './page-resources.ts';
+import { fingerprintOf, type PageContent, readContent, wordsOf } from './read-content.ts';
+import { type ScriptedGap, scriptedGap } from './scripted-gap.ts';
+
+export interface CrawlOptions {
+  maxPages: number;
+  /** How many links away from the home page. */
+  maxDepth?: number | undefined;
+  /** Pages that people find in searches. They may be there although nothing links to them. */
+  searched: readonly string[];
+  /** Told what each page looks like. */
+  observe: (page: PageObservation) => void;
+}
+
+/** What is kept of a page while the others are read. */
+export interface CrawledPage {
+  url: string;
+  title: string | null;
+  hasDescription: boolean;
+  canonical: string | null;
+  /** Null when there is none, or when nobody could see what scripts make of the page. */
+  gap: ScriptedGap | null;
+}
+
+export interface CrawledSite {
+  outcome: NonNullable<CrawlRunResult['outcome']>;
+  pages: CrawledPage[];
+  addresses: KnownAddresses;
+  /** No page was left out that a link leads to. */
+  isWhole: boolean;
+  missing: Missing[];
+}
+
+const TIMEOUT_MS = 20_000;
+/** Search engines don't read more of a page either. */
+const MAX_BYTES = 2_000_000;
+const SHORTEST_PAUSE_MS = 250;
+const LONGEST_PAUSE_MS = 10_000;
+/** In a row. Then the site has trouble, or doesn't want to be read. */
+const MOST_REFUSALS = 5;
+const REFUSALS = [401, 403, 429];
+const REDIRECTS = [301, 302, 303, 307, 308];
+/** Redirects and missing pages cost the site as much as others do. */
+const REQUESTS_A_PAGE = 3;
+
+const ROBOTS_UNAVAILABLE: Missing = {
+  reason: 'robots_unavailable',
+  text: 'Its robots.txt could not be read, so nobody knows which pages a crawler may read. Search engines hold off too.',
+};
+const KEPT_OUT: Missing = {
+  reason: 'robots_disallow',
+  text: 'Its robots.txt keeps crawlers out, so no page was read.',
+};
+const NO_HOME_PAGE: Missing = {
+  reason: 'no_home_page',
+  text: "Its address leads to no page of this site. Check the address in the site's settings.",
+};
+const NO_BROWSER: Missing = {
+  reason: 'no_browser',
+  text: 'No Chromium or Google Chrome was found, so pages were read only as they are served. Install one of them to see what scripts make of them.',
+};
+const BROKEN_BROWSER: Missing = {
+  reason: 'browser_failed',
+  text: 'The browser could not show the pages, so some were read only as they are served.',
+};
+
+/** Reads a site's pages one after another, as they are served and as a browser shows them. */
+export class SiteCrawl {
+  readonly #site: SiteRow;
+  readonly #options: CrawlOptions;
+  readonly #helpers: JobHelpers;
+  readonly #rules: CrawlerRules;
+  readonly #renderer: PageRenderer | null;
+  readonly #addresses: KnownAddresses;
+  readonly #pages: CrawledPage[] = [];
+  readonly #missing: Missing[] = [];
+  #requests = 0;
+  #lastTookMs = 0;
+  /** What the site last said in place of a page, and how often in a row. */
+  #refusal: { why: Missing; times: number } | null = null;
+
+  constructor(site: SiteRow, options: CrawlOptions, helpers: JobHelpers) {
+    const { http, stores } = helpers.service;
+    const { signal } = helpers;
+    this.#site = site;
+    this.#options = options;
+    this.#helpers = helpers;
+    this.#rules = new CrawlerRules(http, signal);
+    const resources = new PageResources(http, this.#rules, signal);
+    this.#renderer = PageRenderer.find(stores.layout.root, resources, signal);
+    this.#addresses = new KnownAddresses(site);
+  }
+
+  /** Throws when the job has to end, or this computer is offline, which says nothing about the site. */
+  async read(): Promise<CrawledSite> {
+    try {
+      const failed = await this.#readHomePage();
+      if (failed) return this.#result(failed, false);
+      for (const address of this.#options.searched) this.#addresses.add(address, 1);
+      return this.#result('completed', await this.#readOn());
+    } finally {
+      await this.#renderer?.end();
+    }
+  }
+
+  /** Answers why there is nothing to go on from, or null. */
+  async #readHomePage(): Promise<CrawledSite['outcome'] | null> {
+    const { service, signal } = this.#helpers;
+    this.#addresses.add(this.#site.url, 0);
+    for (let next = this.#addresses.next(); next; next = this.#addresses.next()) {
+      const isAllowed = await this.#allows(next);
+      if (isAllowed === false) {
+        this.#missing.push(KEPT_OUT);
+        return 'completed';
+      }
+      if (isAllowed) await this.#visit(next);
+      if (this.#pages.length > 0) return null;
+      if (isAllowed === null && !this.#refusal) {
+        if (!(await isOnline(service, signal))) throw offline();
+        this.#missing.push(ROBOTS_UNAVAILABLE);
+        return 'robots_unavailable';
+      }
+    }
+    if (!(await isOnline(service, signal))) throw offline();
+    this.#missing.push(this.#refusal?.why ?? NO_HOME_PAGE);
+    return 'site_unreachable';
+  }
+
+  /** Answers whether every page has been read that a link leads to. */
+  async #readOn(): Promise<boolean> {
+    const { maxPages, maxDepth = Number.POSITIVE_INFINITY } = this.#options;
+    const { safePoint, progress, signal } = this.#helpers;
+    let isWhole = true;
+    for (let next = this.#addresses.next(); next; next = this.#addresses.next()) {
+      if (this.#pages.length >= maxPages || this.#requests >= maxPages * REQUESTS_A_PAGE) return false;
+      if (next.depth > maxDepth) {
+        isWhole = false;
+        continue;
+      }
+      if (!(await this.#allows(next))) continue;
+      await pause(await this.#pauseMs(next), null, { signal });
+      safePoint();
+      await this.#visit(next);
+      if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS) {
+        this.#missing.push(this.#refusal!.why);
+        return false;
+      }
+      progress({ done: this.#pages.length, total: Math.min(maxPages, this.#addresses.size) });
+    }
+    return isWhole && !this.#addresses.isCut;
+  }
+
+  /** Null when nobody can tell: then the address is left alone. */
+  async #allows({ url }: KnownAddress): Promise<boolean | null> {
+    try {
+      return await this.#rules.allows(url);
+    } catch (error) {
+      this.#refuse(problemOf(error));
+      return null;
+    }
+  }
+
+  async #pauseMs({ url }: KnownAddress): Promise<number> {
+    const wanted = Math.max(SHORTEST_PAUSE_MS, this.#lastTookMs, await this.#rules.pauseMs(url));
+    return Math.min(wanted, LONGEST_PAUSE_MS);
+  }
+
+  async #visit(known: KnownAddress): Promise<void> {
+    const began = performance.now();
+    this.#requests += 1;
+    const answer = await this.#ask(known.url);
+    this.#lastTookMs = performance.now() - began;
+    if (!answer) return;
+    const { status, headers } = answer;
+    known.status = status;
+    const location = REDIRECTS.includes(status) ? headers.get('location') : null;
+    const target = location === null ? null : URL.parse(location, known.url);
+    if (target) {
+      target.hash = '';
+      known.leadsTo = this.#addresses.add(target.href, known.depth)?.url ?? target.href;
+    }
+    if (REFUSALS.includes(status) || status >= 500) {
+      this.#refuse({
+        reason: 'http_status',
+        text: `${new URL(known.url).host} answers with HTTP ${status}.`,
+      });
+      return;
+    }
+    if (target || status < 400) this.#refusal = null;
+    const isPage = status >= 200 && status < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
+    if (isPage) await this.#read(known, answer);
+  }
+
+  async #ask(url: string): Promise<HttpAnswer | null> {
+    try {
+      return await this.#helpers.service.http.request({
+        url,
+        headers: { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' },
+        // Each step may lead off the site, or to where crawlers aren't wanted.
+        maxRedirects: 0,
+        maxBytes: MAX_BYTES,
+        tooLong: 'cut',
+        timeoutMs: TIMEOUT_MS,
+        tries: 2,
+        signal: this.#helpers.signal,
+      });
+    } catch (error) {
+      this.#refuse(problemOf(error));
+      return null;
+    }
+  }
+
+  async #read({ url, depth, status }: KnownAddress, answer: HttpAnswer): Promise<void> {
+    const served = readContent(answerText(answer), url);
+    const shown = await this.#shown(url, answer, served);
+    const place = this.#pages.length;
+    const links = new Set([...served.links, ...(shown?.links ?? [])]);
+    for (const link of links) this.#addresses.add(link, depth + 1, place);
+    this.#pages.push({
+      url,
+      title: served.title ?? shown?.title ?? null,
+      hasDescription: (served.description ?? shown?.description ?? null) !== null,
+      canonical: served.canonical,
+      gap: shown && scriptedGap(served, shown),
+    });
+    const isWhole = !answer.isCut && !served.hasMoreLinks;
+    this.#options.observe({
+      siteUid: this.#site.site_uid,
+      pageUrl: url,
+      observedAt: isoUtcNow(),
+      httpStatus: status!,
+      rawHtmlSha256: fingerprintOf(answer.body),
+      rawVisibleTextSha256: fingerprintOf(served.text),
+      hydratedTextSha256: shown && fingerprintOf(shown.text),
+      title: served.title,
+      h1: served.h1,
+      canonicalUrl: served.canonical,
+      wordCount: wordsOf(served).length,
+      internalLinks: isWhole ? pathsOnSite(this.#site, served.links) : null,
+    });
+  }
+
+  /** What visitors see. Null when nobody could find out. */
+  async #shown(url: string, { headers, body, isCut }: HttpAnswer, served: PageContent) {
+    if (!served.hasScripts) return served;
+    const html = isCut ? null : await this.#renderer?.render({ url, headers, html: body });
+    return html ? readContent(html, url) : null;
+  }
+
+  #refuse(why: Missing): void {
+    this.#refusal = { why, times: (this.#refusal?.times ?? 0) + 1 };
+  }
+
+  #result(outcome: CrawledSite['outcome'], isWhole: boolean): CrawledSite {
+    if (this.#pages.length > 0 && !this.#renderer) this.#missing.push(NO_BROWSER);
+    if (this.#renderer?.hasGivenUp) this.#missing.push(BROKEN_BROWSER);
+    return { outcome, pages: this.#pages, addresses: this.#addresses, isWhole, missing: this.#missing };
+  }
+}
+
+function pathsOnSite(site: SiteRow, links: readonly string[]): string[] {
+  const own = links.filter((link) => pathOnSite(site, link) !== null);
+  return [...new Set(own.map((link) => new URL(link).pathname))];
+}
+
+/** Throws again what doesn't come of the site. */
+function problemOf(error: unknown): Missing {
+  if (error instanceof HttpFailure) return { reason: error.reason, text: error.message };
+  throw error;
+}

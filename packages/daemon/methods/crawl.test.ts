@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
+import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
+import { listLatestPageContentHashes } from '#engine/storage/workspace/page-content-hashes.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+
+const HOST = 'northside.com.au';
+const WORDS = Array.from({ length: 80 }, (_, index) => `word${index}`).join(' ');
+
+type Pages = Record<string, string | (() => Response)>;
+
+/** A site on the internet and in the workspace. */
+function siteWith(world: World, pages: Pages, robots: () => Response = () => new Response('')): string {
+  world.internet.host(HOST, ({ url }) => {
+    const { pathname, search } = new URL(url);
+    if (pathname === '/robots.txt') return robots();
+    const page = pages[pathname + search];
+    if (page === undefined) return new Response('Gone', { status: 404 });
+    if (typeof page !== 'string') return page();
+    return new Response(page, { headers: { 'content-type': 'text/html; charset=utf-8' } });
+  });
+  return siteIn(world.service.context.stores.workspace, { url: `https://${HOST}/` });
+}
+
+const page = (title: string, body: string) =>
+  `<title>${title}</title><meta name="description" content="Of ${title}"><h1>${title}</h1>${body}`;
+
+const links = (...paths: string[]) => paths.map((path) => `<a href="${path}">See</a>`).join(' ');
+
+test('a crawl reads the pages that robots.txt allows, as served and as shown, and stores what is wrong', async () => {
+  const world = await startWorld();
+  const siteUid = siteWith(
+    world,
+    {
+      '/': page('Home', links('/menu', '/old', '/gone', '/shut/', 'https://elsewhere.example/', '/menu#top')),
+      '/menu': page('Menu', `<div id="menu"></div><script src="/menu.js"></script>${links('/')}`),
+      '/old': () => Response.redirect(`https://${HOST}/menu`),
+      '/shut/': page('Shut', ''),
+      '/late': page('Menu', ''),
+      '/menu.js': () =>
+        new Response(
+          `fetch('/moved.json').then((answer) => answer.text()).then((text) => {
+             menu.innerHTML = text + '<a href="/late">Late</a>';
+           });
+           for (const url of ['http://127.0.0.1:9/', 'https://inside.example/'])
+             document.head.append(Object.assign(document.createElement('script'), { src: url }));`,
+          { headers: { 'content-type': 'text/javascript' } },
+        ),
+      '/moved.json': () => new Response(null, { status: 302, headers: { location: '/menu.json' } }),
+      '/menu.json': () => new Response(WORDS),
+    },
+    () => new Response('User-agent: *\nDisallow: /shut/'),
+  );
+  world.internet.leads('inside.example', '192.168.1.1');
+
+  const { job, result } = await world.call('crawl.run', { siteUid, async: false });
+  expect(job.error).toBeNull();
+  expect(result).toMatchObject({
+    status: 'ok',
+    outcome: 'completed',
+    pagesCrawled: 3,
+    domDiffGapsCount: 1,
+    redirectDuplicateCount: 1,
+  });
+  const { workspace } = world.service.context.stores;
+  const found = listCrawlFindings(workspace, siteUid, { findingKind: 'crawl' });
+  expect(
+    found.map(({ page_url, evidence_json }) => `${JSON.parse(evidence_json).rule} ${page_url}`).sort(),
+  ).toEqual([
+    `broken_link https://${HOST}/`,
+    `duplicate_title https://${HOST}/late`,
+    `duplicate_title https://${HOST}/menu`,
+    `scripted_text https://${HOST}/menu`,
+  ]);
+  expect(result!.findingsStored).toBe(4);
+  expect(listLatestPageContentHashes(workspace, siteUid)[0]).toMatchObject({
+    page_url: `https://${HOST}/`,
+    http_status: 200,
+    title: 'Home',
+    h1: 'Home',
+    raw_visible_text_sha256: expect.stringMatching(/^\w{64}$/),
+    internal_links_json: '["/gone","/menu","/old","/shut/"]',
+  });
+  expect(listCollectionRuns(workspace, siteUid)[0]).toMatchObject({ run_kind: 'full_audit', status: 'ok' });
+  const asked = world.internet.asked.map(({ url }) => new URL(url).pathname);
+  expect(asked).toContain('/menu.json');
+  expect(asked).not.toContain('/shut/');
+  expect(asked.filter((path) => path === '/menu')).toHaveLength(1);
+});

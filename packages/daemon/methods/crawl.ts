@@ -1,0 +1,22 @@
+import { notBuilt } from '#shared/errors/not-built.ts';
+import { MOST_PAGES, PAGES_AT_ONCE } from '../crawl/crawl-site.ts';
+import { actorOf } from '../server/caller.ts';
+import type { Handlers } from '../server/handler.ts';
+import { requireSite } from '../sites/require-site.ts';
+
+export const crawlHandlers = {
+  'crawl.run': (input, service, caller) => {
+    const {
+      maxPages = PAGES_AT_ONCE,
+      maxDepth,
+      checkCompetitors,
+      async: isAsync = true,
+      idempotencyKey,
+    } = input;
+    if (checkCompetitors) throw notBuilt("looking at rivals' pages");
+    const { site_uid: siteUid } = requireSite(service.stores.workspace, input);
+    const payload = { siteUid, maxPages: Math.min(maxPages, MOST_PAGES), maxDepth };
+    const started = service.jobs.start('crawl', { payload, actor: actorOf(caller), siteUid, idempotencyKey });
+    return isAsync ? started : service.jobs.finished(started);
+  },
+} satisfies Partial<Handlers>;

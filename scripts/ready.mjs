@@ -2,14 +2,25 @@
 // Plain JavaScript for older Node.js versions: a fresh clone starts here with whatever the machine has.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import module from 'node:module';
-import { dirname, join } from 'node:path';
+import { tmpdir } from 'node:os';
+import { delimiter, dirname, join, relative } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamp = join(root, 'node_modules', '.installed-lock');
 const ownNode = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node');
+
+const QUIETLY = ['--no-audit', '--no-fund', '--loglevel=error'];
 
 const isNew = installWhenLockChanged();
 const [script, ...args] = process.argv.slice(2);
@@ -40,22 +51,97 @@ function stopWithStarter(stop) {
 }
 
 function installWhenLockChanged() {
-  const lock = createHash('sha256')
+  if (isInstalled()) return false;
+  const turn = join(root, 'dist', 'installing');
+  mkdirSync(dirname(turn), { recursive: true });
+  while (!takeTurn(turn)) pause(200);
+  try {
+    // Another start may have installed everything while this one waited.
+    if (!isInstalled()) install();
+  } finally {
+    rmSync(turn, { force: true });
+  }
+  if (!isInstalled()) process.exit(1);
+  return true;
+}
+
+function isInstalled() {
+  if (!existsSync(ownNode) || !existsSync(stamp)) return false;
+  const [lock, version = process.versions.node] = readFileSync(stamp, 'utf8').split(' ');
+  return lock === lockHash() && runsNpmWell(version);
+}
+
+function lockHash() {
+  return createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-  if (existsSync(ownNode) && existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return false;
+}
+
+/**
+ * An older Node.js brings an npm that leaves out packages for this very computer, such as the bundler's, and says
+ * nothing: either of the two is too old for them.
+ */
+function runsNpmWell(version) {
+  return Number.parseInt(version, 10) >= 24;
+}
+
+function install() {
   console.error('Installing what Drumel needs…');
-  const install = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: root,
-    stdio: ['ignore', 2, 2],
-    shell: process.platform === 'win32',
-  });
-  if (install.status !== 0 || !existsSync(ownNode)) {
+  const { version, status } = runsNpmWell(process.versions.node)
+    ? { version: process.versions.node, status: npm(['ci'], root) }
+    : installWithNewerNode();
+  if (status === 0 && existsSync(ownNode)) writeFileSync(stamp, `${lockHash()} ${version}`);
+  else
     console.error(
       'The installation did not finish. Check the internet connection and run the command again.',
     );
-    process.exit(1);
+}
+
+/** Fetches the project's own Node.js, and an npm of its time, to do the installation with. */
+function installWithNewerNode() {
+  const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'));
+  const { version } = packages['node_modules/node'];
+  const folder = mkdtempSync(join(tmpdir(), 'drumel-npm-'));
+  try {
+    writeFileSync(join(folder, 'package.json'), '{ "private": true, "allowScripts": { "node": true } }');
+    npm(['install', `node@${version}`, 'npm@11'], folder);
+    const node = join(folder, relative(root, ownNode));
+    const env = { ...process.env, PATH: dirname(node) + delimiter + process.env.PATH };
+    const script = join(folder, 'node_modules', 'npm', 'bin', 'npm-cli.js');
+    const { status } = spawnSync(node, [script, 'ci', ...QUIETLY], {
+      cwd: root,
+      env,
+      stdio: ['ignore', 2, 2],
+    });
+    return { version, status };
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
   }
-  writeFileSync(stamp, lock);
-  return true;
+}
+
+function npm(args, cwd) {
+  const shell = process.platform === 'win32';
+  return spawnSync('npm', [...args, ...QUIETLY], { cwd, stdio: ['ignore', 2, 2], shell }).status;
+}
+
+/** Two that install at once would delete each other's files. One that died leaves its turn to the next. */
+function takeTurn(turn) {
+  try {
+    writeFileSync(turn, String(process.pid), { flag: 'wx' });
+    return true;
+  } catch (error) {
+    if (error.code !== 'EEXIST') throw error;
+  }
+  try {
+    const holder = Number(readFileSync(turn, 'utf8'));
+    // It has written nothing yet.
+    if (holder > 0) process.kill(holder, 0);
+  } catch (error) {
+    if (error.code === 'ESRCH') rmSync(turn, { force: true });
+  }
+  return false;
+}
+
+function pause(ms) {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
 }

@@ -147,14 +147,14 @@ function ownWorkspace(kind: 'systemd' | 'launchd') {
     available: true,
     installed: true,
     enabled: true,
-    active: null,
+    active: null as boolean | null,
     installable: kind === 'launchd',
     reason: null,
     entries: [],
   };
   const start = async () => {
     steps.push('start');
-    if (startCode === 0) {
+    if (startCode === 0 && status.active !== false) {
       const args = [cliEntryPath, 'serve', '--data-dir', dataDir, '--launched-by', kind];
       child = startProcess(process.execPath, args, { stdio: 'ignore' });
     }
@@ -191,17 +191,28 @@ function ownWorkspace(kind: 'systemd' | 'launchd') {
   };
 }
 
-test('the login service starts the service, and where it fails the application does', async () => {
-  const { connector, steps, spawnImpl, failToStart } = ownWorkspace('systemd');
-  expect(await connector.ensureConnected()).toBe(true);
-  expect(connector.getConnectionInfo().managedByApp).toBe(false);
-  await connector.call('daemon.shutdown');
-  failToStart();
-  await vi.waitFor(() => expect(connector.state).toBe('offline'));
-  expect(await connector.ensureConnected()).toBe(true);
-  expect(steps).toEqual(['start', 'start']);
-  expect(spawnImpl).toHaveBeenCalledOnce();
-});
+test.each([
+  ['fails', ({ failToStart }: ReturnType<typeof ownWorkspace>) => failToStart()],
+  // So it does when the program was moved.
+  [
+    'leaves it alone',
+    ({ status }: ReturnType<typeof ownWorkspace>) => Object.assign(status, { active: false }),
+  ],
+])(
+  'the login service starts the service, and where that %s the application does at once',
+  async (_, change) => {
+    const own = ownWorkspace('systemd');
+    const { connector, steps, spawnImpl } = own;
+    expect(await connector.ensureConnected()).toBe(true);
+    expect(connector.getConnectionInfo().managedByApp).toBe(false);
+    await connector.call('daemon.shutdown');
+    change(own);
+    await vi.waitFor(() => expect(connector.state).toBe('offline'));
+    expect(await connector.ensureConnected()).toBe(true);
+    expect(steps).toEqual(['start', 'start']);
+    expect(spawnImpl).toHaveBeenCalledOnce();
+  },
+);
 
 test.each([
   ['systemd', 'disable'],

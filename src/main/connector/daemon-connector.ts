@@ -5,6 +5,7 @@ import {
   type EndDaemon,
   loginServiceProgram,
   type RunningDaemon,
+  startByLoginService,
   turnOffLoginService,
   turnOnLoginService,
   unchanged,
@@ -282,8 +283,8 @@ export class DaemonConnector {
     const status = await manager?.status().catch(() => null);
     if (!manager || !status?.available || !status.installed || !status.enabled) return false;
     this.#assertMayStart();
-    const started = await manager.start().catch(() => null);
-    return started?.code === 0 && (await this.#waitForSocket(this.#settings.startTimeoutMs));
+    const started = await startByLoginService(manager).catch(() => false);
+    return started && (await this.#waitForSocket(this.#settings.startTimeoutMs));
   }
 
   async #startOwnDaemon(): Promise<void> {

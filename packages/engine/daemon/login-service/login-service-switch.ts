@@ -59,6 +59,15 @@ export async function turnOffLoginService(
   return result;
 }
 
+/**
+ * Has a login service that is on start its background service, and answers whether one can be waited for. systemd
+ * reports success as well when it leaves a service alone because its program is gone.
+ */
+export async function startByLoginService(manager: ServiceManager): Promise<boolean> {
+  if ((await manager.start()).code !== 0) return false;
+  return manager.kind !== 'systemd' || (await manager.status()).active !== false;
+}
+
 /** How a login service runs this build's command-line program. */
 export function loginServiceProgram({
   unitCliCommand,

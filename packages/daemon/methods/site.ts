@@ -17,6 +17,10 @@ export const siteReportHandlers = {
   'site.opportunities': (input, { storeWork }) =>
     storeWork.read('siteOpportunities', { ...input, now: new Date() }),
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
+  'site.investigation': (input, { storeWork }) =>
+    storeWork.read('investigation', { ...input, now: new Date() }),
+  'site.searchChanges': (input, { storeWork }) =>
+    storeWork.read('searchChanges', { ...input, now: new Date() }),
   'site.opportunityReview': (input, { storeWork }) =>
     storeWork.read('opportunityReview', { ...input, now: new Date() }),
   'site.watches': ({ siteUid, includeEvidence }, { stores, storeWork }) =>

@@ -8,6 +8,8 @@ import type { PageChanges, PageChangesInput } from '#shared/history/page-changes
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import type { Investigation, InvestigationInput } from '#shared/search/investigation.ts';
+import type { SiteSearchChanges } from '#shared/search/search-changes.ts';
 import {
   type DayFailure,
   type FetchedDays,
@@ -26,9 +28,11 @@ import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
+import { investigation } from '../insight/investigation/investigation.ts';
 import { type OpportunitiesRequest, siteOpportunities } from '../insight/opportunities/site-opportunities.ts';
 import { pageChanges } from '../insight/page-changes/page-changes.ts';
 import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
+import { type SearchChangesRequest, searchChanges } from '../insight/search/search-changes.ts';
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
@@ -91,6 +95,14 @@ export const storeTasks = {
   weeklyIntelligence: { writes: false, run: weeklyIntelligence } satisfies StoreTask<
     WeeklyIntelligenceInput & { now: Date },
     WeeklyIntelligence
+  >,
+  investigation: { writes: false, run: investigation } satisfies StoreTask<
+    InvestigationInput & { now: Date },
+    Investigation
+  >,
+  searchChanges: { writes: false, run: searchChanges } satisfies StoreTask<
+    SearchChangesRequest,
+    SiteSearchChanges
   >,
   opportunityReview: { writes: false, run: opportunityReview } satisfies StoreTask<
     ReviewRequest,

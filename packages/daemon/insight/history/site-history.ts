@@ -1,15 +1,16 @@
-import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import { listSources } from '#engine/storage/warehouse/sources.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { scopeLabel } from '#shared/history/history-metrics.ts';
 import type { HistoryComparison, SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { SearchRankings } from '#shared/search/search-changes.ts';
 import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
+import { ownPages } from '../../sites/own-pages.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { noCoverage } from '../search/row-coverage.ts';
+import { countryCaveat } from '../search/search-caveats.ts';
 import { searchRankings } from '../search/search-rankings.ts';
 import { compareHistory } from './compare-history.ts';
 import { historyDates } from './history-dates.ts';
@@ -25,10 +26,11 @@ export function siteHistory(
   const today = { site, property, now };
   const periods = historyDates(workspace, today, dates);
   const comparison = compareHistory(stores, today, periods);
+  const isOwn = ownPages(workspace, site);
   const ranked = (item: SearchItem): SearchRankings =>
     property
-      ? searchRankings(gsc, property, item, periods)
-      : { ...NOTHING_RANKED, filterScope: item === 'page' ? UNFILTERED : comparison.filterScope };
+      ? searchRankings(gsc, property, item, periods, item === 'page' ? { isOwn } : {})
+      : { ...noCoverage(item, comparison.filterScope), gains: [], losses: [] };
   return {
     ...comparison,
     pages: ranked('page'),
@@ -40,8 +42,6 @@ export function siteHistory(
     ),
   };
 }
-
-const NOTHING_RANKED = { previousDays: 0, currentDays: 0, truncatedDays: 0, gains: [], losses: [] };
 
 function hasSampledVisits(workspace: WorkspaceStore, history: HistoryComparison): boolean {
   const { siteUid, ga4Property, previous, current } = history;
@@ -60,11 +60,9 @@ function caveatsOf(history: HistoryComparison, hadOtherProperty: boolean, isSamp
     searchFrom !== null &&
       previous.startDate < searchFrom &&
       `Search Console figures begin on ${plainDate(searchFrom)}.${hadOtherProperty ? ' Those of an earlier property are kept apart.' : ''}`,
-    property !== null &&
-      filterScope !== UNFILTERED &&
-      `Searches are counted for ${scopeLabel(filterScope)} only, but pages for all countries.`,
+    property !== null && countryCaveat(filterScope),
     isSampled && 'Google estimated some of the visits from a sample.',
     current.engagedDays < current.organicDays &&
       'Engaged visits are known only for days on which Analytics named every source.',
-  ].filter((caveat) => caveat !== false);
+  ].filter((caveat) => typeof caveat === 'string');
 }

@@ -4,16 +4,14 @@ import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
 import { getWindowQueryPages, type WindowQueryPage } from '#engine/storage/warehouse/window-figures.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation, CannibalisationUrl } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { activeFreeze } from '#shared/releases/active-freeze.ts';
-import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { sum } from '#shared/timeline/known-values.ts';
+import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
@@ -88,7 +86,7 @@ export function searchDiagnosis(
   const rateAt = clickRatesOf(pairs.filter((pair) => !isBrand(pair)));
   const minImpressions = leastImpressions(pairs, days);
   const enough = pairs.filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS);
-  const freezeOf = pageFreezes(workspace, site, now);
+  const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
   const basis = basisOf(days, coverage.finalDays, property !== null);
   const scale = BASIS_DAYS / days;
   return {
@@ -230,21 +228,4 @@ function splitQueries(
 
 function splitImpressions({ totalImpressions, nonPrimarySharePct }: Cannibalisation): number {
   return totalImpressions * nonPrimarySharePct;
-}
-
-/** Looks up which freezes cover a page, without asking the database for each. */
-function pageFreezes(workspace: WorkspaceStore, site: SiteRow, now: Date): (url: string) => RouteFreeze {
-  const today = dayOfSite(site, now);
-  const releases = listReleases(workspace, site.site_uid)
-    .filter((release) => activeFreeze([release], today).active)
-    .map((release) => ({ ...release, pages: JSON.parse(release.affected_prefixes_json) as string[] }));
-  const known = new Map<string, RouteFreeze>();
-  return (url) =>
-    known.getOrInsertComputed(url, () => {
-      const path = URL.parse(url)?.pathname ?? url;
-      return activeFreeze(
-        releases.filter(({ pages }) => releaseCoversPage(pages, path)),
-        today,
-      );
-    });
 }

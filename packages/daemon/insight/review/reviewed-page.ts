@@ -1,17 +1,17 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getWatchedSearchRows } from '#engine/storage/warehouse/window-figures.ts';
-import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { ownPages } from '../../sites/own-pages.ts';
 import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
-import { comparePages, losingPages } from '../search/compare-pages.ts';
+import { comparePages } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
+import { searchRankings } from '../search/search-rankings.ts';
 
 /** A page with its clicks in a week and in 28 days, each against as many days before. */
 export interface ReviewedPage {
@@ -30,8 +30,6 @@ interface Comparison {
 
 /** So many losses are looked through in each comparison, since some pages are frozen or worked on already. */
 const MOST_LOSSES = 10;
-/** Read in their place, since some may be pages of another site on the same property. */
-const MOST_READ = 50;
 
 /** The pages that lost most clicks lately, or the one under a path. Null while too many days are missing. */
 export function reviewedPages(
@@ -45,7 +43,9 @@ export function reviewedPages(
   const months = { days: 28, ...periodsEnding(through, 28) };
   const isOwn = ownPages(workspace, site);
   const losses = (periods: typeof weeks) =>
-    losingPages(gsc, property, periods, MOST_READ).filter(isOwn).slice(0, MOST_LOSSES);
+    searchRankings(gsc, property, 'page', periods, { isOwn, limit: MOST_LOSSES }).losses.map(
+      ({ key }) => key,
+    );
   const addresses =
     path === undefined
       ? [...losses(weeks), ...losses(months)]
@@ -81,13 +81,6 @@ function goneAddresses(
   const latest = new Set(rowsIn(current).map(({ key }) => key));
   const before = rowsIn(previous).filter(({ key, clicks }) => clicks > 0 && !latest.has(key));
   return new Set(before.map(({ key }) => key));
-}
-
-/** A property can hold several sites, and each page is reviewed for one of them. */
-function ownPages(workspace: WorkspaceStore, { site_uid }: SiteRow): (address: string) => boolean {
-  const others = listSites(workspace).filter((site) => site.site_uid !== site_uid);
-  const domains = new Set(others.map(({ domain }) => domain));
-  return (address) => !domains.has(normalizeDomain(address));
 }
 
 /** Of the addresses that a page has, the others mostly redirect to one. */

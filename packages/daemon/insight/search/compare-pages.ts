@@ -5,7 +5,7 @@ import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { ComparisonCoverage, SearchMovement } from '#shared/search/search-changes.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { comparisonCoverage, coversAll } from './row-coverage.ts';
-import { searchMovement, searchRankings } from './search-rankings.ts';
+import { searchMovement } from './search-rankings.ts';
 
 type Periods = TwoPeriods & { days: number };
 
@@ -25,14 +25,4 @@ export function comparePages(
   };
   const rows = coversAll(coverage, days) ? getExactPageMovements(gsc, siteUid, addresses, windows) : [];
   return { ...coverage, movements: rows.map(searchMovement) };
-}
-
-/** The addresses of the pages that lost most clicks between two adjoining periods, the largest loss first. */
-export function losingPages(
-  gsc: GscStore,
-  property: SearchProperty,
-  periods: Periods,
-  limit: number,
-): string[] {
-  return searchRankings(gsc, property, 'page', periods, limit).losses.map(({ key }) => key);
 }

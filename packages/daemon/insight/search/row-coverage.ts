@@ -1,6 +1,8 @@
 import type { RequiredPartition } from '#engine/storage/warehouse/coverage.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
 
@@ -50,4 +52,14 @@ export function coversAll(
   days: number,
 ): boolean {
   return previousDays === days && currentDays === days && truncatedDays === 0;
+}
+
+/** Of rows that nobody looked for, or that there can't be any of. Pages are never filtered by country. */
+export function noCoverage(item: SearchItem, filterScope: string): ComparisonCoverage {
+  return {
+    filterScope: item === 'page' ? UNFILTERED : filterScope,
+    previousDays: 0,
+    currentDays: 0,
+    truncatedDays: 0,
+  };
 }

@@ -4,11 +4,16 @@ import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
 import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
+import type { Optional } from '#shared/optional.ts';
 import type { SearchMovement, SearchRankings } from '#shared/search/search-changes.ts';
 import { comparisonCoverage, coversAll } from './row-coverage.ts';
 
 /** So many gains and so many losses are told. */
 const MOST_MOVEMENTS = 5;
+/** Read for the few that are told, where some may be pages of another site on the same property. */
+const MOST_READ = 50;
+
+type Chosen = Optional<{ limit: number; isOwn: (address: string) => boolean }>;
 
 /** The pages or queries that gained or lost most clicks. Without all rows of both periods nobody knows which. */
 export function searchRankings(
@@ -16,7 +21,7 @@ export function searchRankings(
   property: PropertyScope,
   item: SearchItem,
   periods: TwoPeriods & { days: number },
-  limit = MOST_MOVEMENTS,
+  { limit = MOST_MOVEMENTS, isOwn }: Chosen = {},
 ): SearchRankings {
   const filterScope = item === 'page' ? UNFILTERED : property.filterScope;
   const coverage = comparisonCoverage(gsc, property.sourceId, { grain: item, filterScope }, periods);
@@ -28,12 +33,14 @@ export function searchRankings(
     currentStartDate: current.startDate,
     endDate: current.endDate,
     filterScope,
-    limit,
-  }).map(searchMovement);
+    limit: isOwn ? MOST_READ : limit,
+  })
+    .filter(({ key }) => isOwn?.(key) ?? true)
+    .map(searchMovement);
   return {
     ...coverage,
-    gains: movements.filter(({ clicksChange }) => clicksChange > 0),
-    losses: movements.filter(({ clicksChange }) => clicksChange < 0),
+    gains: movements.filter(({ clicksChange }) => clicksChange > 0).slice(0, limit),
+    losses: movements.filter(({ clicksChange }) => clicksChange < 0).slice(0, limit),
   };
 }
 

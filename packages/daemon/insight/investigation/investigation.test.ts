@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const LAST = '2026-12-04';
+const WEEK = '2026-11-28';
+
+/** Clicks a day before the latest week, and in it. */
+const PAGES: Record<string, [number, number]> = {
+  '/menu': [9, 2],
+  '/prices': [4, 3],
+  '/drains': [6, 4],
+  '/': [1, 6],
+  '/gone': [5, 5],
+};
+
+function day(date: string): SearchedDay {
+  const latest = date >= WEEK ? 1 : 0;
+  const clicks = Object.entries(PAGES).map(([path, each]) => [path, each[latest]] as const);
+  const pair = (query: string, path: string, own: number, position: number) => ({
+    query,
+    path,
+    clicks: own,
+    impressions: 100,
+    position,
+  });
+  return {
+    clicks: latest ? 20 : 25,
+    pages: Object.fromEntries(clicks),
+    queries: { 'lunch menu': latest ? 2 : 9, parking: latest ? 4 : 1 },
+    pairs: [
+      pair('lunch menu', '/menu', latest ? 2 : 8, latest ? 7 : 3),
+      pair('lunch menu', '/menu?utm_source=card', 0, 5),
+      pair('lunch menu', '/drains', latest ? 1 : 0, 14),
+    ],
+  };
+}
+
+test('a decline is followed to its pages and searches, and to the days before the latest release', async () => {
+  const { call, service } = await startWorld();
+  const { workspace } = service.context.stores;
+  const siteUid = searchedSite(service.context.stores, 'north', { last: LAST, count: 56, day });
+  const release = (releaseDate: string, affectedPrefixes: string[]) =>
+    createRelease(workspace, {
+      siteUid,
+      releaseDate,
+      label: 'Menu',
+      affectedPrefixes,
+      freezeActive: affectedPrefixes.length > 0,
+      postCrawlReadDate: '2099-01-31',
+    });
+  release('2026-11-22', []);
+  const latest = release('2026-12-01', ['/drains/']);
+  release('soon', []);
+
+  const week = await call('site.investigation', { siteUid, days: 7 });
+  expect(week).toMatchObject({
+    dataThrough: LAST,
+    previous: { startDate: '2026-11-21', clicks: 175 },
+    current: { startDate: WEEK, clicks: 140 },
+    clicksChange: -35,
+    queries: [{ key: 'lunch menu', clicksChange: -49 }],
+    autopsy: {
+      state: 'decline',
+      beforeLatestRelease: { releaseDate: '2026-12-01', days: 3, previousClicks: 75, currentClicks: 60 },
+    },
+    freeze: { active: true, until: '2099-01-31' },
+  });
+  expect(week.pages.map(({ key, clicksChange }) => [key, clicksChange])).toEqual([
+    ['https://north.example/menu', -49],
+    ['https://north.example/drains', -14],
+    ['https://north.example/prices', -7],
+  ]);
+  const [menu, drains] = week.pages;
+  expect(menu!.queries).toMatchObject([
+    { key: 'lunch menu', clicksChange: -42, competing: [{ url: 'https://north.example/drains', clicks: 7 }] },
+  ]);
+  expect(drains!.freeze).toEqual({ active: true, until: '2099-01-31' });
+  expect(week.releases).toMatchObject([
+    { id: String(latest.id), frozen: true, wholeSite: false, pages: ['https://north.example/drains'] },
+    { date: '2026-11-22', frozen: false, wholeSite: true, pages: [] },
+  ]);
+  expect(week.daily).toHaveLength(14);
+
+  // The window shows the review beside the investigation only while both tell the same.
+  const { week: reviewed } = await call('site.opportunityReview', { siteUid, path: '/menu' });
+  expect(reviewed).toMatchObject({
+    preStart: week.previous!.startDate,
+    postEnd: week.current!.endDate,
+    preClicks: menu!.previous.clicks,
+    postClicks: menu!.current.clicks,
+  });
+
+  const followed = await call('site.investigation', { siteUid, exactPaths: ['/', '/menu', '/unknown'] });
+  expect(followed.pages.map(({ key, clicksChange }) => [key, clicksChange])).toEqual([
+    ['https://north.example/menu', -49],
+    ['https://north.example/', 35],
+  ]);
+});
+
+test('nothing is estimated or ranked without every day', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const missing = (date: string) => (date === WEEK ? null : day(date));
+  const siteUid = searchedSite(stores, 'south', { last: LAST, count: 14, day: missing });
+  const found = await call('site.investigation', { siteUid, days: 7 });
+  expect(found).toMatchObject({
+    current: { knownDays: 6, clicks: null },
+    clicksChange: null,
+    pages: [],
+    queries: [],
+    pageCoverage: { previousDays: 7, currentDays: 6 },
+    autopsy: { state: 'incomplete', factors: [], beforeLatestRelease: null },
+  });
+  expect(found.daily.filter(({ clicks }) => clicks === null)).toEqual([{ date: WEEK, clicks: null }]);
+  expect(await call('site.searchChanges', { siteUid, days: 7 })).toMatchObject({
+    clicksChange: null,
+    impressionsChange: null,
+  });
+
+  const unlinked = siteIn(stores.workspace, { slug: 'unlinked', domain: 'unlinked.example' });
+  expect(await call('site.investigation', { siteUid: unlinked })).toMatchObject({
+    property: null,
+    previous: null,
+    daily: [],
+  });
+});

@@ -1,0 +1,155 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { listReleases } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
+import { activeFreeze } from '#shared/releases/active-freeze.ts';
+import type { Investigation, InvestigationInput, InvestigationPage } from '#shared/search/investigation.ts';
+import type { ComparisonCoverage, SearchMovement } from '#shared/search/search-changes.ts';
+import { pageFreezes } from '../../releases/page-freezes.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import { ownPages } from '../../sites/own-pages.ts';
+import { pageAddresses, typedPath } from '../../sites/page-address.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { comparePages } from '../search/compare-pages.ts';
+import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
+import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
+import { rowCaveats } from '../search/search-caveats.ts';
+import { searchRankings } from '../search/search-rankings.ts';
+import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
+import { autopsyAdvice, pageAdvice } from './investigation-advice.ts';
+import { lostQueriesOfPages } from './lost-queries.ts';
+import { searchAutopsy } from './search-autopsy.ts';
+
+const DEFAULT_DAYS = 28;
+const MOST_QUERIES = 10;
+
+/** Which pages and searches lost a site its clicks, and whether it was shown less or chosen less. */
+export function investigation(
+  stores: TaskStores,
+  { siteUid, days = DEFAULT_DAYS, exactPaths, now }: InvestigationInput & { now: Date },
+): Investigation {
+  const { gsc, workspace } = stores;
+  const site = requireSite(workspace, { siteUid });
+  const { searches, compared } = latestSearches(stores, site, days, now);
+  const { impressionsChange: _unused, ...report } = searches;
+  const releases = listReleases(workspace, siteUid);
+  const today = dayOfSite(site, now);
+  const freeze = activeFreeze(releases, today);
+  if (compared === null) return { ...report, ...nothingFound(report), freeze };
+
+  const { property, periods, stale } = compared;
+  const through = periods.current.endDate;
+  const isOwn = ownPages(workspace, site);
+  const { movements, ...pageCoverage } = exactPaths
+    ? exactPages(gsc, site, compared, exactPaths)
+    : losingPages(gsc, compared, isOwn);
+  const {
+    losses: queries,
+    gains: _gains,
+    ...queryCoverage
+  } = searchRankings(gsc, property, 'query', periods, {
+    limit: MOST_QUERIES,
+  });
+  const pairRows = { grain: 'query_page', filterScope: UNFILTERED } as const;
+  const pairCoverage = comparisonCoverage(gsc, property.sourceId, pairRows, periods);
+  const addresses = movements.map(({ key }) => key);
+  const lostQueries = coversAll(pairCoverage, days)
+    ? lostQueriesOfPages(gsc, siteUid, addresses, periods, isOwn)
+    : new Map<string, InvestigationPage['queries']>();
+  const freezeOf = pageFreezes(releases, today);
+  const daily = dailyClicks(gsc, compared);
+  const touched = investigatedReleases(releases, periods, { site, pages: addresses, today });
+  const autopsy = searchAutopsy(report.previous, report.current, stale);
+  const next = autopsyAdvice(autopsy, through);
+  return {
+    ...report,
+    pages: movements.map((movement) => {
+      const page = {
+        ...movement,
+        queries: lostQueries.get(movement.key) ?? [],
+        freeze: freezeOf(movement.key),
+      };
+      const found = searchAutopsy(movement.previous, movement.current, stale);
+      return {
+        ...page,
+        next: pageAdvice({ ...page, autopsy: found }, through),
+        autopsy: { ...found, next: autopsyAdvice(found, through) },
+      };
+    }),
+    queries,
+    caveats: rowCaveats(days, report.filterScope, { pages: pageCoverage, queries: queryCoverage }),
+    next,
+    stale,
+    daily,
+    pageCoverage,
+    queryCoverage,
+    pairCoverage,
+    autopsy: { ...autopsy, next, beforeLatestRelease: beforeLatestRelease(touched, daily, periods) },
+    releases: touched,
+    freeze,
+  };
+}
+
+type ComparedPages = ComparisonCoverage & { movements: SearchMovement[] };
+
+function losingPages(
+  gsc: GscStore,
+  { property, periods }: ComparedProperty,
+  isOwn: (address: string) => boolean,
+): ComparedPages {
+  const { losses, gains: _gains, ...coverage } = searchRankings(gsc, property, 'page', periods, { isOwn });
+  return { ...coverage, movements: losses };
+}
+
+/** The pages at the given paths, whether they lost clicks or not. Each stands for all the addresses it has. */
+function exactPages(
+  gsc: GscStore,
+  site: SiteRow,
+  { property, periods }: ComparedProperty,
+  paths: readonly string[],
+): ComparedPages {
+  const addresses = [...new Set(paths)].map((path) => pageAddresses(site, typedPath(site, path) ?? path));
+  const { movements, ...coverage } = comparePages(gsc, property, addresses.flat(), periods);
+  const clicksOf = ({ previous, current }: SearchMovement) => previous.clicks + current.clicks;
+  const busiest = addresses.flatMap((own) =>
+    movements
+      .filter(({ key }) => own.includes(key))
+      .sort((a, b) => clicksOf(b) - clicksOf(a))
+      .slice(0, 1),
+  );
+  return { ...coverage, movements: busiest.sort((a, b) => a.clicksChange - b.clicksChange) };
+}
+
+function dailyClicks(gsc: GscStore, { property, periods }: ComparedProperty): Investigation['daily'] {
+  const [first, last] = [periods.previous.startDate, periods.current.endDate];
+  const clicks = new Map(getPropertyDays(gsc, property, first, last).map((day) => [day.date, day.clicks]));
+  return datesBetween(first, last).map((date) => ({ date, clicks: clicks.get(date) ?? null }));
+}
+
+/** What is left to say of a site without any final day. */
+function nothingFound({ filterScope, next }: Pick<Investigation, 'filterScope'> & { next: string | null }) {
+  const advice = next ?? '';
+  const [pageCoverage, queryCoverage] = [noCoverage('page', filterScope), noCoverage('query', filterScope)];
+  return {
+    pages: [],
+    queries: [],
+    caveats: [],
+    next: advice,
+    stale: false,
+    daily: [],
+    pageCoverage,
+    queryCoverage,
+    pairCoverage: pageCoverage,
+    autopsy: {
+      state: 'incomplete',
+      factors: [],
+      positionChange: null,
+      next: advice,
+      beforeLatestRelease: null,
+    },
+    releases: [],
+  } satisfies Partial<Investigation>;
+}

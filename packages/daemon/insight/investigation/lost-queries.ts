@@ -1,0 +1,53 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { getPageQueryLosses } from '#engine/storage/warehouse/movements.ts';
+import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
+import type { TwoPeriods } from '#shared/history/periods.ts';
+import { normalizePageUrl } from '#shared/page-url.ts';
+import type { PairedQuery } from '#shared/search/investigation.ts';
+import { searchMovement } from '../search/search-rankings.ts';
+
+/** So many other pages are named for a search. */
+const MOST_COMPETING = 3;
+
+/**
+ * The three searches that lost each page most clicks, with the site's other pages that Google showed for them in the
+ * latest period. By the page's address.
+ */
+export function lostQueriesOfPages(
+  gsc: GscStore,
+  siteUid: string,
+  addresses: string[],
+  { previous, current }: TwoPeriods,
+  isOwn: (address: string) => boolean,
+): Map<string, PairedQuery[]> {
+  const losses = getPageQueryLosses(gsc, siteUid, addresses, {
+    startDate: previous.startDate,
+    currentStartDate: current.startDate,
+    endDate: current.endDate,
+  });
+  const ids = [...new Set(losses.map(({ query_id }) => query_id))];
+  const shown = Map.groupBy(
+    queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate),
+    ({ query_id }) => query_id,
+  );
+  const competingWith = (pageUrl: string, queryId: number): PairedQuery['competing'] => {
+    const pages = new Set([normalizePageUrl(pageUrl)]);
+    return (shown.get(queryId) ?? [])
+      .filter(({ page_url }) => {
+        // The same page comes under several addresses, as campaigns add their marks to it.
+        const page = normalizePageUrl(page_url);
+        const isNew = isOwn(page_url) && !pages.has(page);
+        pages.add(page);
+        return isNew;
+      })
+      .slice(0, MOST_COMPETING)
+      .map(({ page_url: url, clicks, impressions, position }) => ({ url, clicks, impressions, position }));
+  };
+  const found = losses.map((loss) => ({
+    page: loss.page_url,
+    query: { ...searchMovement(loss), competing: competingWith(loss.page_url, loss.query_id) },
+  }));
+  return new Map(
+    [...Map.groupBy(found, ({ page }) => page)].map(([page, rows]) => [page, rows.map(({ query }) => query)]),
+  );
+}

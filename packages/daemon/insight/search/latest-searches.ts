@@ -1,0 +1,75 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { meaningful } from '#shared/history/count-change.ts';
+import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
+import { floors } from '#shared/history/source-coverage.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import type { SiteSearchChanges } from '#shared/search/search-changes.ts';
+import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import { searchScope } from '../../sites/search-scope.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { isSearchStale } from './is-search-stale.ts';
+import { searchPeriod } from './search-period.ts';
+
+/** A site's searches over its latest final days, against as many before them. */
+export type LatestSearches = Omit<SiteSearchChanges, 'pages' | 'queries' | 'caveats'>;
+
+/** Where the rows behind those figures are to be read. */
+export interface ComparedProperty {
+  property: SearchProperty;
+  periods: TwoPeriods & { days: number };
+  stale: boolean;
+}
+
+/** The comparison, and what it was made of; the latter is null while there is no final day. */
+export function latestSearches(
+  { gsc }: Pick<TaskStores, 'gsc'>,
+  site: SiteRow,
+  days: number,
+  now: Date,
+): { searches: LatestSearches; compared: ComparedProperty | null } {
+  const property = searchPropertyOf(gsc, site);
+  const dataThrough = property?.dataThrough ?? null;
+  const searches = {
+    siteUid: site.site_uid,
+    days,
+    property: site.gsc_property?.trim() || null,
+    filterScope: property?.filterScope ?? searchScope(site),
+    dataThrough,
+  };
+  if (property === null || dataThrough === null) {
+    const next = searches.property
+      ? 'Collect its Search Console history, or wait for tomorrow morning.'
+      : "Link a Search Console property in the site's settings.";
+    const unknown = { previous: null, current: null, clicksChange: null, impressionsChange: null };
+    return { searches: { ...searches, ...unknown, next }, compared: null };
+  }
+  const periods = { days, ...periodsEnding(dataThrough, days) };
+  const figures = (period: Period) => searchPeriod(gsc, property, { ...period, days });
+  const [previous, current] = [figures(periods.previous), figures(periods.current)];
+  const stale = isSearchStale(dataThrough, now);
+  return {
+    searches: {
+      ...searches,
+      previous,
+      current,
+      clicksChange: change(previous.clicks, current.clicks),
+      impressionsChange: change(previous.impressions, current.impressions),
+      next: stale
+        ? `Find out why no searches have come in since ${plainDate(dataThrough)}.`
+        : nextStep(previous.clicks, current.clicks),
+    },
+    compared: { property, periods, stale },
+  };
+}
+
+function change(before: number | null, after: number | null): number | null {
+  return before === null || after === null ? null : after - before;
+}
+
+function nextStep(before: number | null, after: number | null): string | null {
+  if (before === null || after === null) {
+    return 'Collect the days that are missing before comparing the periods.';
+  }
+  const isLoss = after < before && meaningful(before, after, floors.clicks);
+  return isLoss ? 'Investigate which pages and searches lost clicks.' : null;
+}

@@ -105,3 +105,33 @@ test('the arrow keys pass over lenses without opening them, and the chart opens 
   await page.locator('[data-section="Next actions"]:focus').waitFor();
   expect(await jump.inputValue()).toBe('');
 });
+
+test('a release that git suggests is dismissed, taken back and logged once, as the owner corrected it', async () => {
+  const world = await startWorld({ seeded: true });
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+  const { site_uid: siteUid } = (await world.call('sites.get', { slug: 'tidewell-plumbing' })).site;
+  const logged = async () => (await world.call('releases.list', { siteUid })).releases;
+  const before = (await logged()).length;
+  await page.evaluate(`location.hash = '#/site/${siteUid}/timeline'`);
+  const card = page.getByRole('region', { name: 'Releases proposed from git' });
+  const press = (name: string) => card.getByRole('button', { name }).press('Enter');
+
+  await press('Dismiss');
+  await card.getByText('No releases are proposed right now.').waitFor();
+  await card.getByText('1 dismissed').click();
+  await press('Restore');
+  await press('Accept');
+  await card.getByLabel('Title').fill('Prices for each system');
+  await card.getByLabel('Release date').fill('');
+  await card.getByLabel(/^Pages/).fill('/hot-water /gas');
+  await card.getByLabel('Title').press('Enter');
+  await card.getByText('Release logged.').waitFor();
+  await page.getByRole('heading', { name: 'Prices for each system' }).waitFor();
+  await page.getByText(/ · \/hot-water, \/gas$/).waitFor();
+  expect(await logged()).toHaveLength(before + 1);
+
+  await press('Read history now');
+  await card.getByText('Repository folder missing').waitFor();
+  expect(await card.getByRole('status').count()).toBe(0);
+});

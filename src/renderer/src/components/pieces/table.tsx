@@ -68,6 +68,7 @@ export function Table<Row>({
   const region = useRef<HTMLElement>(null);
   useScrollStop(region);
   const hasWidths = columns.some(({ width }) => width !== undefined);
+  const isInstead = props.rows.length === 0 && props.instead !== undefined;
   const minWidth = columns.reduce((sum, { width = SHARED_COLUMN_MIN }) => sum + width, 0);
   return (
     <section ref={region} className={styles.scroller} aria-label={regionLabel}>
@@ -77,7 +78,7 @@ export function Table<Row>({
         aria-label={label}
         aria-describedby={describedBy}
         data-density={density}
-        data-complete={complete}
+        data-complete={isInstead ? undefined : complete}
         data-widths={hasWidths ? 'fixed' : undefined}
         style={hasWidths ? { minWidth } : undefined}
       >

@@ -48,11 +48,13 @@ export function NextActions({ siteUid }: LensProps) {
         rows={data?.topActions.slice(0, SHOWN) ?? []}
         rowKey={({ id }) => id}
         instead={
-          !data && unread
-            ? unread
-            : !data && loading
-              ? 'Loading next actions…'
-              : nextActionsEmptyText(data?.lastSnapshotAt)
+          !data && unread ? (
+            unread
+          ) : (
+            <span className="muted">
+              {!data && loading ? 'Loading next actions…' : nextActionsEmptyText(data?.lastSnapshotAt)}
+            </span>
+          )
         }
       />
     </Section>

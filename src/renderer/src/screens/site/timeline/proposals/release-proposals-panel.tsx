@@ -37,7 +37,7 @@ function Proposals({ siteUid }: LensProps) {
     { view: 'dismissed', siteUid, limit: 500 },
     { siteUid, invalidateDomains: ['triage'] },
   );
-  const act = useAct('The git history could not be read.');
+  const act = useAct('The proposals could not be changed.');
   const notices = useNotices();
   /** The proposal that is being accepted */
   const [acceptedKey, setAcceptedKey] = useState<string | null>(null);

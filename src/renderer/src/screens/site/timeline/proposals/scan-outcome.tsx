@@ -1,5 +1,6 @@
 import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import styles from './release-proposals-panel.module.css';
 
 const SCAN_OUTCOME_TEXT: Readonly<Record<GitScan['outcome'], string>> = {
   ok: 'Read',
@@ -15,9 +16,9 @@ export function ScanOutcome({ scan }: { scan: GitScan | undefined }) {
   if (!scan || (scan.outcome === 'ok' && !scan.reason)) return null;
   if (scan.outcome === 'ok') return <p>{scan.reason}</p>;
   return (
-    <p>
-      <StatusBadge tone="neutral" icon="none" label={SCAN_OUTCOME_TEXT[scan.outcome]} />{' '}
-      {scan.reason || 'The history was not read.'}
+    <p className={styles.outcome}>
+      <StatusBadge tone="neutral" icon="none" label={SCAN_OUTCOME_TEXT[scan.outcome]} />
+      <span>{scan.reason || 'The history was not read.'}</span>
     </p>
   );
 }

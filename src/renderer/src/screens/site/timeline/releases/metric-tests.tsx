@@ -26,6 +26,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'metric',
     heading: 'Metric',
+    width: 184,
     cell: ({ metric, test, role }) => (
       <>
         <span className="strong">{readBackMetricLabel(metric)}</span>
@@ -38,7 +39,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'before',
     heading: 'Before',
-    width: 68,
+    width: 52,
     figure: true,
     cell: ({ metric, pre_value }) => (
       <ValueOrNull text={formatReadBackValue(metric, pre_value)} reason="No known days" />
@@ -47,7 +48,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'after',
     heading: 'After',
-    width: 68,
+    width: 52,
     figure: true,
     cell: ({ metric, post_value }) => (
       <ValueOrNull text={formatReadBackValue(metric, post_value)} reason="No known days" />
@@ -56,15 +57,15 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'change',
     heading: 'Change',
-    width: 108,
+    width: 88,
     figure: true,
     cell: (test) => <ValueOrNull text={formatReadBackEffect(test)} reason="Undefined from a zero baseline" />,
   },
-  { id: 'needed', heading: 'Needed', width: 84, figure: true, cell: formatReadBackThreshold },
+  { id: 'needed', heading: 'Needed', width: 66, figure: true, cell: formatReadBackThreshold },
   {
     id: 'p',
     heading: 'p-value',
-    width: 124,
+    width: 118,
     figure: true,
     cell: ({ p_value, alpha }) => {
       const p = formatPValue(p_value);
@@ -74,7 +75,7 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
   {
     id: 'result',
     heading: 'Result',
-    width: 148,
+    width: 134,
     cell: ({ outcome }) => {
       const label = ownEntry(OUTCOME_LABEL, outcome) ?? outcome;
       return outcome === 'decisive' ? <StatusBadge tone="pass" label={label} /> : label;
@@ -96,7 +97,7 @@ export function MetricTests({ tests, decidedBy }: MetricTestsProps) {
         columns={COLUMNS}
         rows={tests}
         rowKey={({ metric, test }) => `${metric} ${test}`}
-        rowProps={(test) => ({ 'aria-current': test === decidedBy || undefined })}
+        rowProps={(test) => ({ className: test === decidedBy ? styles.decides : undefined })}
       />
     </div>
   );

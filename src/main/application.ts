@@ -41,17 +41,21 @@ export class Application {
   #mainWindow: ShellWindow | null = null;
   #opening: Promise<ShellWindow> | null = null;
   #bridge: Promise<Bridge> | null = null;
+  /** Why there is no window that should be there. */
+  #failure: Error | null = null;
 
   constructor(options: ApplicationOptions) {
     this.#options = options;
     this.connector = new DaemonConnector(options.connector);
+    // Whoever waits for the end hears of a failure; nobody has to.
+    this.ended.catch(() => {});
     this.connector.onConnectionChange((connected) => this.#links.setDaemonReady(connected));
     this.connector.onEvent(({ type, target }) => {
       if (type === 'open' && isAppTarget(target)) void this.comeForward();
     });
   }
 
-  /** Settles once every window has closed. The service goes on running. */
+  /** Settles once every window has closed, and fails when that was no person's doing. The service goes on running. */
   get ended(): Promise<void> {
     return this.#ended.promise;
   }
@@ -93,6 +97,7 @@ export class Application {
       await window.bringToFront();
     } catch (error) {
       console.error('[drumel] The window could not be shown:', plainErrorMessage(error));
+      this.#failure = error as Error;
       this.#endWithoutWindows();
     }
   }
@@ -121,13 +126,15 @@ export class Application {
     this.#bridge ??= afterThis().then(() => this.#openBridge());
     const window = await opening;
     this.#mainWindow = window;
+    this.#failure = null;
     window.on('loaded', () => this.#links.setWindowReady(true));
     const opened = performance.now();
     window.once('closed', (how) => {
       this.#mainWindow = null;
       this.#links.setWindowReady(false);
       if (how === 'closed') return;
-      console.error('[drumel] The browser that shows the window ended unexpectedly.');
+      this.#failure = new Error('The browser that shows the window ended unexpectedly.');
+      console.error(`[drumel] ${this.#failure.message}`);
       // One that ends as soon as it stands would do so for ever.
       if (performance.now() - opened > LEAST_LIFE_MS) void this.comeForward();
     });
@@ -171,6 +178,7 @@ export class Application {
   #endWithoutWindows(): void {
     if (this.#windows.size > 0 || this.#opening) return;
     this.connector.dispose();
-    this.#ended.resolve();
+    if (this.#failure) this.#ended.reject(this.#failure);
+    else this.#ended.resolve();
   }
 }

@@ -3,6 +3,7 @@
 
 import { url as debuggerAddress } from 'node:inspector';
 import { tmpdir } from 'node:os';
+import { resolve } from 'node:path';
 import { DisplayMissingError } from '#engine/browser/browser.ts';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
@@ -54,7 +55,12 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
     devServerUrl: overrides.devServerUrl,
     prepare,
   });
-  const isFirst = await claimInstance(folder, args, (laterArgs) => application.launchedAgain(laterArgs));
+  const dataDir = resolve(defaultDataDir());
+  const isFirst = await claimInstance(folder, [dataDir, ...args], ([otherDir, ...laterArgs]) => {
+    if (otherDir !== dataDir) return `${PRODUCT_NAME} is already open on ${dataDir}. Close its window first.`;
+    application.launchedAgain(laterArgs);
+    return undefined;
+  });
   if (!isFirst) return;
   try {
     await application.start(args);

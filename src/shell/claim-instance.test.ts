@@ -9,7 +9,10 @@ const SCRIPT = `
   import { claimInstance } from ${JSON.stringify(join(import.meta.dirname, 'claim-instance.ts'))};
   const [folder, name] = process.argv.slice(1);
   try {
-    const isFirst = await claimInstance(folder, [name, 'notes://a b'], (args) => console.log('took ' + args));
+    const isFirst = await claimInstance(folder, [name, 'notes://a b'], (args) => {
+      if (args[0] === 'stranger') return 'No strangers.';
+      console.log('took ' + args);
+    });
     console.log(isFirst ? 'first' : 'later');
     if (isFirst) setInterval(() => {}, 1000);
   } catch (error) {
@@ -65,12 +68,21 @@ test('a launch beside an instance that hangs says so, and does not pass for one 
     .toEqual([expect.stringContaining('does not answer')]);
 }, 20_000);
 
+test('a launch that the first instance refuses hears why', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'instance-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const first = launch(folder, 'first');
+  await expect.poll(() => first.lines, { timeout: 5000 }).toEqual(['first']);
+  const stranger = launch(folder, 'stranger');
+  await expect.poll(() => stranger.lines, { timeout: 5000 }).toEqual(['No strangers.']);
+});
+
 test('names the folder that it can not write to', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'instance-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   // Can't be opened either, as a file that `sudo` left behind can't.
   mkdirSync(join(folder, 'instance.lock'));
-  await expect(claimInstance(folder, [], () => {})).rejects.toThrow(
+  await expect(claimInstance(folder, [], () => undefined)).rejects.toThrow(
     `The folder ${folder} can't be written to.`,
   );
 });

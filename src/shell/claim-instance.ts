@@ -11,14 +11,19 @@ const PATIENCE = 5000;
 const LONGEST_SOCKET_PATH = 100;
 const SQLITE_BUSY = 5;
 
+/** Takes the arguments of a later launch, or answers in words why not. */
+export type TakeLaunch = (args: string[]) => string | undefined;
+
+const TAKEN = 'taken';
+
 /**
  * Makes this process the only instance over the folder, until it ends. Where another one already is, hands it
- * this launch's arguments and answers false. Throws when that one doesn't take them.
+ * this launch's arguments and answers false. Throws when that one doesn't take them, with its reason if it gives one.
  */
 export async function claimInstance(
   folder: string,
   args: string[],
-  onLaterLaunch: (args: string[]) => void,
+  onLaterLaunch: TakeLaunch,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = socketPath(folder);
@@ -29,7 +34,9 @@ export async function claimInstance(
       return true;
     }
     // The first instance may not listen yet, or may be on its way out.
-    if (await handOver(socket, args)) return false;
+    const answer = await handOver(socket, args);
+    if (answer === TAKEN) return false;
+    if (answer !== '') throw new Error(answer);
     await delay(20);
   }
   throw new Error('It is already running, but does not answer. End it, then start it again.');
@@ -65,7 +72,7 @@ function socketPath(folder: string): string {
   return `/proc/self/fd/${openSync(folder, 'r')}/instance.sock`;
 }
 
-async function listen(socket: string, onLaterLaunch: (args: string[]) => void): Promise<void> {
+async function listen(socket: string, onLaterLaunch: TakeLaunch): Promise<void> {
   if (process.platform !== 'win32') rmSync(socket, { force: true });
   const server = createServer({ allowHalfOpen: true }, (connection) => {
     let sent = '';
@@ -74,9 +81,8 @@ async function listen(socket: string, onLaterLaunch: (args: string[]) => void): 
       sent += chunk;
     });
     connection.on('end', () => {
-      connection.end('taken');
       const args = parseArguments(sent);
-      if (args) onLaterLaunch(args);
+      connection.end((args && onLaterLaunch(args)) ?? TAKEN);
     });
   });
   await new Promise<void>((resolve, reject) => {
@@ -95,12 +101,10 @@ function parseArguments(sent: string): string[] | null {
   }
 }
 
-async function handOver(socket: string, args: string[]): Promise<boolean> {
+/** Empty when nobody answers. */
+async function handOver(socket: string, args: string[]): Promise<string> {
   const connection = connect(socket);
   connection.setTimeout(PATIENCE, () => connection.destroy(new Error('No answer.')));
   connection.end(JSON.stringify(args));
-  return text(connection).then(
-    (answer) => answer === 'taken',
-    () => false,
-  );
+  return text(connection).catch(() => '');
 }

@@ -33,5 +33,5 @@ function busctl(...args: string[]) {
   const code = (error as NodeJS.ErrnoException | undefined)?.code;
   const failed: KeyringProblem | null =
     code === 'ETIMEDOUT' ? 'no_answer' : status === 0 ? null : 'no_service';
-  return { answer: stdout, failed, missingTool: code === 'ENOENT' };
+  return { answer: stdout, failed, missingTool: code === 'ENOENT' || code === 'EACCES' };
 }

@@ -1,9 +1,20 @@
+import { existsSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { CLI_NAME } from '#shared/brand.ts';
 import { installedBuild } from './install-manifest.ts';
 
 /** What runs the command line here. A checkout has it by way of npm. */
 export function ownCommand(): string {
   return installedBuild() ? CLI_NAME : `npm run --silent ${CLI_NAME} --`;
+}
+
+/** What starts the application. Null where this process doesn't know, as in a test. */
+export function ownApplication(): string[] | null {
+  const installed = installedBuild();
+  if (installed) return installed.appExecutable ? [installed.appExecutable] : null;
+  const [, program = ''] = process.argv;
+  const start = join(dirname(program), '../../scripts/start.ts');
+  return basename(program) === 'cli.js' && existsSync(start) ? [process.execPath, start] : null;
 }
 
 /** Our texts name the installed command. For whoever reads them here, they name the one that works here. */

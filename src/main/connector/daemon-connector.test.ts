@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { isProcessAlive } from '#engine/daemon/await-daemon.ts';
 import type { ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
+import { systemdCommand } from '#engine/daemon/login-service/service-program.ts';
 import { UnsupportedServiceManager } from '#engine/daemon/login-service/unsupported-service-manager.ts';
 import { standardDataDir } from '#engine/storage/data-dir.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
@@ -234,7 +235,7 @@ test.each([
     expect(await launchedBy()).toBe(kind);
     expect(spawnImpl).toHaveBeenCalledOnce();
     const program = {
-      command: `${process.execPath} ${cliEntryPath}`,
+      command: systemdCommand([process.execPath, cliEntryPath]),
       argv: [process.execPath, cliEntryPath],
     };
 

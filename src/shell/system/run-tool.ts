@@ -35,7 +35,8 @@ export async function runTool(
     return { code, output, errors };
   } catch (error) {
     closed.catch(() => {});
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    // The second is said of a missing program, too, where the search path names a folder that may not be read.
+    if (['ENOENT', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '')) return null;
     throw error;
   }
 }

@@ -51,6 +51,6 @@ export async function runGit(folder: string, ...args: string[]): Promise<string>
     return stdout;
   } catch (error) {
     const { code, killed, stderr = '' } = error as { code?: unknown; killed?: boolean; stderr?: string };
-    throw new GitFailure(killed ? 'It took too long.' : stderr, code === 'ENOENT');
+    throw new GitFailure(killed ? 'It took too long.' : stderr, code === 'ENOENT' || code === 'EACCES');
   }
 }

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { basename } from 'node:path';
 import { promisify } from 'node:util';
 
 /** How one of the operating system's tools ended. */
@@ -46,10 +47,15 @@ export const defaultCommandRunner: CommandRunner = async (program, args, timeout
     return { code: 0, ...(await running) };
   } catch (error) {
     const { code, stdout = '', stderr = '' } = error as ToolFailure;
-    if (typeof code === 'string') return { code: 127, stdout, stderr, spawnError: code };
+    if (typeof code === 'string') return { code: 127, stdout, stderr, spawnError: reasonFor(program, code) };
     return { code: code ?? 1, stdout, stderr };
   }
 };
+
+/** Where the search path names a folder that may not be read, the system says so of every tool that is missing. */
+function reasonFor(program: string, code: string): string {
+  return code === 'EACCES' && basename(program) === program ? 'ENOENT' : code;
+}
 
 /** One sentence for a failed step; `what` names the step, `tool` the program it needed. */
 export function describeCommandFailure(tool: string, what: string, result: CommandResult): string {

@@ -65,6 +65,11 @@ export const historyMetrics: readonly HistoryMetric[] = [
   },
 ];
 
+/** The others come from Google Analytics. */
+export function isSearchMetric({ coverage }: Pick<HistoryMetric, 'coverage'>): boolean {
+  return coverage === 'searchDays';
+}
+
 const dayAndMonth = { day: 'numeric', month: 'short', timeZone: 'UTC' } as const;
 const shortDate = new Intl.DateTimeFormat(LOCALE, dayAndMonth);
 const longDate = new Intl.DateTimeFormat(LOCALE, { ...dayAndMonth, year: 'numeric' });

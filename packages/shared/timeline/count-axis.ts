@@ -23,6 +23,13 @@ export function niceStep(rough: number): number {
   return clean(multiplier * base);
 }
 
+/** The top of a scale that also suits rates: the value with all digits but the first rounded up. */
+export function niceCeiling(largest: number): number {
+  if (largest === 0) return 1;
+  const base = 10 ** Math.floor(Math.log10(largest));
+  return clean(Math.ceil(clean(largest / base)) * base);
+}
+
 /** Keeps what floating point adds (0.1 + 0.2 is a hair above 0.3) from reaching a tick. */
 function clean(value: number): number {
   return Number(value.toPrecision(12));

@@ -2,16 +2,15 @@ import { latestReportedGa4Date } from '#engine/storage/workspace/ga4-daily.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { comparisonProblem, endProblem } from '#shared/history/comparable-dates.ts';
 import { periodEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { HistoryLength, SiteHistoryInput } from '#shared/history/site-history.ts';
-import { plainDate } from '#shared/plain-date.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import type { SiteToday } from './compare-history.ts';
 
 const DEFAULT_DAYS = 28;
-const FIRST_DAY = '0001-01-01';
 
 /** The two periods that were asked for. Without dates they are the latest that have figures. */
 export function historyDates(
@@ -20,18 +19,9 @@ export function historyDates(
   { days = DEFAULT_DAYS, endDate, compareEndDate }: Omit<SiteHistoryInput, 'siteUid'>,
 ): TwoPeriods & { days: HistoryLength } {
   const end = endDate ?? latestDay(workspace, today);
-  if (end > dayOfSite(today.site, today.now)) throw refused('Choose today or an earlier date.', 'endDate');
-  if (end < addDays(FIRST_DAY, 2 * days - 1)) {
-    throw refused('Choose a later date to include both periods.', 'endDate');
-  }
-  const latestComparison = addDays(end, -days);
-  const comparison = compareEndDate ?? latestComparison;
-  if (comparison > latestComparison || comparison < addDays(FIRST_DAY, days - 1)) {
-    throw refused(
-      `End the comparison by ${plainDate(latestComparison)} so the periods do not overlap.`,
-      'compareEndDate',
-    );
-  }
+  const comparison = compareEndDate ?? addDays(end, -days);
+  refuse(endProblem(end, days, dayOfSite(today.site, today.now)), 'endDate');
+  refuse(comparisonProblem(comparison, end, days), 'compareEndDate');
   return { days, previous: periodEnding(comparison, days), current: periodEnding(end, days) };
 }
 
@@ -50,6 +40,6 @@ function latestDay(workspace: WorkspaceStore, { site, property, now }: SiteToday
   );
 }
 
-function refused(message: string, field: string): AppError {
-  return new AppError('invalid_input', message, { field });
+function refuse(problem: string | null, field: string): void {
+  if (problem) throw new AppError('invalid_input', problem, { field });
 }

@@ -4,18 +4,37 @@ import { SiteWatchlist } from '../../../components/watches/site-watchlist.tsx';
 import type { LensProps } from '../lenses.ts';
 import { useWorkspace } from '../workspace.ts';
 import { readHistoryFocus } from './history-focus.ts';
+import { HistoryWorkspace } from './history-workspace.tsx';
 
 export function HistoryLens({ siteUid }: LensProps) {
   const { kept, keep, workflowFocus, focusNonce } = useWorkspace();
   const { historyView } = kept;
+  const asked = readHistoryFocus(workflowFocus);
+  const week = asked?.view === 'Overview' ? asked : null;
 
   const showAsked = useEffectEvent(() => {
-    const asked = readHistoryFocus(workflowFocus);
     if (asked) keep({ historyView: asked.view });
   });
   // Before it is painted, so that no other section flashes up.
   useLayoutEffect(() => showAsked(), [workflowFocus, focusNonce]);
 
-  if (historyView === 'Watchlist') return <SiteWatchlist siteUid={siteUid} />;
-  return <EmptyState title="Not built yet">{historyView} of the site’s history will stand here.</EmptyState>;
+  return (
+    <>
+      {/* Stays while another section is shown, so that it comes back as it was left. */}
+      <div hidden={historyView !== 'Overview' && historyView !== 'Health'}>
+        <HistoryWorkspace
+          key={week ? `${week.lastDay} ${focusNonce}` : 'latest'}
+          siteUid={siteUid}
+          view={historyView === 'Health' ? 'Health' : 'Overview'}
+          initialDate={week?.lastDay ?? undefined}
+          initialDays={week ? 7 : 28}
+          onOpenHealth={() => keep({ historyView: 'Health' })}
+        />
+      </div>
+      {historyView === 'Watchlist' && <SiteWatchlist siteUid={siteUid} />}
+      {(historyView === 'Rivals' || historyView === 'Experiments') && (
+        <EmptyState title="Not built yet">{historyView} of the site’s history will stand here.</EmptyState>
+      )}
+    </>
+  );
 }

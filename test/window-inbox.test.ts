@@ -107,11 +107,40 @@ test('what is refused is said, and what an agent asked is answered', SEEDING, as
   const question = entry(page, /Agent question/);
   await question.getByRole('button', { name: /^Answer Question/ }).click();
   await page.keyboard.type('  Belmont\nand /jk Rivervale ');
-  // What was written isn't lost by it.
+  // What was written isn't lost by it, nor by a look at something else.
   await page.keyboard.press('Escape');
-  await question.getByRole('button', { name: 'Send answer' }).click();
+  await page.getByRole('button', { name: /^Portfolio/ }).click();
+  await page.getByRole('heading', { name: 'Portfolio', exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Open Tidewell Plumbing' }).click();
+  await page.keyboard.press('Alt+ArrowLeft');
+  await focused(page).getByText('Portfolio', { exact: true }).waitFor();
+  await page.getByRole('button', { name: /^Inbox/ }).click();
+  await question.getByRole('button', { name: /^Answer Question/ }).click();
+  expect(await question.getByLabel('Your answer').inputValue()).toContain('and /jk Rivervale');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
   await page.getByText(/^Answered\. The Work Order is now (ready|claimed)\.$/).waitFor();
   await question.waitFor({ state: 'detached' });
+  expect(await focused(page).getAttribute('aria-current')).toBe('true');
+});
+
+test('a double click puts away one entry, though the next has moved under the pointer', SEEDING, async () => {
+  const world = await startWorld({ seeded: true });
+  const page = await openInbox(world);
+  const dismissed = async () => (await world.call('inbox.list', { view: 'dismissed' })).items.length;
+  const before = await dismissed();
+  const dismiss = entry(page, /Quick win/)
+    .first()
+    .getByRole('button', { name: /^Dismiss/ });
+  await dismiss.scrollIntoViewIfNeeded();
+  await dismiss.click();
+  await page.getByText(/^Dismissed “/).waitFor();
+  await dismiss.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.getByRole('tab', { name: `Dismissed ${before + 1}` }).waitFor();
+  await page.clock.runFor(1000);
+  expect(await dismissed()).toBe(before + 1);
 });
 
 test('of more entries than fit the first are shown, and the way back leads to the one that was left', async () => {

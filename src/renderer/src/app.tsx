@@ -7,6 +7,7 @@ import { Tooltips } from './components/pieces/tooltips.tsx';
 import { usePortfolio } from './components/site/use-portfolio.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
+import { useKeptPlace } from './navigation/use-kept-place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
 import { RecoveryScreen } from './screens/setup/recovery-screen.tsx';
 import { SetupScreen } from './screens/setup/setup-screen.tsx';
@@ -78,6 +79,7 @@ export function App({ brandMarkSrc }: AppProps) {
   const setupStep = setupProgress?.currentStep;
   // Another place begins at its top. Done while the last one is left, so that the next screen can lead further down.
   useLayoutEffect(() => () => main.current?.scrollTo(0, 0), [address, setupStep]);
+  useKeptPlace(main, address);
 
   /** A narrow window's rail closes once it has led somewhere. */
   const fromRail =

@@ -73,6 +73,15 @@ export function formatTimeClock(zone?: string): Clock {
   return { utc, local: `${local.hour}:${local.minute}`, zone: local.timeZoneName ?? zone ?? '' };
 }
 
+/** A moment on this computer's clock as the locale writes it, but with months of three letters like everywhere else. */
+export function formatLocal(instant: string, options: Intl.DateTimeFormatOptions): string {
+  const date = new Date(instant);
+  return new Intl.DateTimeFormat(LOCALE, options)
+    .formatToParts(date)
+    .map(({ type, value }) => (type === 'month' ? MONTHS[date.getMonth()] : value))
+    .join('');
+}
+
 type ZonedParts = Partial<Record<Intl.DateTimeFormatPartTypes, string>>;
 
 /** Null for a time that is none, and for a zone that the platform doesn't know. */

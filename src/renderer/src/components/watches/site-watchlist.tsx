@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
+import { windowLabel } from '#shared/history/history-metrics.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
-import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatTimestamp } from '../format/dates.ts';
 import { Banner } from '../pieces/banner.tsx';
 import { Button, IconButton } from '../pieces/button.tsx';
@@ -78,10 +78,14 @@ function WhatIsCompared({ state, through }: SiteWatches) {
   );
 }
 
+function range(startDate: string | null, endDate: string | null): string {
+  return startDate && endDate ? windowLabel({ startDate, endDate }) : '';
+}
+
 function WatchList({ data, watches }: { data: SiteWatches; watches: WatchesHandle }) {
   const { items, queryScope, pinnedPath } = data;
-  const previous = plainDateRange(data.previousStart, data.previousEnd) ?? '';
-  const latest = plainDateRange(data.currentStart, data.through) ?? '';
+  const previous = range(data.previousStart, data.previousEnd);
+  const latest = range(data.currentStart, data.through);
   const country = /^country:(.*)/s.exec(queryScope)?.[1]?.toUpperCase();
   return (
     <ol className={styles.watches} data-complete={data.state === 'current'}>

@@ -1,9 +1,10 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { useNotices } from '../../acts/notices.ts';
 import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { Button } from '../pieces/button.tsx';
 import { TextAreaField } from '../pieces/text-area-field.tsx';
+import { useAnswerDraft } from './use-answer-draft.ts';
 import styles from './work-order-answer-form.module.css';
 
 interface WorkOrderAnswerFormProps {
@@ -22,7 +23,7 @@ export function WorkOrderAnswerForm({
   idPrefix,
   onAnswered,
 }: WorkOrderAnswerFormProps) {
-  const [text, setText] = useState('');
+  const [text, setText] = useAnswerDraft(`${workOrderId} ${eventId ?? ''}`);
   const notices = useNotices();
   const { run, isBusy } = useAct('Could not send the answer.');
   const answer = text.trim();
@@ -52,7 +53,7 @@ export function WorkOrderAnswerForm({
         value={text}
         onChange={setText}
       />
-      <Button type="submit" size="small" disabled={isBusy || !answer}>
+      <Button type="submit" size="small" disabled={isBusy ? 'The answer is being sent.' : !answer}>
         {isBusy ? 'Sending…' : 'Send answer'}
       </Button>
     </form>

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react';
+import { ignoreSecondClick } from '../../acts/ignore-second-click.ts';
 import { useNotices, useShownNotices } from '../../acts/notices.ts';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
@@ -20,7 +21,7 @@ export function InboxMessages({ undo, after, readError, onRetry }: InboxMessages
   const { notice, failure } = useShownNotices();
   if (!undo && !notice && !failure && !readError) return null;
   return (
-    <div className={styles.messages}>
+    <div className={styles.messages} onClickCapture={ignoreSecondClick}>
       {undo && <UndoBanner undo={undo} after={after} />}
       {notice && (
         <Banner

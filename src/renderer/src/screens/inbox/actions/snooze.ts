@@ -1,5 +1,5 @@
 import { ISO_DATE } from '#shared/calendar-day.ts';
-import { LOCALE } from '#shared/plain-date.ts';
+import { formatLocal } from '../../../components/format/dates.ts';
 import { UNKNOWN } from '../../../components/format/figures.ts';
 
 const DAY_MS = 86_400_000;
@@ -26,13 +26,12 @@ export function snoozeUntilDay(day: string, now = new Date()): string | null {
 
 /** "Tue, 15 Dec, 9:00 am" on this computer's clock */
 export function formatWhen(instant: string | null | undefined): string {
-  const time = instant ? Date.parse(instant) : Number.NaN;
-  if (Number.isNaN(time)) return UNKNOWN;
-  return new Intl.DateTimeFormat(LOCALE, {
+  if (!instant || Number.isNaN(Date.parse(instant))) return UNKNOWN;
+  return formatLocal(instant, {
     weekday: 'short',
     day: 'numeric',
     month: 'short',
     hour: 'numeric',
     minute: '2-digit',
-  }).format(time);
+  });
 }

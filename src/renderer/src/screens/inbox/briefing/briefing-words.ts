@@ -1,11 +1,10 @@
 import type { BriefingSite } from '#shared/briefing/daily-briefing.ts';
-import { LOCALE } from '#shared/plain-date.ts';
-import { formatCalendarDate } from '../../../components/format/dates.ts';
+import { formatCalendarDate, formatLocal } from '../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../components/format/figures.ts';
 
 /** "Thu, 10 Dec" on this computer's clock */
 export function dateLabel(instant: string): string {
-  return new Date(instant).toLocaleDateString(LOCALE, { weekday: 'short', day: 'numeric', month: 'short' });
+  return formatLocal(instant, { weekday: 'short', day: 'numeric', month: 'short' });
 }
 
 export function delta(change: number): string {

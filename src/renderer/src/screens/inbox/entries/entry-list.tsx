@@ -1,5 +1,6 @@
 import { useId } from 'react';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
+import { ignoreSecondClick } from '../../../acts/ignore-second-click.ts';
 import type { EntryPart, InboxPosition } from '../inbox-position.ts';
 import styles from './entry-list.module.css';
 import { type EntryActs, EntryRow } from './entry-row.tsx';
@@ -22,7 +23,12 @@ export function EntryList({ entries, acts, view, selected, opened, ...props }: E
       <h2 id={headingId} className="unseen">
         {props.label}
       </h2>
-      <ol className={styles.entries} aria-labelledby={headingId} data-complete={props.isComplete}>
+      <ol
+        className={styles.entries}
+        aria-labelledby={headingId}
+        data-complete={props.isComplete}
+        onClickCapture={ignoreSecondClick}
+      >
         {entries.map((entry, at) => (
           <EntryRow
             key={entry.key}

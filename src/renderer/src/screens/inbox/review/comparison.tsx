@@ -1,5 +1,5 @@
+import { windowLabel } from '#shared/history/history-metrics.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
-import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import styles from './evidence.module.css';
 
@@ -13,7 +13,7 @@ export function Comparison({ days, period }: ComparisonProps) {
   const { clicksChange: change, preClicks, postClicks } = period;
   const most = Math.max(preClicks, postClicks, 1);
   const words = change === 0 ? 'clicks gained or lost' : Math.abs(change) === 1 ? 'click' : 'clicks';
-  const bar = (label: string, dates: string | null, clicks: number) => (
+  const bar = (label: string, dates: string, clicks: number) => (
     <div className={styles.period}>
       <span>
         {label} <span className="muted">{dates}</span>
@@ -28,8 +28,8 @@ export function Comparison({ days, period }: ComparisonProps) {
       <p>
         <b className={styles.change}>{signed(change)}</b> {words} over {days} days
       </p>
-      {bar('Previous', plainDateRange(period.preStart, period.preEnd), preClicks)}
-      {bar('Latest', plainDateRange(period.postStart, period.postEnd), postClicks)}
+      {bar('Previous', windowLabel({ startDate: period.preStart, endDate: period.preEnd }), preClicks)}
+      {bar('Latest', windowLabel({ startDate: period.postStart, endDate: period.postEnd }), postClicks)}
     </div>
   );
 }

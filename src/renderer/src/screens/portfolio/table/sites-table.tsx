@@ -28,7 +28,10 @@ export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTa
         columns={siteColumns({ rows, health, onSelectSite, room })}
         rows={health.order(rows)}
         rowKey={({ site_uid }) => site_uid}
-        rowProps={({ site_uid }) => ({ onClick: () => onSelectSite(site_uid) })}
+        rowProps={({ site_uid }) => ({
+          // Whoever marks a figure wants to copy it.
+          onClick: () => getSelection()?.isCollapsed !== false && onSelectSite(site_uid),
+        })}
         sort={sort}
         onSort={(column) =>
           column === 'health' ? health.toggleProblemsFirst() : onSort(nextSort(sort, column as SortColumn))

@@ -100,7 +100,8 @@ function releasesInWords(checks: WeeklySite['experiments']): string | false {
   if (total === 0) return false;
   return [
     `Release checks · ${ready} ready · ${incomplete} incomplete · ${waiting} upcoming`,
-    ...(nextDate ? [`Next check from ${formatCalendarDate(nextDate)}`] : []),
+    // Those that are ready have later checks too, but "0 upcoming" and a date would contradict each other.
+    ...(nextDate && waiting > 0 ? [`Next check from ${formatCalendarDate(nextDate)}`] : []),
     ...(checked < total ? [`${checked} of ${total} releases checked`] : []),
   ].join(' · ');
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.ts';
+import { ignoreSecondClick } from '../../../../acts/ignore-second-click.ts';
 import { NoticeBoard } from '../../../../acts/notice-board.tsx';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
@@ -88,7 +89,7 @@ function Proposals({ siteUid }: LensProps) {
         Proposed from the commits on the deploy branch since your last logged release. Nothing is logged until
         you accept one. Pages are listed only where a changed page file maps to them for certain.
       </p>
-      <div className={styles.body}>
+      <div className={styles.body} onClickCapture={ignoreSecondClick}>
         <NoticeBanners unread={error && `Could not load the proposals: ${error.message}`} />
         <ScanOutcome scan={data?.scans.find((each) => each.siteUid === siteUid)} />
         {open.length > 0 ? (

@@ -1,3 +1,4 @@
+import { saveExperiment } from '../insight/experiments/save-experiment.ts';
 import { organicTraffic } from '../insight/timeline/organic-traffic.ts';
 import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
@@ -21,6 +22,9 @@ export const siteReportHandlers = {
     storeWork.read('investigation', { ...input, now: new Date() }),
   'site.searchChanges': (input, { storeWork }) =>
     storeWork.read('searchChanges', { ...input, now: new Date() }),
+  'site.experiments': (input, { storeWork }) => storeWork.read('siteExperiments', input),
+  'site.experimentSave': (input, service) => saveExperiment(service, input),
+  'site.learning': (input, { storeWork }) => storeWork.read('siteLearning', { ...input, now: new Date() }),
   'site.opportunityReview': (input, { storeWork }) =>
     storeWork.read('opportunityReview', { ...input, now: new Date() }),
   'site.watches': ({ siteUid, includeEvidence }, { stores, storeWork }) =>

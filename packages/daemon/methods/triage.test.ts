@@ -18,6 +18,7 @@ import { datesBetween } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
+import { saveHypothesis } from '#test/support/saved-hypothesis.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -48,8 +49,13 @@ test('releases, proposals, changed pages and failed runs stand for what the owne
   for (const date of datesBetween('2026-11-10', '2026-12-04')) {
     replaceDayBundle(gsc, { siteUid, date, dataState: 'final', propertyAnchor: total });
   }
-  createRelease(workspace, { siteUid, releaseDate: '2026-11-24', label: 'New menu' });
-  createRelease(workspace, { siteUid, releaseDate: '2026-12-01', label: 'Too new to compare' });
+  for (const [releaseDate, label] of [
+    ['2026-11-24', 'New menu'],
+    ['2026-12-01', 'Too new to compare'],
+  ] as const) {
+    await saveHypothesis(world, createRelease(workspace, { siteUid, releaseDate, label }));
+  }
+  createRelease(workspace, { siteUid, releaseDate: '2026-11-23', label: 'Nothing expected' });
 
   const see = (page: string, observedAt: string, title: string) =>
     recordPageContentHash(workspace, {

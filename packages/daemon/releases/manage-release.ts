@@ -16,7 +16,7 @@ import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { unjudgedReleases } from './compared-releases.ts';
+import { liveReleases } from './compared-releases.ts';
 import { checkDay, logRelease, READ_BACK_AFTER_DAYS } from './log-release.ts';
 import { METHOD } from './metric-tests.ts';
 import { evidenceOf } from './signed-read-back.ts';
@@ -77,8 +77,7 @@ export function withVerdict(
   site: SiteRow,
   release: ReleaseRow,
 ): Answer {
-  const isLive = release.verdict !== null || unjudgedReleases(workspace).some(({ id }) => id === release.id);
-  const card = isLive ? verdictCard(gsc, site, release) : null;
+  const card = liveReleases(workspace)(release) ? verdictCard(gsc, site, release) : null;
   if (!card) return { release };
   if (release.verdict === null) setReleaseReadiness(workspace, release.id, card);
   return { release: getRelease(workspace, release.id)!, verdictCard: card };

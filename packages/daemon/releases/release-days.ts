@@ -16,9 +16,13 @@ export function releaseDays(
   endDate: string,
 ): PropertyDay[] {
   if (!releaseNamesPages(pages)) return getPropertyDays(gsc, property, startDate, endDate);
-  const addresses = pages.flatMap((page) => {
+  return getPagesDays(gsc, property, releaseAddresses(site, pages), startDate, endDate);
+}
+
+/** The addresses under which Search Console counts the pages that a release names. */
+export function releaseAddresses(site: SiteRow, pages: readonly string[]): string[] {
+  return pages.flatMap((page) => {
     const path = parsePageUrl(page)?.path;
     return path === undefined ? [] : pageAddresses(site, path);
   });
-  return getPagesDays(gsc, property, addresses, startDate, endDate);
 }

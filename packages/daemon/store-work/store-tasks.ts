@@ -5,7 +5,9 @@ import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefi
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
 import type { SiteOpportunities, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { PageChanges, PageChangesInput } from '#shared/history/page-changes.ts';
+import type { SiteExperiments, SiteExperimentsInput } from '#shared/history/site-experiments.ts';
 import type { SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
+import type { SiteLearning, SiteLearningInput } from '#shared/history/site-learning.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
 import type { Investigation, InvestigationInput } from '#shared/search/investigation.ts';
@@ -27,6 +29,8 @@ import { describeCrawlProblems } from '../inbox/crawl-problems.ts';
 import { storedConditions } from '../inbox/stored-conditions.ts';
 import { dailyBriefing } from '../insight/briefing/daily-briefing.ts';
 import { weeklyIntelligence } from '../insight/briefing/weekly-intelligence.ts';
+import { siteExperiments } from '../insight/experiments/site-experiments.ts';
+import { siteLearning } from '../insight/experiments/site-learning.ts';
 import { siteHistory } from '../insight/history/site-history.ts';
 import { investigation } from '../insight/investigation/investigation.ts';
 import { type OpportunitiesRequest, siteOpportunities } from '../insight/opportunities/site-opportunities.ts';
@@ -103,6 +107,14 @@ export const storeTasks = {
   searchChanges: { writes: false, run: searchChanges } satisfies StoreTask<
     SearchChangesRequest,
     SiteSearchChanges
+  >,
+  siteExperiments: { writes: false, run: siteExperiments } satisfies StoreTask<
+    SiteExperimentsInput,
+    SiteExperiments
+  >,
+  siteLearning: { writes: false, run: siteLearning } satisfies StoreTask<
+    SiteLearningInput & { now: Date },
+    SiteLearning
   >,
   opportunityReview: { writes: false, run: opportunityReview } satisfies StoreTask<
     ReviewRequest,

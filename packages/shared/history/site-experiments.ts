@@ -7,7 +7,7 @@ import {
 
 /** What the owner expected of a release, beside the figures 7, 14 and 28 days after it. It signs no verdict. */
 
-const hypothesisSchema = z.string().trim().min(1).max(500);
+export const hypothesisSchema = z.string().trim().min(1).max(500);
 const revisionSchema = z.string().regex(/^[0-9a-f]{64}$/);
 
 export const siteExperimentsInput = z.strictObject({

@@ -1,46 +1,41 @@
+import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
-import { addDays, isIsoDate } from '#shared/calendar-day.ts';
-import {
-  CHECKPOINTS,
-  type ComparedRelease,
-  completeCheckpoints,
-  unjudgedReleases,
-} from '../../releases/compared-releases.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { CHECKPOINTS, completeCheckpoints, unjudgedReleases } from '../../releases/compared-releases.ts';
+import { GSC_LAG_DAYS } from '../../releases/read-back.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { openExperiments } from '../experiments/open-experiments.ts';
 
-/** Google needs so long until the figures of a day are final. */
-const DAYS_TO_FINISH = 3;
-
-/** How far the comparisons around a site's releases have come, as long as these have no verdict. */
+/** How far the comparisons around a site's releases have come that the owner expects something of. */
 export function releaseChecks(
   { gsc, workspace }: TaskStores,
-  { site_uid }: SiteRow,
+  site: SiteRow,
   property: SearchProperty | null,
 ): WeeklySite['experiments'] {
-  const releases = unjudgedReleases(workspace).filter(
-    (release) => release.site_uid === site_uid && isIsoDate(release.release_date),
-  );
+  const open = openExperiments(workspace, site, property, unjudgedReleases(workspace));
+  const nothing = { total: 0, checked: 0, ready: 0, waiting: 0, incomplete: 0, nextDate: null };
+  if (open === null) return { ...nothing, unavailable: true };
   const through = property?.dataThrough ?? null;
-  const checked = property === null || through === null ? [] : releases;
-  const stateOf = (release: ComparedRelease) => {
-    const due = CHECKPOINTS.findLast((days) => addDays(release.release_date, days) <= through!);
+  if (property === null || through === null) return { ...nothing, total: open.total };
+  const stateOf = (release: ReleaseRow) => {
+    const due = CHECKPOINTS.findLast((days) => addDays(release.release_date, days) <= through);
     if (due === undefined) return 'waiting';
-    return completeCheckpoints(gsc, property!, release).includes(due) ? 'ready' : 'incomplete';
+    return completeCheckpoints(gsc, property, release).includes(due) ? 'ready' : 'incomplete';
   };
-  const states = checked.map(stateOf);
+  const states = open.comparable.map(stateOf);
   const count = (state: (typeof states)[number]) => states.filter((each) => each === state).length;
-  const coming = checked.flatMap(({ release_date: day }) =>
-    CHECKPOINTS.map((days) => addDays(day, days)).filter((last) => last > through!),
+  const coming = open.comparable.flatMap(({ release_date: day }) =>
+    CHECKPOINTS.map((days) => addDays(day, days)).filter((last) => last > through),
   );
   const next = coming.sort()[0];
   return {
-    total: releases.length,
-    checked: checked.length,
+    total: open.total,
+    checked: states.length,
     ready: count('ready'),
     waiting: count('waiting'),
     incomplete: count('incomplete'),
-    nextDate: next === undefined ? null : addDays(next, DAYS_TO_FINISH),
+    nextDate: next === undefined ? null : addDays(next, GSC_LAG_DAYS),
   };
 }

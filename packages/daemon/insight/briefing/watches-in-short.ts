@@ -1,10 +1,10 @@
 import { getSavedWatches } from '#engine/storage/workspace/saved-watches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { unlessDamaged } from '../unless-damaged.ts';
 import { compareWatches } from '../watches/compare-watches.ts';
 
 /** How many of a site's watches gained or lost clicks between two weeks. */
@@ -14,7 +14,7 @@ export function watchesInShort(
   property: SearchProperty | null,
   weeks: TwoPeriods,
 ): WeeklySite['watches'] {
-  const saved = readWatches(() => getSavedWatches(workspace, site.site_uid));
+  const saved = unlessDamaged(() => getSavedWatches(workspace, site.site_uid));
   if (saved === null) return { total: 0, compared: 0, gained: 0, lost: 0, unavailable: true };
   const { items } = saved;
   const changes = (property ? compareWatches(gsc, site, property, items, weeks) : []).flatMap(
@@ -29,14 +29,4 @@ export function watchesInShort(
     gained: changes.filter((change) => change > 0).length,
     lost: changes.filter((change) => change < 0).length,
   };
-}
-
-/** The rest of the report is worth having without them. */
-function readWatches<Watches>(read: () => Watches): Watches | null {
-  try {
-    return read();
-  } catch (error) {
-    if (error instanceof AppError && error.code === 'storage_unavailable') return null;
-    throw error;
-  }
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SAVED_WATCHES_PREFIX } from '#engine/storage/workspace/saved-watches.ts';
+import { saveHypothesis } from '#test/support/saved-hypothesis.ts';
 import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -10,7 +11,8 @@ const LAST = '2026-12-04';
 const isLater = (date: string) => date >= '2026-11-28';
 
 test('every site is told over one week, whatever its own last day, in the order asked for', async () => {
-  const { call, service } = await startWorld();
+  const world = await startWorld();
+  const { call, service } = world;
   const { stores } = service.context;
   const site = (slug: string, last: string, day: (date: string) => SearchedDay) =>
     searchedSite(stores, slug, { last, count: 30, day });
@@ -27,7 +29,7 @@ test('every site is told over one week, whatever its own last day, in the order 
   for (const value of ['/', '/up', '/gone'])
     await call('site.watchSave', { siteUid: lost, kind: 'page', value });
   for (const releaseDate of ['2026-11-20', '2026-12-03']) {
-    createRelease(workspace, { siteUid: lost, releaseDate, label: 'Menu' });
+    await saveHypothesis(world, createRelease(workspace, { siteUid: lost, releaseDate, label: 'Menu' }));
   }
   for (const [observedAt, title] of [
     ['2026-11-20', 'Old'],

@@ -3,6 +3,7 @@ import { morningDigest } from './alerts/morning-digest.ts';
 import { collectFigures } from './collect/collect-figures.ts';
 import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
+import { weeklyCrawls } from './crawl/weekly-crawls.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
 import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
@@ -26,6 +27,7 @@ export const dueTasks: readonly DueTask[] = [
   dailySnapshots,
   collectFigures,
   resumeHistories,
+  weeklyCrawls,
   followReadiness,
   followRepositories,
   catchUpWithSettings,

@@ -96,10 +96,10 @@ type Crawled = CrawledSite & { searched: SearchedPage[] };
 function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: WorkspaceStore) {
   const { outcome, pages, addresses, isWhole, missing, searched } = crawled;
   const ofRun = (findings: FindingInput[]) => findings.map((finding) => ({ ...finding, runId }));
-  const problems = ofRun(findProblems(crawled));
+  // A site that could not be read is as good or bad as it was.
+  const problems = pages.length > 0 ? ofRun(findProblems(crawled)) : [];
   const starved = isWhole ? ofRun(findStarvedPages(crawled, searched)) : [];
   joinWrites(workspace.db, () => {
-    // A site that could not be read is as good or bad as it was.
     if (pages.length === 0) return;
     const kept = isWhole
       ? []

@@ -5,6 +5,7 @@ import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Missing } from '../collect/missing.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { pathOnSite } from '../sites/page-address.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
@@ -52,7 +53,6 @@ const SHORTEST_PAUSE_MS = 250;
 const LONGEST_PAUSE_MS = 10_000;
 /** In a row. Then the site has trouble, or doesn't want to be read. */
 const MOST_REFUSALS = 5;
-const REFUSALS = [401, 403, 429];
 const REDIRECTS = [301, 302, 303, 307, 308];
 /** Redirects and missing pages cost the site as much as others do. */
 const REQUESTS_A_PAGE = 3;
@@ -193,7 +193,7 @@ export class SiteCrawl {
       target.hash = '';
       known.leadsTo = this.#addresses.add(target.href, known.depth)?.url ?? target.href;
     }
-    if (REFUSALS.includes(status) || status >= 500) {
+    if (TURNED_AWAY.includes(status) || status >= 500) {
       this.#refuse({
         reason: 'http_status',
         text: `${new URL(known.url).host} answers with HTTP ${status}.`,

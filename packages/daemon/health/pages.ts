@@ -1,5 +1,7 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { readMissing } from '../collect/missing.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { latestIndexing } from '../site-checks/indexing.ts';
 import type { CheckResult } from './health-check.ts';
@@ -25,8 +27,12 @@ export function crawl(runs: CollectionRunRow[], { site_uid: siteUid }: SiteRow):
   const latest = runs.find((run) => run.site_uid === siteUid && run.run_kind === 'full_audit');
   if (!latest) return { state: 'unknown', detail: 'The pages of the site have not been crawled yet.' };
   const { status, finished_at: lastAttemptAt } = latest;
-  if (status === 'failed') return { state: 'attention', detail: 'The last crawl failed.', lastAttemptAt };
-  const detail =
-    status === 'ok' ? 'The last crawl went through.' : 'The last crawl could not read every page.';
-  return { state: 'ok', detail, lastAttemptAt, lastSuccessAt: lastAttemptAt };
+  const { missing, interrupted_reason } = safeJsonObject(latest.summary_json);
+  const why = readMissing(missing).map(({ text }) => text);
+  if (interrupted_reason) return { state: 'unknown', detail: 'The last crawl was cut short.', lastAttemptAt };
+  if (status === 'failed') {
+    return { state: 'attention', detail: ['The last crawl failed.', ...why].join(' '), lastAttemptAt };
+  }
+  const detail = status === 'ok' ? 'The last crawl went through.' : 'The last crawl has gaps.';
+  return { state: 'ok', detail: [detail, ...why].join(' '), lastAttemptAt, lastSuccessAt: lastAttemptAt };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
-import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
+import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { listLatestPageContentHashes } from '#engine/storage/workspace/page-content-hashes.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -29,7 +29,7 @@ const page = (title: string, body: string) =>
 const links = (...paths: string[]) => paths.map((path) => `<a href="${path}">See</a>`).join(' ');
 
 test('a crawl reads the pages that robots.txt allows, as served and as shown, and stores what is wrong', async () => {
-  const world = await startWorld();
+  const world = await startWorld({ dueTasks: [] });
   const siteUid = siteWith(
     world,
     {
@@ -87,4 +87,97 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
   expect(asked).toContain('/menu.json');
   expect(asked).not.toContain('/shut/');
   expect(asked.filter((path) => path === '/menu')).toHaveLength(1);
+});
+
+test.each<[string, Pages | null, robots: () => Response, result: object, told: RegExp]>([
+  [
+    'a robots.txt out of order',
+    { '/': page('Home', '') },
+    () => new Response('', { status: 500 }),
+    { status: 'failed', outcome: 'robots_unavailable' },
+    /robots\.txt could not be read/,
+  ],
+  [
+    'a robots.txt that shuts crawlers out',
+    { '/': page('Home', '') },
+    () => new Response('User-agent: *\nDisallow: /'),
+    { status: 'partial', outcome: 'completed' },
+    /keeps crawlers out/,
+  ],
+  [
+    'a home page out of order',
+    { '/': () => new Response('', { status: 500 }) },
+    () => new Response(''),
+    { status: 'failed', outcome: 'site_unreachable' },
+    /HTTP 500/,
+  ],
+  [
+    'a home page that leads elsewhere',
+    { '/': () => Response.redirect('https://parked.example/') },
+    () => new Response(''),
+    { status: 'failed', outcome: 'site_unreachable' },
+    /no page of this site/,
+  ],
+  [
+    'a host that is gone',
+    null,
+    () => new Response(''),
+    { status: 'failed', outcome: 'site_unreachable' },
+    /could not be found/,
+  ],
+])(
+  '%s is told as such, and what was known of the pages stays',
+  async (_what, pages, robots, result, told) => {
+    const world = await startWorld({ dueTasks: [] });
+    const { workspace } = world.service.context.stores;
+    const siteUid = siteWith(world, pages ?? {}, robots);
+    if (!pages) world.internet.remove(HOST);
+    replaceFindingsForKind(workspace, siteUid, 'crawl', [
+      { pageUrl: `https://${HOST}/`, severity: 'medium', title: 'The page has no title', detail: '' },
+    ]);
+    const answer = await world.call('crawl.run', { siteUid, async: false });
+    expect(answer.result).toMatchObject({ ...result, pagesCrawled: 0, findingsStored: 0 });
+    expect(listCrawlFindings(workspace, siteUid)).toHaveLength(1);
+    const { sites } = await world.call('sites.health');
+    expect(sites[0]!.checks.find(({ key }) => key === 'crawl')!.detail).toMatch(told);
+  },
+);
+
+test('a short crawl leaves alone what a longer one found on other pages', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const pages: Pages = { '/': page('Home', links('/a', '/b')), '/a': '<p>A</p>', '/b': '<p>B</p>' };
+  const siteUid = siteWith(world, pages);
+  const untitled = () =>
+    listCrawlFindings(workspace, siteUid)
+      .filter(({ evidence_json }) => JSON.parse(evidence_json).rule === 'missing_title')
+      .map(({ page_url }) => new URL(page_url).pathname)
+      .sort();
+  await world.call('crawl.run', { siteUid, async: false });
+  expect(untitled()).toEqual(['/a', '/b']);
+  pages['/a'] = page('A', '');
+  pages['/b'] = page('B', '');
+  await world.call('crawl.run', { siteUid, async: false, maxPages: 2 });
+  expect(untitled()).toEqual(['/b']);
+});
+
+test('a crawl answers at once, and ends when cancelled', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const next = ({ url }: { url: string }) => Number(new URL(url).searchParams.get('page') ?? 0) + 1;
+  const siteUid = siteWith(world, {});
+  world.internet.host(HOST, (request) =>
+    request.url.endsWith('robots.txt')
+      ? new Response('')
+      : new Response(page('Endless', links(`/${next(request)}?page=${next(request)}`)), {
+          headers: { 'content-type': 'text/html' },
+        }),
+  );
+  const { job, result } = await world.call('crawl.run', { siteUid });
+  expect([job.terminal, result]).toEqual([false, null]);
+  await expect.poll(() => world.internet.asked.length).toBeGreaterThan(2);
+  await world.call('jobs.cancel', { jobId: job.id });
+  expect((await world.call('jobs.wait', { jobId: job.id, timeoutMs: 5000 })).job.state).toBe('cancelled');
+  const { workspace } = world.service.context.stores;
+  expect(listCollectionRuns(workspace, siteUid)[0]!.summary_json).toContain('job_ended');
+  expect(listLatestPageContentHashes(workspace, siteUid).length).toBeGreaterThan(0);
 });

@@ -95,9 +95,10 @@ function missingOf({ summary_json }: CollectionRunRow): Missing[] | null {
 /** Whether the sources have been asked again since, and each has given everything. */
 function hasComeSince(
   workspace: WorkspaceStore,
-  { site_uid: siteUid, finished_at }: CollectionRunRow,
+  { site_uid: siteUid, run_kind, finished_at }: CollectionRunRow,
 ): boolean {
-  if (finished_at === null) return false;
+  // No source has anything of what a crawl reads.
+  if (finished_at === null || run_kind === 'full_audit') return false;
   const results = sourceResultsSince(workspace, siteUid, addDays(finished_at.slice(0, 10), -1));
   return results.some(({ at }) => at > finished_at) && results.every(({ missing }) => missing.length === 0);
 }

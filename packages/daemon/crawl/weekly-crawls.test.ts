@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+import { CRAWL_RUN } from './crawl-site.ts';
+import { weeklyCrawls } from './weekly-crawls.ts';
+
+const NOW = '2026-12-08T16:00:00Z'; // 3 am in Sydney
+
+test.each<
+  [
+    string,
+    last: { at: string; status: 'ok' | 'failed'; isThorough?: boolean } | null,
+    now: string,
+    due: boolean,
+  ]
+>([
+  ['a new site waits for the night', null, '2026-12-08T00:00:00Z', false],
+  ['and is then read', null, NOW, true],
+  ['a week has gone by', { at: '2026-12-01T17:00:00Z', status: 'ok' }, NOW, true],
+  [
+    'but by day there is time until the night',
+    { at: '2026-12-01T17:00:00Z', status: 'ok' },
+    '2026-12-09T01:00:00Z',
+    false,
+  ],
+  [
+    'unless the computer is never on then',
+    { at: '2026-11-30T01:00:00Z', status: 'ok' },
+    '2026-12-08T23:00:00Z',
+    true,
+  ],
+  ['not a week yet', { at: '2026-12-04T17:00:00Z', status: 'ok' }, NOW, false],
+  [
+    'a look at a few pages is none',
+    { at: '2026-12-07T17:00:00Z', status: 'ok', isThorough: false },
+    NOW,
+    true,
+  ],
+  ['a failure is made up for the next night', { at: '2026-12-07T16:00:00Z', status: 'failed' }, NOW, true],
+  ['and not the same one', { at: '2026-12-08T15:00:00Z', status: 'failed' }, NOW, false],
+])('%s', async (_what, last, now, due) => {
+  const world = await startWorld({ dueTasks: [] });
+  const { context } = world.service;
+  const siteUid = siteIn(context.stores.workspace, { time_zone: 'Australia/Sydney' });
+  if (last) {
+    const { at, status, isThorough } = last;
+    const run = startCollectionRun(context.stores.workspace, { siteUid, runKind: CRAWL_RUN, startedAt: at });
+    finishCollectionRun(context.stores.workspace, run.id, { status, summary: { isThorough } });
+  }
+  world.clock.set(now);
+  expect(weeklyCrawls.isDue(null, context)).toBe(due);
+});

@@ -1,0 +1,71 @@
+import { get } from '#engine/storage/query.ts';
+import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
+import { onceOnline } from '../collect/once-online.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { CRAWL_RUN, MOST_PAGES } from './crawl-site.ts';
+
+const DAY_MS = 86_400_000;
+/** Half a day short of a week, so that it stays a matter of the same night. */
+const AGAIN_MS = 6.5 * DAY_MS;
+const AFTER_FAILURE_MS = 0.5 * DAY_MS;
+/** Some computers are never on at night. */
+const LONGEST_WAIT_MS = 1.5 * DAY_MS;
+/** Where the site is, when hardly anybody visits it. */
+const QUIET = ['01:00', '05:00'] as const;
+
+/** Every page of each site once a week, one site after another. */
+export const weeklyCrawls: DueTask = {
+  name: 'weekly_crawls',
+  isDue: (_lastDone, service) => siteDue(service) !== undefined,
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const { service } = helpers;
+      const siteUid = siteDue(service)?.site_uid;
+      if (siteUid) {
+        // Nobody waits for it: it can take most of an hour.
+        service.jobs.start('crawl', {
+          payload: { siteUid, maxPages: MOST_PAGES },
+          actor: 'scheduler',
+          siteUid,
+        });
+      }
+      return {};
+    }),
+};
+
+function siteDue({ stores: { workspace }, jobs }: ServiceContext): SiteRow | undefined {
+  if (jobs.active().some(({ kind }) => kind === 'crawl')) return undefined;
+  const now = new Date();
+  return listSites(workspace).find((site) => isDue(workspace, site, now));
+}
+
+function isDue(workspace: WorkspaceStore, site: SiteRow, now: Date): boolean {
+  // These are looked at once, to win them as clients.
+  if (site.cadence_mode === 'prospect_only') return false;
+  const latest = latestThoroughCrawl(workspace, site);
+  // A time in the future is that of a clock that has been set right since.
+  const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.created_at));
+  const wait = latest ? (latest.status === 'failed' ? AFTER_FAILURE_MS : AGAIN_MS) : 0;
+  const time = timeOfDay(now, site.time_zone ?? workspaceTimeZone());
+  return since >= wait + (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
+}
+
+/** One that stopped after a few pages, as somebody asked it to, is none. */
+function latestThoroughCrawl(
+  { db }: WorkspaceStore,
+  { site_uid: siteUid }: SiteRow,
+): Pick<CollectionRunRow, 'started_at' | 'status'> | null {
+  return get(
+    db,
+    `SELECT started_at, status FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = :kind AND status <> 'running'
+       AND (status = 'failed' OR ifnull(summary_json ->> 'isThorough', 1))
+     ORDER BY started_at DESC, id DESC LIMIT 1`,
+    { siteUid, kind: CRAWL_RUN },
+  );
+}

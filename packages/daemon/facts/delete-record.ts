@@ -1,6 +1,6 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { recordAgentActivity } from '#engine/storage/workspace/agent-activity.ts';
-import { keepAsDeleted } from '#engine/storage/workspace/deleted-records.ts';
+import { saveDeletedRecord } from '#engine/storage/workspace/deleted-records.ts';
 import { deleteLocalProofItem, listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import { deleteSiteDecision, listSiteDecisions } from '#engine/storage/workspace/site-decisions.ts';
 import { deleteVerifiedFact, listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
@@ -100,7 +100,7 @@ export function deleteOwnerRecord(
   if (dryRun) return { ...result, deleted: false, activityId: null };
   const activity = joinWrites(workspace.db, () => {
     remove(workspace, id);
-    if (digest) keepAsDeleted(workspace, siteUid, digest);
+    if (digest) saveDeletedRecord(workspace, siteUid, digest);
     return recordAgentActivity(workspace, {
       actorId: 'owner',
       siteUid,

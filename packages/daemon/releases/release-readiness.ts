@@ -25,7 +25,7 @@ export function releaseReadiness({ gsc, workspace }: TaskStores, siteUid: string
 }
 
 /** Keeps when each release can be judged, which the Inbox goes by. To be done after search figures were collected. */
-export async function keepReadiness(
+export async function saveReadiness(
   { stores: { workspace }, storeWork }: ServiceContext,
   siteUid: string | null = null,
 ): Promise<void> {
@@ -40,7 +40,7 @@ export const followReadiness: DueTask = {
   name: 'release_readiness',
   isDue: everyMinutes(6 * 60),
   async run({ service }) {
-    await keepReadiness(service);
+    await saveReadiness(service);
     return {};
   },
 };

@@ -1,4 +1,4 @@
-import { keepReadiness } from '#daemon/releases/release-readiness.ts';
+import { saveReadiness } from '#daemon/releases/release-readiness.ts';
 import { saveGitScan } from '#engine/storage/workspace/release-proposals.ts';
 import type { NewRelease, ReleaseRow, ReleaseVerdict } from '#engine/storage/workspace/releases.ts';
 import { fingerprint } from './sites-online.ts';
@@ -108,7 +108,7 @@ export function tellReleases(story: Story): Map<string, ReleaseRow> {
       }),
     );
   }
-  story.minutesAgo(1, () => keepReadiness(story.service.context));
+  story.minutesAgo(1, () => saveReadiness(story.service.context));
   tellProposal(story);
   return logged;
 }

@@ -5,7 +5,7 @@ import { datesBetween } from '#shared/calendar-day.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
-import { keepReadiness } from '../../releases/release-readiness.ts';
+import { saveReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { collectDays } from './collect-days.ts';
@@ -52,7 +52,7 @@ export async function collectHistory(
   if (endDate === null) throw nothingShown(new Date());
 
   await sortQueries(service, siteUid);
-  await keepReadiness(service, siteUid);
+  await saveReadiness(service, siteUid);
   const history = historyOf(gsc, target, startDate, endDate, new Set(before.days));
   if (history.outcome === 'ok' && months >= MONTHS_KEPT) {
     const at = isoUtcNow();

@@ -1,7 +1,7 @@
 import type { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
-import { keepReadiness } from '../../releases/release-readiness.ts';
+import { saveReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
 import { missingFor } from '../missing.ts';
@@ -47,7 +47,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const missing = wanted.length - collected;
   const isNews = collected > 0 || survey.changed.length > 0;
   if (isNews) await sortQueries(service, site.site_uid);
-  await keepReadiness(service, site.site_uid);
+  await saveReadiness(service, site.site_uid);
   const upTo = `up to ${plainDate(settledThrough)}`;
   const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;
   const why = [...reasons].join(' ');

@@ -4,7 +4,7 @@ import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { startWorld } from '#test/world/world.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
-import { keepDiagnosis } from './keep-diagnosis.ts';
+import { saveDiagnosis } from './save-diagnosis.ts';
 
 const LAST = '2026-12-04';
 const pair = (query: string, path: string, impressions: number, clicks: number, position: number) => ({
@@ -70,7 +70,7 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   expect(found.topActions[0]).toMatchObject({ rank: 1, kind: 'quick_win', frozen: false });
   expect(found.topActions.at(-1)).toMatchObject({ frozen: true });
 
-  await keepDiagnosis(service.context, siteUid);
+  await saveDiagnosis(service.context, siteUid);
   const stored = listCrawlFindings(stores.workspace, siteUid, { findingKind: 'quick_win' });
   expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'medium', 'medium']);
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('quick_win');

@@ -10,7 +10,7 @@ import { safeJsonObject } from '../safe-json-object.ts';
 const STORAGE_DAMAGED_CONFIG_KEY = 'storage.damaged.gsc';
 
 /** Keeps the problems of a closed warehouse, for as long as its file stays as it is now. */
-export function keepDamage(control: ControlStore, gscDb: string, problems: string[]): void {
+export function saveDamage(control: ControlStore, gscDb: string, problems: string[]): void {
   const damage = { problems: problems.slice(0, 20), file: stateOf(gscDb) };
   setOwnConfig(control, STORAGE_DAMAGED_CONFIG_KEY, JSON.stringify(damage));
 }

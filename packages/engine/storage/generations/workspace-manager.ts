@@ -15,7 +15,7 @@ import { folderIdentity } from './folder-identity.ts';
 import { listGenerationDbPaths } from './generation-files.ts';
 import { holdWrites } from './hold-writes.ts';
 import { movedAsideNote, reconcileInterruptedRestore } from './interrupted-restore.ts';
-import { keepDamage } from './known-damage.ts';
+import { saveDamage } from './known-damage.ts';
 import { type OpenStores, type OpenStoresOptions, openActiveWorkspace, openStores } from './open-stores.ts';
 import { quietly } from './quietly.ts';
 import { returnToGeneration } from './reconcile-transitions.ts';
@@ -157,7 +157,7 @@ export class WorkspaceManager {
     this.closed = true;
     for (const store of [this.#workspace, this.gsc, this.dfs]) quietly(() => store.close());
     if (warehouseProblems.length > 0) {
-      quietly(() => keepDamage(this.control, this.layout.gscDb, warehouseProblems));
+      quietly(() => saveDamage(this.control, this.layout.gscDb, warehouseProblems));
     }
     quietly(() => this.control.close());
     this.lock?.release();

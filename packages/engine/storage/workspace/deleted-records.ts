@@ -11,7 +11,7 @@ export function digestOf(...says: string[]): string {
 }
 
 /** Remembers what the owner deleted, so that the file it came from doesn't bring it back. */
-export function keepAsDeleted(workspace: WorkspaceStore, siteUid: string, digest: string): void {
+export function saveDeletedRecord(workspace: WorkspaceStore, siteUid: string, digest: string): void {
   const digests = [...listDeletedRecords(workspace, siteUid), digest];
   workspace.setMeta(DELETED_RECORDS_PREFIX + siteUid, JSON.stringify(digests));
 }

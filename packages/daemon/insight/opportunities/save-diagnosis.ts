@@ -10,7 +10,7 @@ const MOST_STORED = 50;
 const MOST_TOLD = 3;
 
 /** Stores what a site's searches say it could gain, for the Inbox and for the views that agents read. */
-export async function keepDiagnosis({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
+export async function saveDiagnosis({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
   const { quickWins, cannibalisation, quickWinBasis } = await storeWork.read('siteOpportunities', {
     siteUid,
     now: new Date(),

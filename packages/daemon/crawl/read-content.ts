@@ -1,7 +1,6 @@
 import { hash } from 'node:crypto';
-import type { Handler } from 'htmlparser2';
 import { cutText } from '#shared/cut-text.ts';
-import { FlatParser } from '../site-checks/flat-parser.ts';
+import { TagParser } from '../site-checks/flat-parser.ts';
 
 /** What a page says to its readers, and where it leads. */
 export interface PageContent {
@@ -51,7 +50,7 @@ export function readContent(html: string, address: string): PageContent {
     text.push(' ');
     line?.push(' ');
   };
-  const parser = new ContentParser(html, closed, {
+  const parser = new TagParser(html, closed, {
     onopentag(tag, { name, content, rel, href, type }) {
       if (unseen !== null) return;
       text.push(' ');
@@ -96,23 +95,6 @@ export function wordsOf({ text }: Pick<PageContent, 'text'>): string[] {
 
 export function fingerprintOf(text: string | Uint8Array): string {
   return hash('sha256', text);
-}
-
-/** Tells of the end tags too, which for a flat reader belong to nothing. */
-class ContentParser extends FlatParser {
-  readonly #html: string;
-  readonly #closed: (tag: string) => void;
-
-  constructor(html: string, closed: (tag: string) => void, handler: Partial<Handler>) {
-    super(handler);
-    this.#html = html;
-    this.#closed = closed;
-  }
-
-  override onclosetag(start: number, end: number): void {
-    super.onclosetag(start, end);
-    this.#closed(this.#html.slice(start, end).toLowerCase());
-  }
 }
 
 /** A line of its own: a part of the page's text would keep the whole page in memory. */

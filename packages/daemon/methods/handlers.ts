@@ -4,6 +4,7 @@ import type { Handlers } from '../server/handler.ts';
 import { activityHandlers } from './activity.ts';
 import { alertHandlers } from './alerts.ts';
 import { annotationHandlers } from './annotations.ts';
+import { appStoreHandlers } from './app-store.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
 import { bingHandlers } from './bing.ts';
@@ -42,6 +43,7 @@ const built = {
   ...activityHandlers,
   ...jobHandlers,
   ...runHandlers,
+  ...appStoreHandlers,
   ...auHandlers,
   ...authHandlers,
   ...bingHandlers,
@@ -106,7 +108,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'gbp.sync': 'Google Business Profile figures',
   'gbp.summary': 'Google Business Profile figures',
   'bing.sync': 'Bing figures',
-  'appStore.check': 'App Store checks',
   'directories.list': 'directory listings',
   'directories.check': 'directory listings',
   'au.lookupAbn': 'looking up the Australian Business Register',

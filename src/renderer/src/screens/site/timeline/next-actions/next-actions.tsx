@@ -25,7 +25,7 @@ const COLUMNS: readonly Column<NextAction>[] = [
     cell: ({ title, rationale }) => (
       <>
         <b className={styles.title}>{title}</b>
-        <span className={styles.why}>{rationale}</span>
+        <p className="small muted">{rationale}</p>
       </>
     ),
   },
@@ -79,7 +79,7 @@ function estimate({ estimatedMonthlyClicks: clicks, provenance }: NextAction) {
           <b className={styles.title}>{formatClickRange(clicks)}</b>/month
         </span>
       </ProvenancePopover>
-      <span className={styles.why}>{clickBasisLabel(clicks.basis)}</span>
+      <p className="small muted">{clickBasisLabel(clicks.basis)}</p>
     </>
   );
 }

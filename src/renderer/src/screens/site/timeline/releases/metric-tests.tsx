@@ -30,9 +30,9 @@ const COLUMNS: readonly Column<ReadBackMetricTest>[] = [
     cell: ({ metric, test, role }) => (
       <>
         <span className="strong">{readBackMetricLabel(metric)}</span>
-        <span className={styles.test}>
+        <p className="small muted">
           {readBackTestLabel(test)} · {role}
-        </span>
+        </p>
       </>
     ),
   },

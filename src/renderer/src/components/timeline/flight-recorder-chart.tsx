@@ -379,11 +379,11 @@ interface NoChartProps {
   reason: string | null | undefined;
 }
 
-/** As tall as the chart, so that nothing below it moves when that comes. */
+/** While it loads it is as tall as the chart with its totals and legend, so that nothing below moves. */
 function NoChart({ loading, title, reason }: NoChartProps) {
   if (loading) {
     return (
-      <p role="status" className={styles.state}>
+      <p role="status" aria-busy="true" className={styles.state}>
         Loading the timeline…
       </p>
     );

@@ -16,32 +16,46 @@ import { JumpColumns } from './jump-columns.tsx';
 import { GroupCell, SiteCell } from './site-cells.tsx';
 
 /**
- * "tight" has the trends read out over what stands beside them. "narrow" gives every column only what it needs, so that
- * all of them stay on the screen.
+ * "tight" has the trends read out over what stands beside them. "close" gives figures only the width they need, and
+ * "narrow" takes signs without their words too, so that all columns stay on the screen.
  */
-export type Room = 'wide' | 'tight' | 'narrow';
+export type Room = 'wide' | 'tight' | 'close' | 'narrow';
 
 interface ColumnOptions {
   rows: readonly PortfolioRow[];
   health: PortfolioHealth;
   onSelectSite: (siteUid: string) => void;
   room: Room;
+  /** Of the whole table; null before it is there */
+  width: number | null;
 }
 
 interface SiteColumn extends Column<PortfolioRow> {
   id: SortColumn | 'group' | 'trend' | 'enquiries';
-  /** Its width in a narrow window */
+  /** Its width where there is little room */
   narrow: number;
 }
 
 /** The width of a digit in the table's largest figures, in pixels */
 const DIGIT = 8;
+/** What a site's icon, name and domain take. With more, a name would stand far from its figures. */
+const SITE_WIDTH = 300;
+/** With its icon and its word */
+const HEALTH_WIDTH = 116;
 
 /** The columns of the portfolio's table. */
-export function siteColumns({ rows, health, onSelectSite, room }: ColumnOptions): Column<PortfolioRow>[] {
+export function siteColumns({
+  rows,
+  health,
+  onSelectSite,
+  room,
+  width,
+}: ColumnOptions): Column<PortfolioRow>[] {
   const hasReceipts = rows.some((row) => row.has_lead_receipts);
   const { problemsFirst } = health;
-  const isNarrow = room === 'narrow';
+  const isClose = room === 'close' || room === 'narrow';
+  /** Given to the trends, once it is known how much the others leave */
+  let spare = 0;
   const longest = Math.max(...rows.map((row) => formatInt(row.gsc_clicks_28d ?? 0).length));
   const clicksWidth = { wide: Math.max(72, DIGIT * longest + 16), narrow: Math.max(56, DIGIT * longest + 8) };
   const columns: SiteColumn[] = [
@@ -71,7 +85,7 @@ export function siteColumns({ rows, health, onSelectSite, room }: ColumnOptions)
       sortable: true,
       pressed: problemsFirst,
       width: 124,
-      narrow: 50,
+      narrow: room === 'narrow' ? 50 : HEALTH_WIDTH,
       cell: ({ site_uid }) => <HealthCell health={health.byUid.get(site_uid)} />,
     },
     {
@@ -104,15 +118,15 @@ export function siteColumns({ rows, health, onSelectSite, room }: ColumnOptions)
     {
       id: 'trend',
       heading: 'Daily trend',
-      beside: isNarrow ? undefined : trendEnd(rows),
+      beside: isClose ? undefined : trendEnd(rows),
       tip: 'Daily Search Console clicks, excluding brand searches when queries are classified. Gaps are unknown days.',
       ruledOff: true,
-      width: room === 'wide' ? 174 : 122,
-      narrow: 76,
+      width: room === 'wide' ? 184 : 132,
+      narrow: 90,
       cell: ({ name, gsc_daily_sparkline: days }) => (
         <Sparkline
           values={days}
-          width={isNarrow ? 60 : 90}
+          width={(isClose ? 60 : 90) + spare}
           height={25}
           ariaLabel={`${name} 28-day Search Console clicks, non-brand where classified`}
         />
@@ -178,7 +192,16 @@ export function siteColumns({ rows, health, onSelectSite, room }: ColumnOptions)
       ),
     },
   ];
-  return columns.map(({ narrow, ...column }) => (isNarrow ? { ...column, width: narrow } : column));
+  const fitted = columns.map(({ narrow, ...column }) => (isClose ? { ...column, width: narrow } : column));
+  if (width === null) return fitted;
+  // The name has what the others leave it. Of more than it needs, the trend makes a longer line.
+  const [site, ...others] = fitted as [Column<PortfolioRow>, ...Column<PortfolioRow>[]];
+  const left = width - others.reduce((sum, column) => sum + column.width!, 0);
+  spare = Math.max(0, left - SITE_WIDTH);
+  return [
+    { ...site, width: Math.max(site.width ?? 0, left - spare) },
+    ...others.map((column) => (column.id === 'trend' ? { ...column, width: column.width! + spare } : column)),
+  ];
 }
 
 /** "to 6 Dec", when all trends end on one day: those of a site that lags a little end on its own last day. */

@@ -19,13 +19,14 @@ interface SitesTableProps {
 /** Every shown site with its latest figures. */
 export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTableProps) {
   const box = useRef<HTMLDivElement>(null);
-  const room = roomFor(useWidth(box));
+  const width = useWidth(box);
+  const room = roomFor(width);
   return (
     <div ref={box} className={styles.sites} data-room={room}>
       <Table
         label="Sites in the portfolio"
         regionLabel="Portfolio metrics"
-        columns={siteColumns({ rows, health, onSelectSite, room })}
+        columns={siteColumns({ rows, health, onSelectSite, room, width })}
         rows={health.order(rows)}
         rowKey={({ site_uid }) => site_uid}
         rowProps={({ site_uid }) => ({
@@ -48,5 +49,6 @@ export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTa
 
 function roomFor(width: number | null): Room {
   if (width === null || width >= 1150) return 'wide';
-  return width >= 1098 ? 'tight' : 'narrow';
+  if (width >= 1098) return 'tight';
+  return width >= 850 ? 'close' : 'narrow';
 }

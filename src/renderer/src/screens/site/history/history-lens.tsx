@@ -3,6 +3,7 @@ import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import { SiteWatchlist } from '../../../components/watches/site-watchlist.tsx';
 import type { LensProps } from '../lenses.ts';
 import { useWorkspace } from '../workspace.ts';
+import { SiteExperiments } from './experiments/site-experiments.tsx';
 import { readHistoryFocus } from './history-focus.ts';
 import { HistoryWorkspace } from './history-workspace.tsx';
 
@@ -32,8 +33,15 @@ export function HistoryLens({ siteUid }: LensProps) {
         />
       </div>
       {historyView === 'Watchlist' && <SiteWatchlist siteUid={siteUid} />}
-      {(historyView === 'Rivals' || historyView === 'Experiments') && (
-        <EmptyState title="Not built yet">{historyView} of the site’s history will stand here.</EmptyState>
+      {historyView === 'Rivals' && (
+        <EmptyState title="Not built yet">Rivals of the site’s history will stand here.</EmptyState>
+      )}
+      {historyView === 'Experiments' && (
+        <SiteExperiments
+          key={focusNonce}
+          siteUid={siteUid}
+          releaseId={asked?.view === 'Experiments' ? asked.releaseId : undefined}
+        />
       )}
     </>
   );

@@ -9,6 +9,8 @@ import { siteIn } from './workspace-store.ts';
 /** The clicks of one day, in all and row by row. Each row has ten times as many impressions, and ten more. */
 export interface SearchedDay {
   clicks?: number;
+  /** 4 when absent */
+  position?: number;
   /** By path on the site's own address. */
   pages?: Record<string, number>;
   queries?: Record<string, number>;
@@ -51,7 +53,7 @@ export function addSearchDays(
     for (const date of datesBetween(addDays(last, 1 - count), last)) {
       const found = day(date);
       if (!found) continue;
-      const { clicks = 0, pages = {}, queries = {}, pairs = [], truncated = false } = found;
+      const { clicks = 0, position, pages = {}, queries = {}, pairs = [], truncated = false } = found;
       replaceDayBundle(gsc, {
         siteUid,
         date,
@@ -60,14 +62,17 @@ export function addSearchDays(
           { kind: 'page', filterScope: UNFILTERED, truncated },
           { kind: 'query', filterScope: UNFILTERED, truncated },
         ],
-        propertyAnchor: { filterScope: UNFILTERED, row: metrics(clicks) },
-        pageAnchor: { row: metrics(clicks) },
+        propertyAnchor: { filterScope: UNFILTERED, row: metrics(clicks, position) },
+        pageAnchor: { row: metrics(clicks, position) },
         queries: {
           filterScope: UNFILTERED,
-          rows: Object.entries(queries).map(([query, own]) => ({ query, ...metrics(own) })),
+          rows: Object.entries(queries).map(([query, own]) => ({ query, ...metrics(own, position) })),
         },
         pages: {
-          rows: Object.entries(pages).map(([path, own]) => ({ page: origin + path, ...metrics(own) })),
+          rows: Object.entries(pages).map(([path, own]) => ({
+            page: origin + path,
+            ...metrics(own, position),
+          })),
         },
         queryPages: { rows: pairs.map(({ path, ...pair }) => ({ ...pair, page: origin + path })) },
       });
@@ -77,6 +82,6 @@ export function addSearchDays(
 
 const UNFILTERED = 'unfiltered';
 
-function metrics(clicks: number) {
-  return { clicks, impressions: 10 * clicks + 10, position: 4 };
+function metrics(clicks: number, position = 4) {
+  return { clicks, impressions: 10 * clicks + 10, position };
 }

@@ -7,10 +7,11 @@ import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 const LEAST_LCP_CHANGE_MS = 500;
 const LEAST_PAGES_CHANGE = 3;
 
-const LCP_SOURCES = {
+export const lcpSources = {
   lab: 'Lab test',
   field_url: 'Page field data',
   field_origin: 'Origin field data',
+  legacy_unknown: 'Source unavailable',
 } as const;
 
 type Maybe = HistoryFinding | null;
@@ -82,7 +83,7 @@ function mobileLcp(report: Readings): Maybe {
     previous: before.value,
     current: now.value,
     title: isLoss ? 'Mobile LCP slowed' : 'Mobile LCP improved',
-    detail: `${LCP_SOURCES[now.source]} · ${inWords(before)} → ${inWords(now)}.`,
+    detail: `${lcpSources[now.source]} · ${inWords(before)} → ${inWords(now)}.`,
     next: 'Check repeat measurements from the same source before linking load time to a release.',
   };
 }

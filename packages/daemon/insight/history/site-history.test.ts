@@ -103,7 +103,8 @@ test('periods apart are compared without the days between them, and can neither 
       count: 30,
       day: (date) => {
         const clicks = date >= '2026-11-28' ? 3 : date >= '2026-11-14' ? 50 : 1;
-        return { clicks, pages: { '/': clicks }, queries: { baker: 60 - clicks } };
+        const position = date === LAST ? 5 : 4;
+        return { clicks, position, pages: { '/': clicks }, queries: { baker: 60 - clicks } };
       },
     },
     sydney,
@@ -112,7 +113,7 @@ test('periods apart are compared without the days between them, and can neither 
   expect(await read({ compareEndDate: '2026-11-13' })).toMatchObject({
     previous: { startDate: '2026-11-07', clicks: 7 },
     pages: { gains: [{ key: 'https://north.example/', clicksChange: 14 }], losses: [] },
-    queries: { gains: [], losses: [{ key: 'baker', clicksChange: -14 }] },
+    queries: { gains: [], losses: [{ key: 'baker', clicksChange: -14, current: { position: 4.14 } }] },
   });
   // Today there, of which Google knows nothing yet.
   expect(await read({ endDate: '2026-12-08' })).toMatchObject({

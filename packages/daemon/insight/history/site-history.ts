@@ -3,7 +3,7 @@ import { listSources } from '#engine/storage/warehouse/sources.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HistoryComparison, SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import type { SearchRankings } from '#shared/search/search-changes.ts';
+import type { SearchMetrics, SearchMovement, SearchRankings } from '#shared/search/search-changes.ts';
 import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -29,7 +29,7 @@ export function siteHistory(
   const isOwn = ownPages(workspace, site);
   const ranked = (item: SearchItem): SearchRankings =>
     property
-      ? searchRankings(gsc, property, item, periods, item === 'page' ? { isOwn } : {})
+      ? inPrint(searchRankings(gsc, property, item, periods, item === 'page' ? { isOwn } : {}))
       : { ...noCoverage(item, comparison.filterScope), gains: [], losses: [] };
   return {
     ...comparison,
@@ -41,6 +41,20 @@ export function siteHistory(
       hasSampledVisits(workspace, comparison),
     ),
   };
+}
+
+/** Positions are shown as they come, so they come as people read them. */
+function inPrint({ gains, losses, ...coverage }: SearchRankings): SearchRankings {
+  const rounded = ({ position, ...metrics }: SearchMetrics) => ({
+    ...metrics,
+    position: position === null ? null : Math.round(100 * position) / 100,
+  });
+  const printed = ({ previous, current, ...movement }: SearchMovement) => ({
+    ...movement,
+    previous: rounded(previous),
+    current: rounded(current),
+  });
+  return { ...coverage, gains: gains.map(printed), losses: losses.map(printed) };
 }
 
 function hasSampledVisits(workspace: WorkspaceStore, history: HistoryComparison): boolean {

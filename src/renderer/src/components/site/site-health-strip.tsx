@@ -61,7 +61,7 @@ function Health({ site, connections }: { site: SiteHealth; connections: Connecti
           <span className={`clip ${styles.reason}`} {...tip(reason, reason)}>
             {reason}
           </span>
-          <span>
+          <span className={styles.checked}>
             Last checked <Age at={checkedAt} unknown="This site has never been checked" /> ·{' '}
             {plural(checks.length, 'check')}
           </span>

@@ -1,15 +1,9 @@
+import { lcpSources } from '#shared/history/health-findings.ts';
 import type { HistoryHealth } from '#shared/history/history-signals.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import styles from './entries.module.css';
-
-export const lcpSources: Readonly<Record<NonNullable<HistoryHealth['mobileLcpMs']>['source'], string>> = {
-  field_url: 'Page field data',
-  field_origin: 'Origin field data',
-  lab: 'Lab test',
-  legacy_unknown: 'Source unavailable',
-};
 
 /** The latest that the site's own checks found in a period. */
 export function Health({ health }: { health: HistoryHealth }) {

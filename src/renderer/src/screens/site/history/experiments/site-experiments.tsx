@@ -49,7 +49,7 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
   /** The last answer, so that the list of releases stays while another one is read */
   const [held, setHeld] = useState<Experiments>();
   const [draft, setDraft] = useState<HypothesisDraft | null>(null);
-  const panel = useRef<HTMLElement>(null);
+  const refreshButton = useRef<HTMLButtonElement>(null);
   const {
     data = held,
     error,
@@ -88,10 +88,10 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
     }
     reload();
   }
-  /** What had the keyboard has gone. */
+  /** What had the keyboard has gone, so it goes on from the button that is always there. */
   function close() {
     flushSync(() => setDraft(null));
-    panel.current?.focus();
+    refreshButton.current?.focus();
   }
   function cancel() {
     clearNotices();
@@ -116,8 +116,6 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
 
   return (
     <Section
-      ref={panel}
-      tabIndex={-1}
       title="Release experiments"
       aria-label="Release experiments"
       data-focus="site-experiments"
@@ -137,7 +135,12 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
               onChange={(id) => choose(Number(id))}
             />
           )}
-          <Button size="small" disabled={(loading || act.isBusy) && 'This is under way.'} onClick={refresh}>
+          <Button
+            ref={refreshButton}
+            size="small"
+            disabled={(loading || act.isBusy) && 'This is under way.'}
+            onClick={refresh}
+          >
             Refresh
           </Button>
         </>

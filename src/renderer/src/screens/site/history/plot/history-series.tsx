@@ -105,7 +105,8 @@ function Unread({ now, final, across }: UnreadProps) {
   return (
     <div aria-hidden="true">
       {gaps.map((gap) => {
-        const from = Math.max(0, gap[0]!.index - 1);
+        const first = gap[0]!.index;
+        const from = first === final ? first - 0.5 : Math.max(0, first - 1);
         const to = Math.min(last, gap.at(-1)!.index + 1);
         return (
           <i key={from} className={styles.unread} style={{ left: across(from), right: across(last - to) }} />
@@ -215,7 +216,7 @@ function Dot({ value, scale, left, kind }: DotProps) {
 function DayValue({ day, metric }: { day: HistoryDay; metric: HistoryMetric }) {
   return (
     <span>
-      {dayLabel(day.date)} <SingleValue day={day} metric={metric} />
+      <span>{dayLabel(day.date)}</span> <SingleValue day={day} metric={metric} />
     </span>
   );
 }

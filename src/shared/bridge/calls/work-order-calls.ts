@@ -9,6 +9,7 @@ import {
 } from '#shared/daemon-registry/primitives.ts';
 import { confirmDeploymentInput, confirmDeploymentResult } from '#shared/releases/verification-trail.ts';
 import { investigationSourceSchema } from '#shared/search/investigation-source.ts';
+import { LONGEST_WORK_ORDER_TITLE } from '#shared/work-order-title.ts';
 import { nonEmptyText, texts } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { workOrderItemSchema } from '../records/work-order-item.ts';
@@ -24,7 +25,7 @@ export const workOrderCalls = {
     z.strictObject({
       siteUid: nonEmptyText,
       kind: workOrderKindSchema,
-      title: z.string().min(1).max(180),
+      title: z.string().min(1).max(LONGEST_WORK_ORDER_TITLE),
       playbookSlug: z.string().min(1).max(64).exactOptional(),
       targetUrls: z.array(nonEmptyText).min(1),
       /** The comparison that it was opened from. */
@@ -58,7 +59,7 @@ export const workOrderCalls = {
     z.strictObject({
       siteUid: nonEmptyText,
       workOrderIds: z.array(nonEmptyText).min(1),
-      title: z.string().max(180).exactOptional(),
+      title: z.string().max(LONGEST_WORK_ORDER_TITLE).exactOptional(),
       dryRun: z.boolean().default(true),
     }),
     z.object({

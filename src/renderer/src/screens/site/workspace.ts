@@ -3,6 +3,7 @@ import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import type { AppStoreHalo } from './checks/app-store-halo.ts';
 import type { ReleaseDraft } from './timeline/releases/release-draft.ts';
+import type { WorkOrderDraft } from './work-orders/work-order-draft.ts';
 
 export const HISTORY_VIEWS = ['Overview', 'Health', 'Watchlist', 'Rivals', 'Experiments'] as const;
 
@@ -35,6 +36,8 @@ interface Kept {
   releaseDraft: ReleaseDraft | null;
   /** The Work Order whose verification a release card asked for; empty when the release belongs to none. */
   verificationOrder: string | null;
+  /** What another lens proposed, until the Work Orders take it */
+  workOrderDraft: WorkOrderDraft | null;
   /** What the last App Store check found */
   appStoreHalo: AppStoreHalo | null;
 }
@@ -53,6 +56,7 @@ const START: Kept = {
   historyView: 'Overview',
   releaseDraft: null,
   verificationOrder: null,
+  workOrderDraft: null,
   appStoreHalo: null,
 };
 

@@ -11,11 +11,15 @@ export function SiteChecks({ siteUid }: LensProps) {
   const appStore = useAppStoreCheck(siteUid);
   return (
     <>
-      <Button disabled={crawl.isBusy && 'The site is being crawled.'} onClick={crawl.crawl}>
+      <Button look="quiet" disabled={crawl.isBusy && 'The site is being crawled.'} onClick={crawl.crawl}>
         {crawl.isBusy ? 'Crawling…' : 'Crawl the site (US$0)'}
       </Button>
       {site?.client_group === 'own_app' && (
-        <Button disabled={appStore.isBusy && 'The App Store is being asked.'} onClick={appStore.check}>
+        <Button
+          look="quiet"
+          disabled={appStore.isBusy && 'The App Store is being asked.'}
+          onClick={appStore.check}
+        >
           App Store Halo (US$0)
         </Button>
       )}

@@ -6,6 +6,8 @@ export interface SelectOption<Value> {
   value: Value;
   label: string;
   disabled?: boolean;
+  /** The heading it stands under, with the options next to it that have the same one */
+  group?: string;
 }
 
 type Select = Omit<ComponentProps<'select'>, keyof FieldProps | 'value' | 'onChange' | 'children'>;
@@ -33,11 +35,20 @@ export function SelectField<Value extends string>({
           value={value}
           onChange={(event) => onChange(options[event.target.selectedIndex]!.value)}
         >
-          {options.map((option) => (
-            <option key={option.value} value={option.value} disabled={option.disabled}>
-              {option.label}
-            </option>
-          ))}
+          {[...Map.groupBy(options, ({ group }) => group)].map(([group, members]) => {
+            const choices = members.map((option) => (
+              <option key={option.value} value={option.value} disabled={option.disabled}>
+                {option.label}
+              </option>
+            ));
+            return group === undefined ? (
+              choices
+            ) : (
+              <optgroup key={group} label={group}>
+                {choices}
+              </optgroup>
+            );
+          })}
         </select>
       )}
     </Field>

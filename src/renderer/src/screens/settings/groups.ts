@@ -13,6 +13,7 @@ export interface SettingsGroup {
 }
 
 export type SettingsGroupId = (typeof GROUPS)[number]['id'];
+export type SiteGroupId = Extract<(typeof GROUPS)[number], { scope: 'site' }>['id'];
 
 /** The settings by what the owner is trying to do, in the order shown. */
 const GROUPS = [
@@ -151,7 +152,7 @@ export function isSettingsGroupId(value: unknown): value is SettingsGroupId {
   return groupsById.has(value);
 }
 
-export function isSiteGroup(id: SettingsGroupId): boolean {
+export function isSiteGroup(id: SettingsGroupId): id is SiteGroupId {
   return settingsGroupInfo(id).scope === 'site';
 }
 

@@ -1,20 +1,77 @@
-import type { BridgeInput } from '#bridge/bridge-types.ts';
-import { NotBuilt } from '../not-built.tsx';
-import { type SettingsGroupId, settingsGroupInfo } from './groups.ts';
+import { ShieldAlert } from 'lucide-react';
+import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { Banner } from '../../components/pieces/banner.tsx';
+import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
+import { Columns } from '../../components/pieces/section.tsx';
+import { EmptyState } from '../../components/pieces/section-state.tsx';
+import { usePortfolio } from '../../components/site/use-portfolio.ts';
+import { GROUP_COMPONENTS, type GroupProps } from './group-components.ts';
+import { GroupNavigation } from './group-navigation.tsx';
+import { isSiteGroup, type SettingsGroupId, settingsGroupInfo } from './groups.ts';
+import { SettingsHead } from './settings-head.tsx';
+import styles from './settings-screen.module.css';
+import { useAppSettings } from './use-app-settings.ts';
 
-type ThemeMode = BridgeInput<'settings.setTheme'>['theme'];
-
-interface SettingsScreenProps {
-  /** The site whose settings a group about one site shows */
+interface SettingsScreenProps extends Omit<GroupProps, 'siteUid'> {
   activeSiteUid: string | null;
   group: SettingsGroupId;
-  onSelectSite: (siteUid: string) => void;
   onSelectGroup: (group: SettingsGroupId) => void;
-  themeMode: ThemeMode;
-  onChangeTheme: (mode: ThemeMode) => void;
-  onOpenSetup: () => void;
 }
 
-export function SettingsScreen({ group }: SettingsScreenProps) {
-  return <NotBuilt title="Settings" what={settingsGroupInfo(group).title} />;
+/** Everything that can be set, one group of it at a time. */
+export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }: SettingsScreenProps) {
+  const sites = usePortfolio().data?.rows ?? [];
+  const siteUid = activeSiteUid ?? sites[0]?.site_uid ?? null;
+  const settings = useAppSettings();
+  const { title, description } = settingsGroupInfo(group);
+  return (
+    <section aria-label="Settings">
+      <SettingsHead group={group} siteUid={siteUid} sites={sites} onSelectSite={props.onSelectSite} />
+      <Columns className={styles.columns}>
+        <GroupNavigation group={group} onSelectGroup={onSelectGroup} />
+        <div className={styles.group}>
+          <header>
+            <h2 className="head">{title}</h2>
+            <p className="muted">{description}</p>
+          </header>
+          {/* What was said of one group, or of one site's, is over with it. */}
+          <NoticeBoard key={isSiteGroup(group) ? `${group} ${siteUid}` : group}>
+            <div className={styles.notices}>
+              <NoticeBanners />
+            </div>
+            <GroupContent group={group} siteUid={siteUid} {...props} />
+          </NoticeBoard>
+          {settings.error && (
+            <Banner tone="warn" icon={ShieldAlert}>
+              {settings.error.message}
+            </Banner>
+          )}
+        </div>
+      </Columns>
+    </section>
+  );
+}
+
+interface GroupContentProps extends GroupProps {
+  group: SettingsGroupId;
+}
+
+function GroupContent({ group, siteUid, ...props }: GroupContentProps) {
+  if (!isSiteGroup(group)) {
+    const Content = GROUP_COMPONENTS[group];
+    return Content ? <Content siteUid={siteUid} {...props} /> : <MissingGroup group={group} />;
+  }
+  if (siteUid === null) {
+    return <EmptyState title="Add a site in Portfolio first; these settings belong to a site." />;
+  }
+  const Content = GROUP_COMPONENTS[group];
+  return Content ? <Content siteUid={siteUid} {...props} /> : <MissingGroup group={group} />;
+}
+
+function MissingGroup({ group }: { group: SettingsGroupId }) {
+  return (
+    <EmptyState title="Not built yet">
+      This version doesn’t have the settings for “{settingsGroupInfo(group).title}”.
+    </EmptyState>
+  );
 }

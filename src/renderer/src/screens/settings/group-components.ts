@@ -1,0 +1,25 @@
+import type { ComponentType } from 'react';
+import type { ThemeMode } from '../../shell/theme/theme.ts';
+import type { SettingsGroupId, SiteGroupId } from './groups.ts';
+
+/** A group reads what it shows, and acts by itself: `useAppSettings` has the workspace's settings. */
+export interface GroupProps {
+  /** The window's active site; null while there is none. */
+  siteUid: string | null;
+  onSelectSite: (siteUid: string) => void;
+  themeMode: ThemeMode;
+  onChangeTheme: (mode: ThemeMode) => void;
+  onOpenSetup: () => void;
+}
+
+/** A group about one site is only shown with one, and begins afresh with another. */
+export interface SiteGroupProps extends GroupProps {
+  siteUid: string;
+}
+
+type GroupComponents = {
+  readonly [Id in SettingsGroupId]?: ComponentType<Id extends SiteGroupId ? SiteGroupProps : GroupProps>;
+};
+
+/** What shows each group. In place of those that are missing the screen says so. */
+export const GROUP_COMPONENTS: GroupComponents = {};

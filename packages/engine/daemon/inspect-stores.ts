@@ -55,7 +55,7 @@ export interface RestoreOrigin {
 export const BEFORE_RESTORE_SUFFIX = '.before-restore-';
 /** Lies in a folder into which a backup was restored. */
 export const RESTORED_MARKER_FILENAME = '.restored-from-backup.json';
-const RESTORED_FROM_CONFIG_KEY = 'backup.restored_from';
+export const RESTORED_FROM_CONFIG_KEY = 'backup.restored_from';
 
 const MOST_PROBLEMS = 5;
 

@@ -73,6 +73,13 @@ export function revokeProfile({ db }: ControlStore, profileId: string): void {
   );
 }
 
+/** For a restored copy, whose tokens may have been revoked since it was made. Answers how many were live. */
+export function revokeAllProfiles({ db }: ControlStore, now: string): number {
+  return writeTx(db, () =>
+    run(db, 'UPDATE agent_profile SET revoked_at = :now WHERE revoked_at IS NULL', { now }),
+  );
+}
+
 /** Every profile, revoked ones included, newest first. */
 export function listProfiles({ db }: ControlStore): Omit<AgentProfile, 'verifier'>[] {
   return all(

@@ -231,3 +231,19 @@ export function deleteRoutineBefore({ db }: ControlStore, { id, kind, site_uid }
     ),
   );
 }
+
+/** Ends what a restored copy takes for queued or running. Answers how many there were. */
+export function interruptCopiedJobs({ db }: ControlStore, now: string): number {
+  return writeTx(db, () =>
+    run(
+      db,
+      `UPDATE jobs SET state = 'interrupted', error_code = 'interrupted', error_message = :message,
+         error_next = 'Start it again if it is still needed.', finished_at = :now, updated_at = :now, runner_id = NULL
+       WHERE state IN ('queued', 'running')`,
+      {
+        now,
+        message: 'This job was still active when the backup was taken; the restored copy does not run it.',
+      },
+    ),
+  );
+}

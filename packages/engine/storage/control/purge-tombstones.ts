@@ -1,7 +1,7 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { ControlStore } from './control-store.ts';
 
@@ -66,5 +66,18 @@ export function listPurgeTombstones(
     `SELECT * FROM purge_tombstone WHERE :workspaceId = '' OR workspace_id = :workspaceId
      ORDER BY purged_at DESC, tombstone_id DESC LIMIT max(1, min(:limit, 1000))`,
     { workspaceId, limit },
+  );
+}
+
+/** Takes over a record as it stands elsewhere. Answers 0 when it is there already. */
+export function insertPurgeTombstone({ db }: ControlStore, tombstone: PurgeTombstone): number {
+  return run(
+    db,
+    `INSERT INTO purge_tombstone (tombstone_id, workspace_id, target_kind, target_id, identity_sha256, purged_at,
+       actor_id, manifest_json)
+     VALUES (:tombstone_id, :workspace_id, :target_kind, :target_id, :identity_sha256, :purged_at, :actor_id,
+       :manifest_json)
+     ON CONFLICT (tombstone_id) DO NOTHING`,
+    { ...tombstone },
   );
 }

@@ -15,6 +15,7 @@ import { folderIdentity } from './folder-identity.ts';
 import { listGenerationDbPaths } from './generation-files.ts';
 import { holdWrites } from './hold-writes.ts';
 import { movedAsideNote, reconcileInterruptedRestore } from './interrupted-restore.ts';
+import { finishInterruptedSwitch } from './interrupted-switch.ts';
 import { saveDamage } from './known-damage.ts';
 import { type OpenStores, type OpenStoresOptions, openActiveWorkspace, openStores } from './open-stores.ts';
 import { quietly } from './quietly.ts';
@@ -65,6 +66,7 @@ export class WorkspaceManager {
   static async open(options: OpenWorkspaceOptions = {}): Promise<WorkspaceManager> {
     const layout = layoutFor(options.dataDir);
     const schemas = { ...DEFAULT_WORKSPACE_SCHEMAS, ...options.schemas };
+    finishInterruptedSwitch(layout.root);
     ensureWorkspaceDirs(layout);
     const lock = await claimDataDir(
       layout,

@@ -1,0 +1,150 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openWorkspace } from '#test/support/open-workspace.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { createAgentProfile, listProfiles } from '../storage/control/agent-profiles.ts';
+import { recordPurgeTombstone } from '../storage/control/purge-tombstones.ts';
+import { noteSwitch, switchNotePath } from '../storage/generations/interrupted-switch.ts';
+import { run } from '../storage/query.ts';
+import { sha256File } from '../storage/sha256-file.ts';
+import { startCollectionRun } from '../storage/workspace/collection-runs.ts';
+import { activateRestoredDataDirectory } from './activate-restored.ts';
+import { exportWorkspace } from './export-workspace.ts';
+import { findBackups } from './find-backups.ts';
+import { defaultRestoreTarget, restoreBackupToNewDirectory } from './restore-backup.ts';
+import { siteIdHash } from './site-tombstones.ts';
+
+const PASSPHRASE = 'seven words that only the owner knows';
+
+/** A workspace with a site, a token, an evidence file and one that is missing, and a backup of it. */
+async function backedUp() {
+  const dataDir = join(temporaryFolder(), 'data');
+  const workspace = await openWorkspace({ dataDir });
+  const siteUid = siteIn(workspace.workspace, { name: 'Tidewell Plumbing' });
+  createAgentProfile(workspace.control, 'Laptop');
+  const blob = join(dataDir, 'blob');
+  writeFileSync(blob, 'what the page said');
+  const digest = sha256File(blob);
+  mkdirSync(join(workspace.layout.evidenceBlobsDir, digest.slice(0, 2)), { recursive: true });
+  renameSync(blob, join(workspace.layout.evidenceBlobsDir, digest.slice(0, 2), digest));
+  for (const sha256 of [digest, 'f'.repeat(64)]) {
+    const { id } = startCollectionRun(workspace.workspace, { siteUid, runKind: 'daily_free' });
+    run(workspace.workspace.db, 'UPDATE collection_runs SET payload_blob_sha256 = :sha256 WHERE id = :id', {
+      sha256,
+      id,
+    });
+  }
+  const archivePath = join(temporaryFolder(), 'today.drumel-backup');
+  const options = { archivePath, passphrase: PASSPHRASE, appVersion: '1.0.0' };
+  const exported = await exportWorkspace(workspace, options);
+  return { dataDir, workspace, siteUid, archivePath, exported, options, digest };
+}
+
+test('a backup comes back beside the workspace, without tokens, and then takes its place', async () => {
+  const { dataDir, workspace, siteUid, archivePath, exported, digest } = await backedUp();
+  expect(exported).toMatchObject({ valid: true, restorable: true, manifest: { blobCount: 1 } });
+  expect(exported.warnings).toEqual([expect.stringContaining('1 evidence file(s) were already missing')]);
+  expect(readdirSync(join(dataDir, '.backup-copies'))).toEqual([]);
+  expect(await findBackups({ dataDir })).toMatchObject([
+    { path: archivePath, formatVersion: 2, verified: true },
+  ]);
+
+  recordPurgeTombstone(workspace.control, {
+    workspaceId: workspace.authority.workspace_id,
+    targetKind: 'site',
+    targetId: 'gone',
+    identitySha256: siteIdHash(siteUid),
+    purgedAt: '2026-12-09T00:00:00Z',
+  });
+  const targetDir = defaultRestoreTarget(dataDir, new Date(2026, 11, 8, 14, 5, 30));
+  expect(targetDir).toBe(`${dataDir}-restored-2026-12-08-140530`);
+  const restored = await restoreBackupToNewDirectory({
+    archivePath,
+    passphrase: PASSPHRASE,
+    targetDir,
+    liveDataDir: dataDir,
+  });
+  expect(restored).toMatchObject({
+    revokedAgentTokens: 1,
+    purgedSites: [{ siteUid, name: 'Tidewell Plumbing' }],
+  });
+  expect(restored.verification.warnings.join()).toContain('this backup holds it again');
+  expect(readFileSync(join(targetDir, 'evidence_blobs', digest.slice(0, 2), digest), 'utf8')).toBe(
+    'what the page said',
+  );
+
+  await expect(
+    activateRestoredDataDirectory({ restoredDir: targetDir, liveDataDir: dataDir, lockTimeoutMs: 0 }),
+  ).rejects.toMatchObject({ details: { reason: 'daemon_running' } });
+  workspace.close();
+  const { previousDataDir } = await activateRestoredDataDirectory({
+    restoredDir: targetDir,
+    liveDataDir: dataDir,
+  });
+  expect([existsSync(targetDir), existsSync(previousDataDir!)]).toEqual([false, true]);
+  const live = await openWorkspace({ dataDir });
+  expect(listProfiles(live.control)).toMatchObject([{ name: 'Laptop', revoked_at: expect.any(String) }]);
+  expect(live.authority.workspace_id).toBe(exported.manifest.workspaceId);
+});
+
+test('a failed export leaves the earlier backup of that name as it was', async () => {
+  const { workspace, archivePath, options, dataDir } = await backedUp();
+  const before = sha256File(archivePath);
+  await expect(exportWorkspace(workspace, { ...options, signal: AbortSignal.abort() })).rejects.toThrow();
+  await expect(exportWorkspace(workspace, { ...options, freeBytes: () => 10 })).rejects.toMatchObject({
+    details: { reason: 'disk_full' },
+  });
+  expect(sha256File(archivePath)).toBe(before);
+  expect(readdirSync(join(archivePath, '..'))).toEqual(['today.drumel-backup']);
+  expect(readdirSync(join(dataDir, '.backup-copies'))).toEqual([]);
+});
+
+test('a restore goes only where nothing is, and leaves nothing when it fails', async () => {
+  const { dataDir, archivePath } = await backedUp();
+  const restore = (targetDir: string, more = {}) =>
+    restoreBackupToNewDirectory({
+      archivePath,
+      passphrase: PASSPHRASE,
+      targetDir,
+      liveDataDir: dataDir,
+      ...more,
+    });
+  await expect(restore(join(dataDir, '..new'))).rejects.toMatchObject({
+    details: { reason: 'restore_target_is_live' },
+  });
+  const full = temporaryFolder();
+  writeFileSync(join(full, 'mine'), '');
+  await expect(restore(full)).rejects.toMatchObject({ details: { reason: 'restore_target_not_empty' } });
+  const empty = temporaryFolder();
+  await expect(restore(empty, { freeBytes: () => 1 })).rejects.toMatchObject({
+    details: { reason: 'disk_full' },
+  });
+  await expect(restore(empty, { passphrase: 'wrong' })).rejects.toMatchObject({
+    details: { reason: 'wrong_passphrase' },
+  });
+  expect(readdirSync(empty)).toEqual([]);
+  const made = join(empty, 'made');
+  await expect(restore(made, { passphrase: 'wrong' })).rejects.toThrow();
+  expect(existsSync(made)).toBe(false);
+});
+
+test.each([
+  ['before the restored folder had its name', true],
+  ['with nothing but the old folder left', false],
+])('a start after a switch that was cut short %s finds a workspace', async (_, hasRestored) => {
+  const root = temporaryFolder();
+  const dataDir = join(root, 'data');
+  const previousDir = join(root, 'previous');
+  const restoredDir = join(root, 'restored');
+  let expected = '';
+  for (const dir of hasRestored ? [previousDir, restoredDir] : [previousDir]) {
+    const workspace = await openWorkspace({ dataDir: dir });
+    expected = workspace.authority.workspace_id;
+    workspace.close();
+  }
+  noteSwitch(dataDir, { restoredDir, previousDir });
+  expect((await openWorkspace({ dataDir })).authority.workspace_id).toBe(expected);
+  expect(existsSync(switchNotePath(dataDir))).toBe(false);
+});

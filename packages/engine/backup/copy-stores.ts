@@ -1,0 +1,90 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
+import { evidenceBlobPath } from '../storage/evidence-blob-path.ts';
+import type { StoreKey } from '../storage/refusals.ts';
+import { APPLICATION_IDS, backupDatabase, openDatabase } from '../storage/sqlite-file.ts';
+import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
+import { type BackupFile, blobRelativePath, storeRelativePath } from './backup-manifest.ts';
+import { readUserVersion } from './backup-stores.ts';
+
+/** Holds unencrypted copies while a backup is made, so it stays in the data directory. */
+export const BACKUP_COPIES_DIRNAME = '.backup-copies';
+
+/** The spend store last: no backup may hold the result of a paid check and miss its charge. */
+const ORDER: readonly StoreKey[] = ['workspace', 'control', 'gsc', 'dfs'];
+
+export interface CopiedStores {
+  files: BackupFile[];
+  schemaVersions: Record<StoreKey, number>;
+  /** Evidence that the workspace names, by its digest */
+  referencedBlobs: Set<string>;
+}
+
+/** Copies the four stores while a service goes on writing to them. */
+export async function copyStores(
+  layout: DataDirLayout,
+  generationId: string,
+  folder: string,
+  signal?: AbortSignal,
+): Promise<CopiedStores> {
+  const sources: Record<StoreKey, string> = {
+    control: layout.controlDb,
+    dfs: layout.dfsDb,
+    gsc: layout.gscDb,
+    workspace: generationDbPath(layout, generationId),
+  };
+  const files: BackupFile[] = [];
+  const schemaVersions: Partial<Record<StoreKey, number>> = {};
+  let referencedBlobs = new Set<string>();
+  for (const store of ORDER) {
+    signal?.throwIfAborted();
+    const relativePath = storeRelativePath(store, generationId);
+    const copy = join(folder, relativePath);
+    mkdirSync(dirname(copy), { recursive: true, mode: 0o700 });
+    await copyStill(sources[store], store, copy);
+    using db = openDatabase(copy, { applicationId: APPLICATION_IDS[store], create: false, readOnly: true });
+    schemaVersions[store] = readUserVersion(db);
+    if (store === 'workspace') referencedBlobs = collectBlobRefsFromDb(db);
+    files.push({ relativePath, kind: 'sqlite_db', ...(await fingerprint(copy, signal)) });
+  }
+  return { files, schemaVersions: schemaVersions as Record<StoreKey, number>, referencedBlobs };
+}
+
+/** As it is at this moment: without a read transaction of its own, the copy would begin anew with every write. */
+async function copyStill(source: string, store: StoreKey, copy: string): Promise<void> {
+  using db = openDatabase(source, { applicationId: APPLICATION_IDS[store], create: false, readOnly: true });
+  db.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
+  await backupDatabase(db, copy);
+}
+
+/** The evidence files that are there and whole, and the digests of the others. */
+export async function evidenceFiles(
+  layout: DataDirLayout,
+  digests: ReadonlySet<string>,
+  signal?: AbortSignal,
+): Promise<{ files: BackupFile[]; missing: string[] }> {
+  const files: BackupFile[] = [];
+  const missing: string[] = [];
+  for (const sha256 of [...digests].sort()) {
+    signal?.throwIfAborted();
+    const path = evidenceBlobPath(layout, sha256);
+    const found = existsSync(path) ? await fingerprint(path, signal) : null;
+    if (found?.sha256 !== sha256) missing.push(sha256);
+    else files.push({ relativePath: blobRelativePath(sha256), kind: 'evidence_blob', ...found });
+  }
+  return { files, missing };
+}
+
+/** What a killed service left of the backup that it was making. */
+export function deleteLeftCopies({ root }: DataDirLayout): void {
+  rmSync(join(root, BACKUP_COPIES_DIRNAME), { recursive: true, force: true });
+}
+
+async function fingerprint(file: string, signal?: AbortSignal): Promise<{ bytes: number; sha256: string }> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file, { highWaterMark: 1_048_576 }), hash, { signal });
+  return { bytes: statSync(file).size, sha256: hash.digest('hex') };
+}

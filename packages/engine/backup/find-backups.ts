@@ -1,0 +1,94 @@
+import { readdirSync, statSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import type { Optional } from '#shared/optional.ts';
+import { layoutFor } from '../storage/data-dir.ts';
+import { openToRead } from '../storage/generations/check-generation.ts';
+import { all } from '../storage/query.ts';
+import { safeJsonObject } from '../storage/safe-json-object.ts';
+import { readArchiveHead } from './archive-head.ts';
+
+export const BACKUP_FILE_EXTENSION = '.drumel-backup';
+
+export interface FoundBackup {
+  path: string;
+  bytes: number;
+  modifiedAt: string;
+  /** Null for a file that only has the name of a backup */
+  formatVersion: 1 | 2 | null;
+  /** It was written or checked once, and has the same size now. */
+  verified: boolean;
+}
+
+const MOST_RECORDS = 200;
+
+/** The backups that lie where earlier ones were saved, and beside the data directory, newest first. */
+export async function findBackups(
+  options: { dataDir: string } & Optional<{ extraDirs: string[]; limit: number }>,
+): Promise<FoundBackup[]> {
+  const { dataDir, extraDirs = [], limit = 10 } = options;
+  const layout = layoutFor(dataDir);
+  const records = recordedBackups(layout.controlDb);
+  const folders = new Set([
+    ...extraDirs.map((dir) => resolve(dir)),
+    dirname(layout.root),
+    ...records.map(({ path }) => dirname(path)),
+  ]);
+  // Of several records of one file the newest counts.
+  const sizes = new Map(
+    records.toReversed().flatMap(({ path, bytes }) => (bytes === null ? [] : [[path, bytes]])),
+  );
+  const files = [...folders].flatMap(backupsIn);
+  const newest = files.sort((a, b) =>
+    a.modifiedAt < b.modifiedAt ? 1 : a.modifiedAt > b.modifiedAt ? -1 : 0,
+  );
+  return Promise.all(
+    newest.slice(0, limit).map(async (file) => ({
+      ...file,
+      formatVersion: await formatOf(file.path),
+      verified: sizes.get(file.path) === file.bytes,
+    })),
+  );
+}
+
+function recordedBackups(controlDb: string): { path: string; bytes: number | null }[] {
+  try {
+    using db = openToRead(controlDb, 'control');
+    return all<{ detail_json: string }>(
+      db,
+      `SELECT detail_json FROM backup_verification WHERE status = 'ok' AND kind IN ('export', 'verify')
+       ORDER BY verified_at DESC LIMIT ${MOST_RECORDS}`,
+    ).flatMap(({ detail_json }) => {
+      const { archivePath, bytes } = safeJsonObject(detail_json);
+      return typeof archivePath === 'string'
+        ? [{ path: archivePath, bytes: typeof bytes === 'number' ? bytes : null }]
+        : [];
+    });
+  } catch {
+    // What can't be read remembers nothing. The backups beside it are found all the same.
+    return [];
+  }
+}
+
+function backupsIn(folder: string): Pick<FoundBackup, 'path' | 'bytes' | 'modifiedAt'>[] {
+  try {
+    return readdirSync(folder)
+      .filter((name) => name.endsWith(BACKUP_FILE_EXTENSION) && !name.startsWith('.'))
+      .flatMap((name) => {
+        const path = join(folder, name);
+        const stats = statSync(path, { throwIfNoEntry: false });
+        return stats?.isFile()
+          ? [{ path, bytes: stats.size, modifiedAt: new Date(stats.mtimeMs).toISOString() }]
+          : [];
+      });
+  } catch {
+    return [];
+  }
+}
+
+async function formatOf(path: string): Promise<1 | 2 | null> {
+  try {
+    return (await readArchiveHead(path)).formatVersion;
+  } catch {
+    return null;
+  }
+}

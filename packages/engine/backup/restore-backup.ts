@@ -1,0 +1,335 @@
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { Optional } from '#shared/optional.ts';
+import { plainDateTime } from '#shared/plain-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { RESTORED_FROM_CONFIG_KEY, RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
+import { revokeAllProfiles } from '../storage/control/agent-profiles.ts';
+import { recordBackupVerification } from '../storage/control/backup-verifications.ts';
+import { interruptCopiedJobs } from '../storage/control/jobs.ts';
+import { setConfig } from '../storage/control/service-config.ts';
+import { layoutFor } from '../storage/data-dir.ts';
+import { openToRead } from '../storage/generations/check-generation.ts';
+import { WorkspaceManager } from '../storage/generations/workspace-manager.ts';
+import { get } from '../storage/query.ts';
+import type { StoreKey } from '../storage/refusals.ts';
+import { BACKUP_STORES, type BackupManifest } from './backup-manifest.ts';
+import { readUserVersion, type TooNewStore, tooNewStores } from './backup-stores.ts';
+import { checkExtracted, type ExtractedCheck, storeFiles } from './check-extracted.ts';
+import { type FreeBytes, freeBytesAt, requireFreeSpace } from './free-space.ts';
+import { type ArchiveRead, type ReadArchiveOptions, readArchive } from './read-archive.ts';
+import {
+  copySiteTombstones,
+  findPurgedSitesPresent,
+  type PurgedSite,
+  readSiteTombstonesFromFile,
+} from './site-tombstones.ts';
+
+/** Lies in a folder for as long as a restore writes into it. */
+export const RESTORE_INCOMPLETE_FILENAME = '.restore-incomplete.json';
+/** Beyond the files themselves, for what opening them adds */
+const SPARE_BYTES = 67_108_864;
+
+export type RestoreOptions = {
+  archivePath: string;
+  passphrase: string;
+  targetDir: string;
+} & Optional<{
+  /** The data directory in use, which is only read */
+  liveDataDir: string;
+  lockTimeoutMs: number;
+  freeBytes: FreeBytes;
+}> &
+  Pick<ReadArchiveOptions, 'onProgress' | 'meter' | 'signal'>;
+
+export interface CheckedBackup extends ExtractedCheck {
+  valid: boolean;
+  archivePath: string;
+  manifest: BackupManifest;
+  blobCountVerified: number;
+  verifiedAt: string;
+  formatVersion: 1 | 2;
+  archiveBytes: number;
+}
+
+export interface RestoredBackup {
+  restored: true;
+  targetDataDir: string;
+  workspaceId: string;
+  verification: CheckedBackup;
+  /** Stores that were brought up to this version's schema */
+  migrated: { store: StoreKey; fromVersion: number; toVersion: number }[];
+  revokedAgentTokens: number;
+  interruptedJobs: number;
+  activateCommand: string;
+  purgedSites: PurgedSite[];
+}
+
+/** Restores a backup into a new, empty folder and checks all of it there. Cut short, it leaves the folder as it was. */
+export async function restoreBackupToNewDirectory(options: RestoreOptions): Promise<RestoredBackup> {
+  const archivePath = resolve(options.archivePath);
+  const target = resolve(options.targetDir);
+  const { passphrase, liveDataDir } = options;
+  if (!existsSync(archivePath)) {
+    throw new AppError('not_found', 'The backup file does not exist.', { reason: 'backup_missing' });
+  }
+  if (!passphrase) throw new AppError('invalid_input', 'A passphrase is needed to open the backup.');
+  const isNew = assertRestoreTarget(target, liveDataDir);
+  try {
+    writeMarker(target, RESTORE_INCOMPLETE_FILENAME, {
+      startedAt: isoUtcNow(),
+      archiveName: basename(archivePath),
+    });
+    const { read, verification } = await unpack(archivePath, target, options);
+    const cleaned = await cleanRestored(target, archivePath, read, verification, options);
+    const migrated = migratedStores(target, verification.schemaVersions);
+    writeMarker(target, RESTORED_MARKER_FILENAME, {
+      archiveName: basename(archivePath),
+      archiveSha256: read.archiveSha256,
+      manifestSha256: read.manifest.sha256,
+      workspaceId: read.manifest.workspaceId,
+      backupCreatedAt: read.manifest.createdAt,
+      restoredAt: isoUtcNow(),
+      formatVersion: read.formatVersion,
+      migrated,
+      revokedAgentTokens: cleaned.revokedAgentTokens,
+    });
+    rmSync(join(target, RESTORE_INCOMPLETE_FILENAME));
+    return {
+      restored: true,
+      targetDataDir: target,
+      workspaceId: read.manifest.workspaceId,
+      verification,
+      migrated,
+      ...cleaned,
+      activateCommand: `${CLI_NAME} restore activate ${quotedPath(target)}`,
+    };
+  } catch (error) {
+    emptyAgain(target, isNew);
+    throw error;
+  }
+}
+
+async function unpack(archivePath: string, target: string, options: RestoreOptions) {
+  const { passphrase, onProgress, meter, signal, freeBytes = freeBytesAt } = options;
+  const read = await readArchive(archivePath, passphrase, {
+    mode: 'restore',
+    root: target,
+    onProgress,
+    meter,
+    signal,
+    beforeWrite({ schemaVersions, files }) {
+      refuseTooNew(tooNewStores(schemaVersions ?? {}));
+      const bytes = files.reduce((total, file) => total + file.bytes, SPARE_BYTES);
+      requireFreeSpace(target, bytes, 'restoring the backup', freeBytes);
+    },
+  });
+  const checked = checkExtracted(target, read);
+  const { errors, schemaVersions, warnings } = checked;
+  if (errors.length > 0) {
+    throw new AppError(
+      'invalid_input',
+      `The backup did not pass its check, so the restore was abandoned: ${errors.slice(0, 5).join('; ')}`,
+      { reason: 'backup_check_failed', errors: errors.slice(0, 20) },
+      'Use another backup.',
+    );
+  }
+  refuseTooNew(tooNewStores(schemaVersions ?? {}));
+  warnings.push(
+    `Paid checks made after ${plainDateTime(read.manifest.createdAt)} are not in this backup's records, so the spending limits do not count them.`,
+  );
+  const verification = checkedBackup(archivePath, read, checked);
+  return { read, verification };
+}
+
+export function checkedBackup(
+  archivePath: string,
+  { manifest, blobCountVerified, formatVersion }: ArchiveRead,
+  checked: ExtractedCheck,
+): CheckedBackup {
+  return {
+    valid: checked.errors.length === 0,
+    archivePath,
+    manifest,
+    blobCountVerified,
+    verifiedAt: isoUtcNow(),
+    formatVersion,
+    archiveBytes: statSync(archivePath).size,
+    ...checked,
+  };
+}
+
+/** Opens the copy as any workspace, which brings it up to date, and takes out what must not live on in it. */
+async function cleanRestored(
+  target: string,
+  archivePath: string,
+  { manifest, archiveSha256, formatVersion, blobCountVerified }: ArchiveRead,
+  { archiveBytes, warnings }: CheckedBackup,
+  { liveDataDir, lockTimeoutMs = 10_000 }: RestoreOptions,
+) {
+  const workspace = await WorkspaceManager.open({ dataDir: target, lockTimeoutMs });
+  try {
+    const { control } = workspace;
+    const restoredAt = isoUtcNow();
+    const purgedSites = takeOverTombstones(workspace, liveDataDir, warnings);
+    const revokedAgentTokens = revokeAllProfiles(control, restoredAt);
+    const interruptedJobs = interruptCopiedJobs(control, restoredAt);
+    const archiveName = basename(archivePath);
+    const origin = {
+      archiveName,
+      archiveSha256,
+      backupCreatedAt: manifest.createdAt,
+      restoredAt,
+      revokedAgentTokens,
+    };
+    setConfig(control, RESTORED_FROM_CONFIG_KEY, JSON.stringify(origin));
+    recordBackupVerification(control, {
+      workspaceId: manifest.workspaceId,
+      kind: 'restore',
+      archiveName,
+      archiveSha256,
+      manifestSha256: manifest.sha256,
+      status: 'ok',
+      detail: {
+        archivePath,
+        bytes: archiveBytes,
+        formatVersion,
+        blobCountRestored: blobCountVerified,
+        revokedAgentTokens,
+        interruptedJobs,
+      },
+    });
+    return { purgedSites, revokedAgentTokens, interruptedJobs };
+  } finally {
+    workspace.close();
+  }
+}
+
+function takeOverTombstones(
+  { control, workspace }: WorkspaceManager,
+  liveDataDir: string | undefined,
+  warnings: string[],
+): PurgedSite[] {
+  if (liveDataDir === undefined) return [];
+  const tombstones = readSiteTombstonesFromFile(layoutFor(liveDataDir).controlDb);
+  if (tombstones === null) {
+    warnings.push('Which sites were removed since this backup was made could not be read.');
+    return [];
+  }
+  const purgedSites = findPurgedSitesPresent(workspace, tombstones);
+  copySiteTombstones(control, tombstones);
+  for (const { name, purgedAt } of purgedSites) {
+    warnings.push(`${name} was removed on ${plainDateTime(purgedAt)}, and this backup holds it again.`);
+  }
+  return purgedSites;
+}
+
+/** Answers whether the folder was made here. */
+export function assertRestoreTarget(targetDir: string, liveDataDir?: string): boolean {
+  const live = liveDataDir === undefined ? null : resolve(liveDataDir);
+  if (live !== null && (isInside(targetDir, live) || isInside(live, targetDir))) {
+    throw new AppError(
+      'conflict',
+      'A backup is never restored over or inside the data directory in use. Choose a new, empty folder.',
+      { reason: 'restore_target_is_live' },
+      `Restore into a new folder, then run \`${CLI_NAME} restore activate <folder>\` with ${PRODUCT_NAME} stopped.`,
+    );
+  }
+  const found = statSync(targetDir, { throwIfNoEntry: false });
+  const notEmpty = { reason: 'restore_target_not_empty' };
+  if (found && !found.isDirectory()) {
+    throw new AppError('conflict', 'The restore target exists and is not a folder.', notEmpty);
+  }
+  if (found && readdirSync(targetDir).length > 0) {
+    throw new AppError(
+      'conflict',
+      'The restore target folder is not empty, so nothing was written. A restore only goes into a new, empty folder.',
+      notEmpty,
+      'Choose a folder that does not exist yet, or an empty one.',
+    );
+  }
+  if (!found) mkdirSync(targetDir, { recursive: true, mode: 0o700 });
+  return !found;
+}
+
+/** A free name beside the data directory. */
+export function defaultRestoreTarget(liveDataDir: string, now = new Date()): string {
+  return freeName(`${resolve(liveDataDir)}-restored-${localStamp(now)}`);
+}
+
+/** The name itself, or with the first number from 2 on that nothing has yet. */
+export function freeName(name: string): string {
+  let free = name;
+  for (let number = 2; existsSync(free); number += 1) free = `${name}-${number}`;
+  return free;
+}
+
+/** "2026-12-08-140530", on this computer's clock */
+export function localStamp(now: Date): string {
+  const two = (part: number) => String(part).padStart(2, '0');
+  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+  return `${day}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
+}
+
+/** Whether one folder is the other, or lies below it. */
+export function isInside(child: string, parent: string): boolean {
+  const path = relative(parent, child);
+  return path === '' || (!isAbsolute(path) && path.split(sep)[0] !== '..');
+}
+
+/** The generation that a data directory is on, without claiming it. */
+export function currentGeneration(dataDir: string): string {
+  using db = openToRead(layoutFor(dataDir).controlDb, 'control');
+  const authority = get<{ id: string }>(
+    db,
+    'SELECT active_generation_id AS id FROM workspace_authority WHERE id = 1',
+  );
+  if (authority) return authority.id;
+  throw new AppError('storage_unavailable', 'The restored control.db has no workspace record.');
+}
+
+function migratedStores(target: string, before: Record<StoreKey, number> | null): RestoredBackup['migrated'] {
+  if (!before) return [];
+  const files = storeFiles(target, currentGeneration(target));
+  return BACKUP_STORES.map((store) => {
+    using db = openToRead(files[store], store);
+    return { store, fromVersion: before[store], toVersion: readUserVersion(db) };
+  }).filter(({ fromVersion, toVersion }) => fromVersion !== toVersion);
+}
+
+function refuseTooNew(stores: TooNewStore[]): void {
+  if (stores.length > 0) throw schemaTooNewForRestore(stores);
+}
+
+export function schemaTooNewForRestore(stores: TooNewStore[]): AppError {
+  const each = stores.map(
+    ({ store, version, supported }) => `${store}.db schema ${version}; this version reads up to ${supported}`,
+  );
+  return new AppError(
+    'maintenance',
+    `This backup was made by a newer version of ${PRODUCT_NAME} (${each.join('; ')}). Nothing was restored.`,
+    { reason: 'schema_too_new', stores },
+    `Update ${PRODUCT_NAME}, then restore the backup again.`,
+  );
+}
+
+function writeMarker(folder: string, name: string, content: object): void {
+  writeFileSync(join(folder, name), JSON.stringify(content, null, 2), { mode: 0o600, flush: true });
+}
+
+/** The failure that led here is the one to tell, whatever comes of this. */
+function emptyAgain(target: string, wasMade: boolean): void {
+  try {
+    const paths = wasMade ? [target] : readdirSync(target).map((name) => join(target, name));
+    for (const path of paths) rmSync(path, { recursive: true, force: true });
+  } catch {}
+}
+
+/** As a shell reads it: a path can hold blanks, and signs that mean something there. */
+function quotedPath(path: string): string {
+  return process.platform === 'win32'
+    ? `'${path.replaceAll("'", "''")}'`
+    : `'${path.replaceAll("'", "'\\''")}'`;
+}

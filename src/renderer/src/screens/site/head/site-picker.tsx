@@ -1,7 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useId } from 'react';
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
-import { tip } from '../../../components/pieces/tip.ts';
 import { useWorkspace } from '../workspace.ts';
 import styles from './site-picker.module.css';
 
@@ -22,7 +21,7 @@ export function SitePicker({ siteUid, site, sites }: SitePickerProps) {
   const label = site ? labelOf(site) : 'Choose a site';
   return (
     <div className={styles.picker}>
-      <h1 id={headingId} className="title clip" {...tip(name, name)}>
+      <h1 id={headingId} className="title clip">
         {name}
       </h1>
       <ChevronDown />

@@ -92,6 +92,25 @@ test('an action that the service left under way can be taken again once it is ba
   await page.getByText('Added "Late"').waitFor();
 });
 
+test('a service that hangs is told of, also to whoever is far down', async () => {
+  const world = await startWorld();
+  await addSite(world, 'acme');
+  const { page, close } = await openPage({ dataDir: world.dataDir, autoSpawn: false, pulseMs: 300 });
+  onTestFinished(close);
+  page.setDefaultTimeout(10_000);
+  await page.getByRole('button', { name: 'Site', exact: true }).click();
+  await page.getByRole('table', { name: 'Next actions' }).scrollIntoViewIfNeeded();
+  expect(await page.getByRole('main').evaluate((main) => main.scrollTop)).toBeGreaterThan(200);
+
+  const hanging = vi.spyOn(world.service.dispatcher, 'dispatch').mockReturnValue(new Promise(() => {}));
+  const panel = page.getByRole('alert').filter({ hasText: 'The Drumel daemon is not answering.' });
+  await panel.waitFor();
+  expect((await panel.boundingBox())!.y).toBeGreaterThanOrEqual(44);
+  await page.getByRole('button', { name: 'Service off' }).waitFor();
+  hanging.mockRestore();
+  await page.getByRole('button', { name: 'Service on' }).waitFor();
+});
+
 test('a link, a notification and the address open a place, and show the record they name', async () => {
   const world = await startWorld();
   const { site } = await addSite(world, 'acme');

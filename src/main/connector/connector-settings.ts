@@ -31,6 +31,8 @@ export type DaemonConnectorOptions = Optional<{
   systemd: SystemdUserServiceManager | false;
   spawnImpl: SpawnProcess;
   startTimeoutMs: number;
+  /** How often a connected service is asked whether it is there, and how long it may take to say so. */
+  pulseMs: number;
 }>;
 
 export type ConnectorSettings = ReturnType<typeof connectorSettings>;
@@ -55,6 +57,7 @@ export function connectorSettings(options: DaemonConnectorOptions) {
     service: pickServiceManager(options, platform, env),
     spawnImpl: options.spawnImpl,
     startTimeoutMs: options.startTimeoutMs ?? 12_000,
+    pulseMs: options.pulseMs ?? 5000,
   };
 }
 

@@ -87,6 +87,40 @@ test('a service that refuses us is never replaced', async () => {
   expect(spawnImpl).not.toHaveBeenCalled();
 });
 
+test('a service that hangs is parted with, and taken up again once it answers', async () => {
+  let hangs = false;
+  const { dataDir } = await standInService((request, connection) => {
+    if (!hangs) echo(request, connection);
+  });
+  const { connector, spawnImpl, heard } = connect({ dataDir, pulseMs: 100 });
+  await connector.call('sites.list');
+  hangs = true;
+  const waiting = connector.call('sites.list');
+  await expect(waiting).rejects.toMatchObject({ details: { reason: 'daemon_unavailable' } });
+  expect(connector.state).toBe('offline');
+  expect(heard.at(-1)).toEqual([false, 'The Drumel daemon is running but did not answer.']);
+  await expect(connector.call('sites.list')).rejects.toMatchObject({
+    details: { reason: 'daemon_not_answering' },
+  });
+  expect(connector.state).toBe('offline');
+  hangs = false;
+  expect(await connector.ensureConnected()).toBe(true);
+  expect(connector.state).toBe('online');
+  expect(spawnImpl).not.toHaveBeenCalled();
+});
+
+test('a call that takes too long is told of in plain words', async () => {
+  const { dataDir } = await standInService((request, connection) => {
+    if (request.method === 'daemon.ping') echo(request, connection);
+  });
+  const { connector } = connect({ dataDir });
+  await expect(connector.call('sites.list', undefined, 50)).rejects.toMatchObject({
+    code: 'timeout',
+    message: expect.not.stringContaining('RPC'),
+  });
+  expect(connector.state).toBe('online');
+});
+
 test('a service that fails at once says why', async () => {
   const { connector } = connect({
     dataDir: temporaryFolder(),

@@ -31,6 +31,7 @@ import {
   connectorSettings,
   type DaemonConnectorOptions,
 } from './connector-settings.ts';
+import { untilSilent } from './until-silent.ts';
 
 export type DaemonConnectionState = 'online' | 'starting' | 'offline' | 'restoring';
 
@@ -49,6 +50,9 @@ export interface DaemonConnectionInfo {
 const CONNECTING = 'Connecting to the daemon, and starting it if it is not running.';
 const RESTORING = 'A restored backup is being switched in.';
 const NO_LOGIN_SERVICE = 'No login service applies to this workspace.';
+
+const NOT_FINISHED =
+  'The daemon has not finished this yet, and may still do so. Check before you try it again.';
 
 const CONTROL_CALL_MS = 10_000;
 const STOP_TIMEOUT_MS = 30_000;
@@ -74,6 +78,7 @@ export class DaemonConnector {
   #handover: Promise<void> | null = null;
   #refusal: DaemonRefusedError | null = null;
   #restoring = false;
+  #isWatched = false;
   #disposed = false;
 
   constructor(options: DaemonConnectorOptions = {}) {
@@ -166,11 +171,13 @@ export class DaemonConnector {
   ): Promise<DaemonOutput<Method>> {
     // When that fails, the client's own attempt may still find a service that took long to start.
     const connected = await this.ensureConnected();
+    // It would let us wait for every answer anew.
+    if (!connected && this.#refusal?.refusal === 'no_answer') throw nothingStarted(this.#refusal);
     const failedStart = connected ? null : this.#lastError;
     try {
       const result = await this.#client.call(method, ...args);
       this.#lastError = null;
-      if (!connected) this.#changes.tell(true);
+      if (!connected) this.#tellConnected();
       return result;
     } catch (error) {
       if (error instanceof DaemonRefusedError) this.#refusal = error;
@@ -264,12 +271,32 @@ export class DaemonConnector {
       this.#lastDaemonPid = pid;
       this.#lastError = null;
       this.#refusal = null;
-      this.#changes.tell(true);
+      this.#tellConnected();
       return true;
     } catch (error) {
       this.#refusal = error instanceof DaemonRefusedError ? error : null;
+      // A service that stays silent keeps the connection open, and would pass for one that answers.
+      if (this.#refusal) this.#client.close();
       return false;
     }
+  }
+
+  #tellConnected(): void {
+    this.#changes.tell(true);
+    void this.#watch();
+  }
+
+  /** Parts with a service that has stopped answering, so that whoever waits for it hears of that. */
+  async #watch(): Promise<void> {
+    if (this.#isWatched) return;
+    this.#isWatched = true;
+    const isSilent = await untilSilent(this.#client, this.#settings.pulseMs);
+    this.#isWatched = false;
+    if (!isSilent) return;
+    this.#refusal = new DaemonRefusedError('no_answer');
+    this.#client.close();
+    this.#lastError = this.#refusal.message;
+    this.#changes.tell(false, this.#lastError);
   }
 
   #assertMayStart(): void {
@@ -346,6 +373,10 @@ export class DaemonConnector {
 /** The client finds that nobody is there. Why nobody could be started says more. */
 function explained(error: unknown, failedStart: string | null): unknown {
   if (error instanceof DaemonRefusedError) return nothingStarted(error);
+  // It names the method, which says nothing to people.
+  if (error instanceof AppError && error.message.includes(" RPC '")) {
+    return error.code === 'timeout' ? new AppError('timeout', NOT_FINISHED) : new DaemonUnavailableError();
+  }
   return error instanceof DaemonUnavailableError && failedStart
     ? new DaemonUnavailableError(failedStart)
     : error;

@@ -57,9 +57,8 @@ export function reportConnection(
 
 /** Whether a failure means that the service isn't there, and not that the request was wrong. */
 export function isOfflineFailure(code: string, details?: ErrorDetails): boolean {
-  return (
-    code === 'maintenance' || (code === 'storage_unavailable' && details?.reason === 'daemon_unavailable')
-  );
+  const isAway = details?.reason === 'daemon_unavailable' || details?.reason === 'daemon_not_answering';
+  return code === 'maintenance' || (code === 'storage_unavailable' && isAway);
 }
 
 function change(next: ConnectionSnapshot): void {

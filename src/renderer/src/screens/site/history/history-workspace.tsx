@@ -101,7 +101,7 @@ export function HistoryWorkspace({
         </div>
       )}
       {stale && report && (
-        <p role="status" className="small muted">
+        <p role="status" className={styles.offline}>
           Offline · Showing the last saved reading for these dates.
         </p>
       )}

@@ -40,7 +40,7 @@ function HealthMatrix({ report, onInspect }: HistoryHealthProps) {
     <div className={styles.health}>
       <WithDay>
         <figure aria-label="Daily search, website checks, AI answers and changes">
-          <figcaption className={styles.caption}>
+          <figcaption>
             <h3 className="strong">Health timeline</h3>
             <span className="small muted">{windowLabel(current)}</span>
           </figcaption>

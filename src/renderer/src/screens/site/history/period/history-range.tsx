@@ -1,6 +1,7 @@
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react';
 import { type ReactNode, type RefObject, useId, useRef, useState } from 'react';
 import { windowLabel } from '#shared/history/history-metrics.ts';
+import { periodEnding } from '#shared/history/periods.ts';
 import type { SiteHistory } from '#shared/history/site-history.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { Button, IconButton } from '../../../../components/pieces/button.tsx';
@@ -39,9 +40,16 @@ export function HistoryRange({ report, choice, onApply, focus, bar, children }: 
     setIsOpen(false);
     dates.current?.focus();
   }
+  /** The button for it goes as well. */
+  function showLatest() {
+    apply(historyChoice(choice.days));
+    dates.current?.focus();
+  }
   const turn = (by: -1 | 1) => report && apply(turned(choice, report, by));
   const refusal = (by: -1 | 1, atEnd: string) => (report ? !canTurn(report, by) && atEnd : READING);
-  const shown = report ? windowLabel(report.current) : 'Choose dates';
+  const chosen = choice.endDate && periodEnding(choice.endDate, choice.days);
+  const period = report?.current ?? chosen;
+  const shown = period ? windowLabel(period) : 'Choose dates';
 
   return (
     <>
@@ -85,7 +93,7 @@ export function HistoryRange({ report, choice, onApply, focus, bar, children }: 
             onClick={() => turn(1)}
           />
           {(choice.endDate || choice.compareEndDate) && (
-            <Button look="quiet" size="small" onClick={() => apply(historyChoice(choice.days))}>
+            <Button look="quiet" size="small" onClick={showLatest}>
               Latest
             </Button>
           )}

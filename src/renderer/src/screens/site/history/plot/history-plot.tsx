@@ -34,7 +34,7 @@ export function HistoryPlot({ report, metric, onInspect }: HistoryPlotProps) {
   return (
     <WithDay>
       <figure aria-label={`${metric.label} · Selected and comparison periods`}>
-        <figcaption className={styles.caption}>
+        <figcaption>
           <h3 className="strong">{metric.label}</h3>
           <span className="small muted">
             {isSearchMetric(metric)

@@ -61,6 +61,7 @@ export function addSearchDays(
         partitions: [
           { kind: 'page', filterScope: UNFILTERED, truncated },
           { kind: 'query', filterScope: UNFILTERED, truncated },
+          { kind: 'query_page', filterScope: UNFILTERED, truncated },
         ],
         propertyAnchor: { filterScope: UNFILTERED, row: metrics(clicks, position) },
         pageAnchor: { row: metrics(clicks, position) },

@@ -1,7 +1,9 @@
+import { saveDiagnosis } from '#daemon/collect/search-console/save-diagnosis.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { listSites } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addressOf } from './business.ts';
 import { BUSINESSES, business } from './businesses.ts';
@@ -15,62 +17,8 @@ interface Told extends Omit<FindingInput, 'pageUrl'> {
   page: string;
 }
 
-/** What looking through the figures and pages has shown, a finding of every kind. */
+/** What looking through the pages has shown, a finding of every kind. What the searches show is worked out from them. */
 const FINDINGS: Told[] = [
-  {
-    site: 'upper-tarrabool-vet',
-    kind: 'quick_win',
-    page: '/emergencies',
-    severity: 'medium',
-    title: '“after hours horse vet near me” sits at position 8.4',
-    detail: 'A clearer title on /emergencies could bring 4 to 9 clicks a month.',
-    evidence: {
-      query: 'after hours horse vet near me',
-      position: 8.4,
-      impressions: 412,
-      clicks: 9,
-      est_monthly_clicks_gain: 4,
-      est_monthly_clicks_high: 9,
-      est_monthly_clicks_basis: 'site_observed_ctr',
-      primary_segment: 'core_local',
-      priority_score: 61,
-      frozen: 0,
-    },
-  },
-  {
-    site: 'tidewell-plumbing',
-    kind: 'quick_win',
-    page: '/hot-water',
-    severity: 'medium',
-    title: '“how much does a hot water system cost” sits at position 11.3',
-    detail: 'The page names no price. An answer near its top could bring 9 to 21 clicks a month.',
-    evidence: {
-      query: 'how much does a hot water system cost',
-      position: 11.3,
-      impressions: 640,
-      clicks: 5,
-      est_monthly_clicks_gain: 9,
-      est_monthly_clicks_high: 21,
-      est_monthly_clicks_basis: 'mixed',
-      primary_segment: 'general_service_guide',
-      priority_score: 74,
-      frozen: 1,
-    },
-  },
-  {
-    site: 'tidewell-plumbing',
-    kind: 'cannibalisation',
-    page: '/',
-    severity: 'medium',
-    title: 'Two pages share “plumber belmont”',
-    detail: 'Google shows the home page and /areas/belmont in turn, and neither stands well.',
-    evidence: {
-      query: 'plumber belmont',
-      impressions: 318,
-      split_share: 0.46,
-      competing_urls: ['https://tidewellplumbing.com.au/areas/belmont'],
-    },
-  },
   {
     site: 'wattlebank-physiotherapy',
     kind: 'link_starvation',
@@ -145,6 +93,9 @@ export function tellFindings(story: Story): void {
     tellGap(story);
   });
   tellPages(story);
+  story.minutesAgo(1, async () => {
+    for (const site of listSites(story.workspace)) await saveDiagnosis(story.service.context, site.site_uid);
+  });
 }
 
 function tellCrawl(story: Story, slug: string, problems: (typeof CRAWLS)[string]): void {

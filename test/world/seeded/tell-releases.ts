@@ -1,6 +1,7 @@
 import { saveReadiness } from '#daemon/releases/release-readiness.ts';
 import { saveGitScan } from '#engine/storage/workspace/release-proposals.ts';
 import type { NewRelease, ReleaseRow, ReleaseVerdict } from '#engine/storage/workspace/releases.ts';
+import { saveHypothesis } from '../../support/saved-hypothesis.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
 
@@ -12,6 +13,8 @@ interface ToldRelease extends Pick<NewRelease, 'detectionSource' | 'notes'> {
   pages?: string[];
   /** Days until its pages may change again; null for a freeze without an end. */
   freeze?: number | null;
+  /** What the owner wrote down on the same day. */
+  expected?: string;
   /** What the owner made of it, and how many days ago. */
   verdict?: [ReleaseVerdict, daysAgo: number];
 }
@@ -37,6 +40,7 @@ const RELEASES: ToldRelease[] = [
     daysAgo: 69,
     label: 'Shorter sign-up',
     pages: ['/pricing'],
+    expected: 'A shorter form should not change searches at all.',
     verdict: ['inconclusive', 44],
   },
   {
@@ -53,7 +57,13 @@ const RELEASES: ToldRelease[] = [
     pages: ['/websites'],
     verdict: ['inconclusive', 22],
   },
-  { site: 'tidewell-plumbing', daysAgo: 35, label: 'Emergency page rewrite', pages: ['/emergency'] },
+  {
+    site: 'tidewell-plumbing',
+    daysAgo: 35,
+    label: 'Emergency page rewrite',
+    pages: ['/emergency'],
+    expected: 'Naming the suburbs and the hours should bring more night-time calls.',
+  },
   {
     site: 'ridgegum-tree-care',
     daysAgo: 31,
@@ -68,13 +78,21 @@ const RELEASES: ToldRelease[] = [
     pages: ['/guides', '/batteries'],
     verdict: ['waiting_gsc_lag', 11],
   },
-  { site: 'tidewell-plumbing', daysAgo: 16, label: 'Hot water prices', pages: ['/hot-water'], freeze: 7 },
+  {
+    site: 'tidewell-plumbing',
+    daysAgo: 16,
+    label: 'Hot water prices',
+    pages: ['/hot-water'],
+    freeze: 7,
+    expected: 'People who search for prices should choose the page more often.',
+  },
   {
     site: 'wattlebank-physiotherapy',
     daysAgo: 8,
     label: 'New menu',
     detectionSource: 'git_sync',
     notes: 'Dry needling and sports physio moved under “Treatments”.',
+    expected: 'Clicks should hold: the pages moved in the menu only.',
   },
 ];
 
@@ -82,7 +100,7 @@ const RELEASES: ToldRelease[] = [
 export function tellReleases(story: Story): Map<string, ReleaseRow> {
   const logged = new Map<string, ReleaseRow>();
   for (const told of RELEASES) {
-    const { site, daysAgo, label, pages = [], freeze, verdict } = told;
+    const { site, daysAgo, label, pages = [], freeze, expected, verdict } = told;
     story.on(daysAgo, '15:25', async () => {
       const { release } = await story.owner('releases.manage', {
         action: 'log',
@@ -97,6 +115,7 @@ export function tellReleases(story: Story): Map<string, ReleaseRow> {
         ...(told.notes && { notes: told.notes }),
       });
       logged.set(label, release as ReleaseRow);
+      if (expected) await saveHypothesis({ call: story.owner.bind(story) }, release as ReleaseRow, expected);
     });
     if (!verdict) continue;
     const [outcome, signedDaysAgo] = verdict;

@@ -10,6 +10,7 @@ import { sortQueries } from '../../sites/follow-settings.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { collectDays } from './collect-days.ts';
 import { completeDays, MONTHS_KEPT, missingDays, startOfMonths } from './missing-days.ts';
+import { saveDiagnosis } from './save-diagnosis.ts';
 import { isWanted, noProperty, type SearchTarget, searchTarget } from './search-target.ts';
 import { type Choice, surveyDays } from './survey-days.ts';
 
@@ -52,6 +53,7 @@ export async function collectHistory(
   if (endDate === null) throw nothingShown(new Date());
 
   await sortQueries(service, siteUid);
+  await saveDiagnosis(service, siteUid);
   await saveReadiness(service, siteUid);
   const history = historyOf(gsc, target, startDate, endDate, new Set(before.days));
   if (history.outcome === 'ok' && months >= MONTHS_KEPT) {

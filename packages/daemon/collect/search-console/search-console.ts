@@ -7,6 +7,7 @@ import { collector, type Source, stopOf } from '../collector.ts';
 import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
 import { completeDays, daysDue } from './missing-days.ts';
+import { saveDiagnosis } from './save-diagnosis.ts';
 import { saveGaps, UNREAD_DAYS } from './save-gaps.ts';
 import { searchTarget } from './search-target.ts';
 import { surveyDays } from './survey-days.ts';
@@ -46,7 +47,10 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const collected = wanted.filter((date) => complete.has(date)).length;
   const missing = wanted.length - collected;
   const isNews = collected > 0 || survey.changed.length > 0;
-  if (isNews) await sortQueries(service, site.site_uid);
+  if (isNews) {
+    await sortQueries(service, site.site_uid);
+    await saveDiagnosis(service, site.site_uid);
+  }
   await saveReadiness(service, site.site_uid);
   const upTo = `up to ${plainDate(settledThrough)}`;
   const unread = `${plural(missing, 'day')} of search figures ${upTo} could not be read.`;

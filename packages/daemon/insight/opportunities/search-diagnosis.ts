@@ -5,19 +5,20 @@ import { getWindowQueryPages, type WindowQueryPage } from '#engine/storage/wareh
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
-import type { Cannibalisation, CannibalisationUrl } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
-import { sum } from '#shared/timeline/known-values.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
+import { ownPages } from '../../sites/own-pages.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { clickRatesOf, MIN_CTR_SAMPLE } from './click-rates.ts';
+import { splitQueries } from './split-queries.ts';
 
 /** What a site could gain in search, worked out of the searches that it has. */
 export interface SearchDiagnosis {
@@ -49,14 +50,7 @@ const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
   brand: 0.2,
 };
 
-/** From such a share on other pages, Google can't decide which one to show. */
-const MIN_SPLIT_PERCENT = 20;
-const HIGH_SPLIT_PERCENT = 40;
-/** A page shown less often than this appears by chance. */
-const MIN_PAGE_PERCENT = 10;
-const MIN_SPLIT_IMPRESSIONS = 50;
-
-type Pair = WindowQueryPage & { position: number; segment: QuerySegment };
+export type Pair = WindowQueryPage & { position: number; segment: QuerySegment };
 
 export function searchDiagnosis(
   { gsc, workspace }: TaskStores,
@@ -79,8 +73,9 @@ export function searchDiagnosis(
   const segments = site.gsc_ruleset_hash
     ? getQuerySegments(gsc, site.site_uid, site.gsc_ruleset_hash)
     : new Map<number, QuerySegment>();
+  const isOwn = ownPages(workspace, site);
   const pairs = rows
-    .filter((row): row is typeof row & { position: number } => row.position !== null)
+    .filter((row): row is typeof row & { position: number } => row.position !== null && isOwn(row.page_url))
     .map((row): Pair => ({ ...row, segment: segments.get(row.query_id) ?? 'general_service_guide' }));
   const isBrand = ({ segment }: Pair) => segment === 'brand';
   const rateAt = clickRatesOf(pairs.filter((pair) => !isBrand(pair)));
@@ -88,7 +83,7 @@ export function searchDiagnosis(
   const enough = pairs.filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS);
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
   const basis = basisOf(days, coverage.finalDays, property !== null);
-  const scale = BASIS_DAYS / days;
+  const scale = BASIS_DAYS / coverage.finalDays;
   return {
     window,
     dataThrough,
@@ -129,17 +124,16 @@ function leastImpressions(pairs: readonly Pair[], days: number): number {
   return Math.max(MIN_IMPRESSIONS, Math.ceil(shown[MOST_PAIRS] ?? 0));
 }
 
+/** Days that are missing stop the radar. The other estimates are worth having all the same, made of those there are. */
 function basisOf(days: number, finalDays: number, isLinked: boolean): QuickWinBasis {
   const basis = { windowDays: days, basisDays: BASIS_DAYS };
   const rejected = (reason: string): QuickWinBasis => ({ status: 'rejected', ...basis, reason });
-  if (!isLinked) return rejected('no Search Console property is linked.');
-  if (days < BASIS_DAYS) return rejected(`the window has ${days} days, and an estimate needs ${BASIS_DAYS}.`);
-  if (finalDays < BASIS_DAYS) {
-    return rejected(`${finalDays} of ${BASIS_DAYS} final Search Console days have been collected.`);
-  }
-  return days === BASIS_DAYS
+  if (!isLinked) return rejected('No Search Console property is linked.');
+  if (days < BASIS_DAYS) return rejected(`The window has ${days} days, and an estimate needs ${BASIS_DAYS}.`);
+  if (finalDays === 0) return rejected('No final Search Console days have been collected yet.');
+  return finalDays === BASIS_DAYS
     ? { status: 'native', ...basis, reason: null }
-    : { status: 'normalised', ...basis, reason: `Figures of ${days} days, counted for ${BASIS_DAYS}.` };
+    : { status: 'normalised', ...basis, reason: `Figures of ${finalDays} days, counted for ${BASIS_DAYS}.` };
 }
 
 function quickWin(
@@ -176,56 +170,4 @@ function quickWin(
     searchVolume: null,
     reason: segment === 'core_local' ? 'A local search, which brings customers from the area.' : '',
   };
-}
-
-/** Queries for which Google shows several pages of the site in turn, the most divided first. */
-function splitQueries(
-  pairs: readonly Pair[],
-  observedThrough: string,
-  freezeOf: (url: string) => RouteFreeze,
-): Cannibalisation[] {
-  return [...Map.groupBy(pairs, ({ query_id }) => query_id)]
-    .filter(([, rows]) => rows.length > 1)
-    .flatMap(([queryId, rows]): Cannibalisation[] => {
-      const totalImpressions = sum(rows.map(({ impressions }) => impressions));
-      const share = (impressions: number) => Math.round((1000 * impressions) / totalImpressions) / 10;
-      const pages = rows
-        .map(
-          (row): CannibalisationUrl => ({
-            url: row.page_url,
-            clicks: row.clicks,
-            impressions: row.impressions,
-            position: Math.round(10 * row.position) / 10,
-            impressionSharePct: share(row.impressions),
-          }),
-        )
-        .filter(({ impressionSharePct }) => impressionSharePct >= MIN_PAGE_PERCENT)
-        .sort((a, b) => b.impressions - a.impressions || a.url.localeCompare(b.url));
-      const [primary, ...competing] = pages;
-      if (!primary || competing.length === 0 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return [];
-      const nonPrimarySharePct = share(totalImpressions - primary.impressions);
-      if (nonPrimarySharePct < MIN_SPLIT_PERCENT) return [];
-      const freezes = pages.map(({ url }) => freezeOf(url));
-      const frozen = freezes.filter(({ active }) => active);
-      const ends = frozen.map(({ until }) => until);
-      return [
-        {
-          id: `split-${queryId}`,
-          query: rows[0]!.query_text,
-          severity: nonPrimarySharePct >= HIGH_SPLIT_PERCENT ? 'high' : 'medium',
-          totalImpressions,
-          nonPrimarySharePct,
-          primary,
-          competing,
-          frozen: frozen.length > 0,
-          freezeUntil: ends.includes(null) ? null : (ends.sort().at(-1) ?? null),
-          observedThrough,
-        },
-      ];
-    })
-    .sort((a, b) => splitImpressions(b) - splitImpressions(a));
-}
-
-function splitImpressions({ totalImpressions, nonPrimarySharePct }: Cannibalisation): number {
-  return totalImpressions * nonPrimarySharePct;
 }

@@ -3,8 +3,8 @@ import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { startWorld } from '#test/world/world.ts';
+import { saveDiagnosis } from '../../collect/search-console/save-diagnosis.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
-import { saveDiagnosis } from './save-diagnosis.ts';
 
 const LAST = '2026-12-04';
 const pair = (query: string, path: string, impressions: number, clicks: number, position: number) => ({
@@ -21,6 +21,8 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   const { stores } = service.context;
   const pairs = [
     pair('hot water perth', '/hot-water', 20, 0, 8),
+    // The same page, so nothing that it shares the search with.
+    pair('hot water perth', '/hot-water?gclid=1', 10, 0, 8),
     pair('north plumbing', '/', 50, 30, 5),
     pair('blocked drain', '/drains', 10, 0, 12.4),
     pair('blocked drain', '/blog/drains', 9, 0, 14),
@@ -45,7 +47,7 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   const found = await world.call('site.opportunities', { siteUid });
   expect(found.quickWinBasis).toMatchObject({ status: 'native', reason: null });
   const win = (path: string) => found.quickWins.find(({ page }) => page.endsWith(path));
-  expect(found.quickWins).toHaveLength(4);
+  expect(found.quickWins).toHaveLength(5);
   expect(win('/hot-water')).toMatchObject({
     impressions: 560,
     estimatedAdditionalClicks: { low: 35, high: 106, basis: 'default_conservative_curve' },
@@ -63,7 +65,7 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
     truncatedDays: 0,
     targets: [
       { position: 10, ctr: 0.019, sample: null },
-      { position: 8, ctr: 0, sample: 560 },
+      { position: 8, ctr: 0, sample: 840 },
       { position: 5, ctr: 0.038, sample: null },
     ],
   });
@@ -72,11 +74,24 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
 
   await saveDiagnosis(service.context, siteUid);
   const stored = listCrawlFindings(stores.workspace, siteUid, { findingKind: 'quick_win' });
-  expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'medium', 'medium']);
+  expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'info', 'info', 'medium']);
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('quick_win');
 
   const short = await world.call('site.opportunities', { siteUid, rangeDays: 14 });
   expect(short).toMatchObject({ quickWins: [], quickWinBasis: { status: 'rejected' } });
+});
+
+test('a day that is missing or cut short is told to the radar, and the estimates are made of the others', async () => {
+  const { call, service } = await startWorld();
+  const day = (date: string) =>
+    date === '2026-11-20'
+      ? null
+      : { pairs: [pair('menu', '/menu', 100, 0, 12)], truncated: date === '2026-11-21' };
+  const siteUid = searchedSite(service.context.stores, 'gap', { last: LAST, count: 28, day });
+  const { radar, quickWinBasis, quickWins } = await call('site.opportunities', { siteUid });
+  expect(radar).toMatchObject({ windowDays: 28, finalDays: 27, truncatedDays: 1 });
+  expect(quickWinBasis).toMatchObject({ status: 'normalised' });
+  expect(quickWins).toMatchObject([{ impressions: 2700, estimatedAdditionalClicks: { high: 532 } }]);
 });
 
 test('the answer for a large site keeps its size, and says from how many impressions on a search counts', async () => {

@@ -16,7 +16,9 @@ export interface OpportunitiesRequest {
 }
 
 const DEFAULT_DAYS = 28;
-const MOST_FINDINGS = 500;
+/** Of each kind. */
+const MOST_FINDINGS = 200;
+const SEVERITIES: readonly LensFinding['severity'][] = ['high', 'medium', 'info'];
 const MOST_ACTIONS = 5;
 
 /** What a site could gain in search without paying for a check, and what to do first. */
@@ -30,7 +32,10 @@ export function siteOpportunities(
   const { data_version } = workspace.db.prepare('PRAGMA data_version').get() as { data_version: number };
   const key = `diagnosis ${siteUid} ${rangeDays} ${data_version} ${now.toISOString().slice(0, 10)}`;
   const diagnosis = keptUntilChanged(gsc, key, () => searchDiagnosis(stores, site, rangeDays, now));
-  const findings = listCrawlFindings(workspace, siteUid, { limit: MOST_FINDINGS }).flatMap(lensFinding);
+  const findings = Object.keys(LENS_KINDS)
+    .flatMap((findingKind) => listCrawlFindings(workspace, siteUid, { findingKind, limit: MOST_FINDINGS }))
+    .flatMap(lensFinding)
+    .sort((a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity));
   const { startDate, endDate } = diagnosis.window;
   return {
     siteUid,

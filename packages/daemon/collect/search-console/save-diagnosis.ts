@@ -6,35 +6,42 @@ import type { ServiceContext } from '../../service-context.ts';
 
 /** So many of each are stored. The lens works out all of them anew. */
 const MOST_STORED = 50;
-/** Of these the Inbox tells; more would bury what else is in it. */
-const MOST_TOLD = 3;
+/** Fewer days say nothing, and nothing against what was found before. */
+const LEAST_DAYS = 14;
 
 /** Stores what a site's searches say it could gain, for the Inbox and for the views that agents read. */
 export async function saveDiagnosis({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
-  const { quickWins, cannibalisation, quickWinBasis } = await storeWork.read('siteOpportunities', {
+  const { quickWins, cannibalisation, quickWinBasis, radar } = await storeWork.read('siteOpportunities', {
     siteUid,
     now: new Date(),
   });
-  // Too few days say nothing, and nothing against what was found before.
-  if (quickWinBasis?.status === 'rejected') return;
+  if (quickWinBasis?.status === 'rejected' || radar.finalDays < LEAST_DAYS) return;
   const { workspace } = stores;
   const wins = quickWins.filter(
     ({ segment, estimatedAdditionalClicks }) => segment !== 'brand' && estimatedAdditionalClicks.high > 0,
   );
-  replaceFindingsForKind(workspace, siteUid, 'quick_win', wins.slice(0, MOST_STORED).map(quickWinFinding));
+  // The Inbox tells of the best that can be started on. With more of every site, it would be about nothing else.
+  const bestWin = wins.find(({ frozen }) => !frozen);
+  const worstSplit = cannibalisation.find(({ frozen, severity }) => !frozen && severity === 'high');
+  replaceFindingsForKind(
+    workspace,
+    siteUid,
+    'quick_win',
+    wins.slice(0, MOST_STORED).map((win) => quickWinFinding(win, win === bestWin)),
+  );
   replaceFindingsForKind(
     workspace,
     siteUid,
     'cannibalisation',
-    cannibalisation.slice(0, MOST_STORED).map(splitFinding),
+    cannibalisation.slice(0, MOST_STORED).map((pair) => splitFinding(pair, pair === worstSplit)),
   );
 }
 
-function quickWinFinding(win: QuickWin, index: number): FindingInput {
+function quickWinFinding(win: QuickWin, isTold: boolean): FindingInput {
   const { query, position, impressions, clicks, estimatedAdditionalClicks: gain } = win;
   return {
     pageUrl: win.page,
-    severity: index < MOST_TOLD && !win.frozen ? 'medium' : 'info',
+    severity: isTold ? 'medium' : 'info',
     title: `“${query}” ranks ${position.toFixed(1)}`,
     detail: `It was shown ${formatInt(impressions)} times in 28 days and got ${formatInt(clicks)} clicks. Among the first three it could get ${formatInt(gain.low)} to ${formatInt(gain.high)} more a month.`,
     evidence: {
@@ -52,10 +59,10 @@ function quickWinFinding(win: QuickWin, index: number): FindingInput {
   };
 }
 
-function splitFinding(pair: Cannibalisation, index: number): FindingInput {
+function splitFinding(pair: Cannibalisation, isTold: boolean): FindingInput {
   return {
     pageUrl: pair.primary.url,
-    severity: index < MOST_TOLD && !pair.frozen ? 'medium' : 'info',
+    severity: isTold ? 'medium' : 'info',
     title: `Several pages share “${pair.query}”`,
     detail: `${pair.nonPrimarySharePct}% of ${formatInt(pair.totalImpressions)} impressions land on other pages than ${pair.primary.url}.`,
     evidence: {

@@ -6,7 +6,6 @@ import { jsonOption, targetOf, withService, workspaceOptions } from './workspace
 
 /** What the application sets for a new site. */
 const COUNTRY = 'aus';
-const MONTHLY_BUDGET_MICROS = 2_000_000;
 
 export default command({
   operands: ['<address>'],
@@ -27,7 +26,6 @@ export default command({
         url: '',
         clientGroup: 'local_client',
         countryCode: COUNTRY,
-        monthlyBudgetMicros: MONTHLY_BUDGET_MICROS,
       }),
     );
     printAnswer(site, values, ({ name, domain }) => `Added ${name} (${domain}).`);

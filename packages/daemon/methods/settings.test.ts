@@ -38,6 +38,24 @@ test('settings are kept, and only what is given changes', async () => {
   });
 });
 
+test('a new site starts from the default monthly cap, unless it is given another or none', async () => {
+  const { call } = await startWorld();
+  await call('settings.updateSpendCaps', { defaultMonthlySiteCapMicros: 750_000 });
+  const capOf = async (slug: string, given: { monthlyBudgetMicros?: number | null }) => {
+    const { site } = await call('sites.create', {
+      slug,
+      name: slug,
+      domain: `${slug}.example`,
+      url: '',
+      ...given,
+    });
+    return site.monthly_budget_micros;
+  };
+  expect(await capOf('usual', {})).toBe(750_000);
+  expect(await capOf('free', { monthlyBudgetMicros: 0 })).toBe(0);
+  expect(await capOf('uncapped', { monthlyBudgetMicros: null })).toBeNull();
+});
+
 test('a spend cap of 0, which allows no paid checks, can be set and read back', async () => {
   const { call } = await startWorld();
   await call('settings.updateSpendCaps', { dailyCapMicros: 0 });

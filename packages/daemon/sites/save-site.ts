@@ -5,6 +5,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { readSetting } from '../settings/workspace-settings.ts';
 import { deleteFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
@@ -19,11 +20,13 @@ const UNSEEN = /[\p{Cc}\u202A-\u202E\u2066-\u2069]/u;
 export function createSite(service: ServiceContext, input: DaemonInput<'sites.create'>): SiteRow {
   const { workspace } = service.stores;
   const { slug, name, domain: typedDomain, url, ...settings } = input;
+  const { defaultMonthlySiteCapMicros } = readSetting(service.stores.control, 'spend.caps');
   const domain = hostIn(typedDomain || url);
   if (getSiteByDomain(workspace, domain)) throw alreadyExists(['sites.domain']);
   if (getSiteBySlug(workspace, slug)) throw alreadyExists(['sites.slug']);
   const site = upsertSite(workspace, {
-    ...storedSettings(settings, null),
+    // Null is a choice: no cap of its own.
+    ...storedSettings({ monthlyBudgetMicros: defaultMonthlySiteCapMicros, ...settings }, null),
     slug,
     name: givenName(name),
     domain,

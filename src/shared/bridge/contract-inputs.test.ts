@@ -44,7 +44,6 @@ test.each<readonly [BridgeCall, object, object]>([
       gsc_property: null,
       ga4_property_id: null,
       country_code: 'aus',
-      monthly_budget_micros: 2_000_000,
     },
   ],
   ['sites.update', { ...site, monthly_budget_micros: null, service_terms: [] }, {}],

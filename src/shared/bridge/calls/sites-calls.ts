@@ -62,8 +62,8 @@ export const sitesCalls = {
       gsc_property: nullUnlessGiven.text,
       ga4_property_id: nullUnlessGiven.text,
       country_code: nullableString.default('aus'),
-      /** US$2. Null sets no cap of the site's own. */
-      monthly_budget_micros: microsSchema.nullable().default(2_000_000),
+      /** The workspace's default when left out. Null sets no cap of the site's own. */
+      monthly_budget_micros: microsSchema.nullable().exactOptional(),
     }),
     siteRecordSchema,
   ),

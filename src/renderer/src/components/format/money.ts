@@ -6,6 +6,12 @@ export function formatMicros(micros: number | null, decimals = 4): string {
   return micros === null ? UNKNOWN : `US$${(micros / MICROS_PER_DOLLAR).toFixed(decimals)}`;
 }
 
+/** An amount as somebody types it, "2.50" or "US$ 2.50"; null for anything else. "1,000" could mean two amounts. */
+export function parseDollars(text: string): number | null {
+  const amount = text.trim().replace(/^(US\$)?\s*\$?\s*/i, '');
+  return /^(\d+(\.\d{0,6})?|\.\d{1,6})$/.test(amount) ? Math.round(Number(amount) * MICROS_PER_DOLLAR) : null;
+}
+
 /** Cents are enough, except for amounts that would then read as nothing. */
 export function formatMicrosCompact(micros: number | null): string {
   const underOneCent = micros !== null && micros !== 0 && micros < MICROS_PER_DOLLAR / 100;

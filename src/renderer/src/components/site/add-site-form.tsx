@@ -24,9 +24,6 @@ interface AddSiteFormProps {
 
 const NO_TEXTS = { name: '', domain: '', url: '', gscProperty: '', ga4PropertyId: '' };
 
-/** US$2 a month for the site's paid checks */
-const SITE_CAP_MICROS = 2_000_000;
-
 /** Registers a site. What follows is up to the host, whose notices tell of a failure. */
 export function AddSiteForm({
   title = 'Add Tracked Site (Audit-Only or Repo-Linked)',
@@ -73,7 +70,6 @@ export function AddSiteForm({
       gsc_property: propertyToStore('gsc', texts.gscProperty, google),
       ga4_property_id: propertyToStore('ga4', texts.ga4PropertyId, google),
       country_code: 'aus',
-      monthly_budget_micros: SITE_CAP_MICROS,
     });
     setTexts(NO_TEXTS);
     onCreated(created);

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
+import { SpendGroup } from './spend/spend-group.tsx';
 
 /** A group reads what it shows, and acts by itself: `useAppSettings` has the workspace's settings. */
 export interface GroupProps {
@@ -22,4 +23,6 @@ type GroupComponents = {
 };
 
 /** What shows each group. In place of those that are missing the screen says so. */
-export const GROUP_COMPONENTS: GroupComponents = {};
+export const GROUP_COMPONENTS: GroupComponents = {
+  spend: SpendGroup,
+};

@@ -1,0 +1,60 @@
+import { type FormEvent, useState } from 'react';
+import { useNotices } from '../../../acts/notices.ts';
+import { useAct } from '../../../acts/use-act.ts';
+import { invoke } from '../../../bridge/invoke.ts';
+import { formatMicrosCompact } from '../../../components/format/money.ts';
+import { Button } from '../../../components/pieces/button.tsx';
+import { NumberField } from '../../../components/pieces/text-field.tsx';
+import { useAppSettings } from '../use-app-settings.ts';
+import { CAP_LABELS, CAPS, type CapTexts, capText, changedCaps, type SpendCaps } from './spend-caps.ts';
+import styles from './spend-group.module.css';
+
+/** What no paid request may exceed. */
+export function SpendCapsForm() {
+  const settings = useAppSettings();
+  const caps = settings.data?.spendCaps;
+  const [typed, setTyped] = useState<{ over?: SpendCaps; texts: CapTexts }>({ texts: {} });
+  const notices = useNotices();
+  const saving = useAct('Could not update spend caps.');
+  // Each new read shows what holds, over what was typed before it.
+  const texts = typed.over === caps ? typed.texts : {};
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (!caps) return;
+    await saving.run(async () => {
+      await invoke('settings.update', changedCaps(caps, texts));
+      notices.tell('Updated integer micro-dollar spend caps.');
+      settings.reload();
+    });
+  }
+  return (
+    <form aria-label="Spend limits" className={styles.caps} onSubmit={save}>
+      {CAPS.map((cap) => (
+        <NumberField
+          key={cap}
+          layout="line"
+          label={CAP_LABELS[cap]}
+          disabled={!caps}
+          value={caps ? (texts[cap] ?? capText(caps[cap])) : ''}
+          onChange={(text) => caps && setTyped({ over: caps, texts: { ...texts, [cap]: text } })}
+        />
+      ))}
+      <footer>
+        <span className="small muted num">
+          Active caps:{' '}
+          {caps
+            ? `${formatMicrosCompact(caps.runCapMicros)}/run · ${formatMicrosCompact(caps.dailyCapMicros)}/day`
+            : 'unknown until the daemon answers'}
+        </span>
+        <Button
+          type="submit"
+          look="primary"
+          disabled={caps ? saving.isBusy : 'The caps that hold now have not been read yet.'}
+        >
+          Save Spend Caps
+        </Button>
+      </footer>
+    </form>
+  );
+}

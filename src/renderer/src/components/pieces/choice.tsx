@@ -11,6 +11,8 @@ export interface ChoiceOption<Value> {
   name?: string;
   tip?: string;
   disabled?: boolean;
+  /** The focus string by which links find it */
+  focus?: string;
 }
 
 interface ChoiceProps<Value> extends Omit<ComponentProps<'div'>, 'onChange' | 'children'> {
@@ -40,6 +42,7 @@ export function Choice<Value extends string | number>({
           type="button"
           aria-label={option.name}
           aria-pressed={option.value === value}
+          data-focus={option.focus}
           {...tip(option.tip)}
           disabled={option.disabled}
           onClick={() => onChange(option.value)}

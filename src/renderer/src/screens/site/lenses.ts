@@ -16,6 +16,7 @@ import { ChartToggle } from './chart/chart-toggle.tsx';
 import { HistoryLens } from './history/history-lens.tsx';
 import { HistoryViews } from './history/history-views.tsx';
 import { InvestigationLens } from './investigation/investigation-lens.tsx';
+import { InvestigationRange } from './investigation/investigation-range.tsx';
 import { LocalMapsLens } from './local-maps/local-maps-lens.tsx';
 import { OpportunitiesLens } from './opportunities/opportunities-lens.tsx';
 import { ClientReportLens } from './reports/client-report-lens.tsx';
@@ -43,7 +44,7 @@ export const LENSES: Readonly<Record<InboxSiteLens, Lens>> = {
   timeline: { icon: GitCommitHorizontal, Content: TimelineLens, Controls: TimelineJump, chart: 'always' },
   history: { icon: History, Content: HistoryLens, Controls: HistoryViews },
   opportunities: { icon: Sparkles, Content: OpportunitiesLens, ...OPENS_CHART },
-  investigation: { icon: ScanSearch, Content: InvestigationLens },
+  investigation: { icon: ScanSearch, Content: InvestigationLens, Controls: InvestigationRange },
   work_orders: { icon: ClipboardCheck, Content: WorkOrdersLens, ...OPENS_CHART },
   reports: { icon: FileText, Content: ClientReportLens, ...OPENS_CHART },
   ai: { icon: ShieldCheck, Content: AiVisibilityLens, ...OPENS_CHART },

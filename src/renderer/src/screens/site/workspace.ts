@@ -2,6 +2,7 @@ import { createContext, useContext, useMemo, useState } from 'react';
 import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import type { AppStoreHalo } from './checks/app-store-halo.ts';
+import type { InvestigationChoice } from './investigation/use-investigation.ts';
 import type { ReleaseDraft } from './timeline/releases/release-draft.ts';
 import type { WorkOrderDraft } from './work-orders/work-order-draft.ts';
 
@@ -32,6 +33,7 @@ interface Kept {
   /** On the lenses that show the chart only when it is asked for */
   isChartOpen: boolean;
   historyView: (typeof HISTORY_VIEWS)[number];
+  investigationChoice: InvestigationChoice | null;
   /** The release that is being logged */
   releaseDraft: ReleaseDraft | null;
   /** The Work Order whose verification a release card asked for; empty when the release belongs to none. */
@@ -54,6 +56,7 @@ const START: Kept = {
   range: '28d',
   isChartOpen: false,
   historyView: 'Overview',
+  investigationChoice: null,
   releaseDraft: null,
   verificationOrder: null,
   workOrderDraft: null,

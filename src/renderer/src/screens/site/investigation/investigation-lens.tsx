@@ -1,9 +1,51 @@
-import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import { Button } from '../../../components/pieces/button.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
+import type { LensProps } from '../lenses.ts';
+import { useDraftWorkOrder } from '../work-orders/work-order-draft.ts';
+import { useWorkspace } from '../workspace.ts';
+import styles from './evidence.module.css';
+import { Evidence } from './evidence.tsx';
+import { useInvestigation } from './use-investigation.ts';
 
-export function InvestigationLens() {
+/** Did the site lose clicks lately, where, and to what? */
+export function InvestigationLens({ siteUid }: LensProps) {
+  const { opportunityUrl, focusNonce, onOpenSiteSettings } = useWorkspace();
+  const draftWorkOrder = useDraftWorkOrder();
+  const { data: report, error, loading, stale, reload } = useInvestigation(siteUid);
+
+  function content() {
+    if (error) {
+      return (
+        <UnreadBanner retry="Retry" onRetry={reload}>
+          Could not load this investigation. {error.message}
+        </UnreadBanner>
+      );
+    }
+    if (!report) {
+      return <p role="status">{stale ? 'Waiting for the local service…' : 'Reading search history…'}</p>;
+    }
+    if (!report.property) {
+      return (
+        <Section title="Link Search Console to investigate changes">
+          <p>Compare your site’s Google clicks, pages and searches against the previous period.</p>
+          <Button onClick={onOpenSiteSettings}>Open site settings</Button>
+        </Section>
+      );
+    }
+    return (
+      <Evidence
+        // Another comparison begins with its own first page.
+        key={[report.property, report.days, report.dataThrough, opportunityUrl, focusNonce].join(' ')}
+        report={report}
+        initialUrl={opportunityUrl}
+        onDraft={loading || stale ? null : draftWorkOrder}
+      />
+    );
+  }
   return (
-    <EmptyState title="Not built yet">
-      The pages and searches behind a loss of clicks will stand here.
-    </EmptyState>
+    <section aria-label="Search investigation" aria-busy={loading} className={styles.lens}>
+      {content()}
+    </section>
   );
 }

@@ -10,8 +10,8 @@ interface DaySliderProps {
   cursor: DayCursor;
   /** Whether days are points on a line, from its start to its end, or columns beside each other. */
   shape: 'points' | 'columns';
-  /** Enter opens the day. */
-  onInspect(): void;
+  /** Enter opens the day, where there is more to see of it. */
+  onInspect?(): void;
 }
 
 /** Lies over a drawing of several days and chooses one, for the pointer, the keyboard and screen readers alike. */
@@ -24,7 +24,7 @@ export function DaySlider({ label, valueText, days, cursor, shape, onInspect }: 
     cursor.preview(Math.min(days - 1, Math.max(0, day)));
   }
   function openWithEnter(event: KeyboardEvent) {
-    if (event.key !== 'Enter') return;
+    if (event.key !== 'Enter' || !onInspect) return;
     event.preventDefault();
     onInspect();
   }

@@ -1,0 +1,27 @@
+import { scopeLabel } from '#shared/history/history-metrics.ts';
+import { plural } from '#shared/plain-number.ts';
+import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
+import { complete } from '../report-words.ts';
+import styles from './declines.module.css';
+
+interface CoverageNoteProps {
+  coverage: ComparisonCoverage;
+  /** Of each period */
+  days: number;
+}
+
+/** Which searches a list counts, and what is missing from it. */
+export function CoverageNote({ coverage, days }: CoverageNoteProps) {
+  const { filterScope, previousDays, currentDays, truncatedDays } = coverage;
+  return (
+    <p className="small muted">
+      {scopeLabel(filterScope)}
+      {!complete(coverage, days) && (
+        <span className={styles.warning}>
+          {` · Previous ${previousDays}/${days} days · Latest ${currentDays}/${days} days`}
+          {truncatedDays > 0 && ` · ${plural(truncatedDays, 'day')} cut short`}
+        </span>
+      )}
+    </p>
+  );
+}

@@ -1,0 +1,85 @@
+import { useId, useState } from 'react';
+import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
+import { propertyPageLabel } from '../../../components/format/pages.ts';
+import { Banner } from '../../../components/pieces/banner.tsx';
+import { Disclosure } from '../../../components/pieces/disclosure.tsx';
+import { Columns } from '../../../components/pieces/section.tsx';
+import type { WorkOrderDraft } from '../work-orders/work-order-draft.ts';
+import { Autopsy } from './autopsy/autopsy.tsx';
+import { ClicksTimeline } from './clicks/clicks-timeline.tsx';
+import { Releases } from './clicks/releases.tsx';
+import { PageDeclines } from './declines/page-declines.tsx';
+import { Queries } from './declines/queries.tsx';
+import styles from './evidence.module.css';
+import { NextCheck } from './next-check/next-check.tsx';
+import { WatchReason } from './next-check/watch-reason.tsx';
+import { isCompared } from './report-words.ts';
+
+interface EvidenceProps {
+  report: InvestigationDto;
+  /** The page that a weekly review led to */
+  initialUrl: string | undefined;
+  /** Null while the figures may be old. */
+  onDraft: ((draft: WorkOrderDraft) => void) | null;
+}
+
+/** Read downwards: how much, when, why, what next, where. */
+export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
+  const [selectedUrl, setSelectedUrl] = useState(initialUrl);
+  const [isSiteWide, setIsSiteWide] = useState(false);
+  const queriesId = useId();
+  const { pages, property, days, stale, caveats } = report;
+  const page = selectedUrl === undefined ? pages[0] : pages.find(({ key }) => key === selectedUrl);
+  const current = isSiteWide ? undefined : page;
+  const isWatched = current?.key === initialUrl && days === 7 && !stale && !current?.freeze.active;
+
+  return (
+    <div className={styles.evidence}>
+      {current && isWatched && <WatchReason report={report} page={current} />}
+      {selectedUrl !== undefined && !page && (
+        <Banner tone="warn">
+          {propertyPageLabel(selectedUrl, property)} isn’t in this period’s page declines. Showing the whole
+          site.
+          {pages.length > 0 && ' Choose a page below to inspect it.'}
+        </Banner>
+      )}
+      {isCompared(report) ? (
+        <>
+          <ClicksTimeline report={report} />
+          <Columns className={styles.why}>
+            <Releases report={report} page={current} />
+            <Autopsy report={report} />
+          </Columns>
+          <NextCheck key={current?.key} report={report} page={current} onDraft={onDraft} />
+          <Columns className={styles.where}>
+            <PageDeclines
+              report={report}
+              page={current}
+              controls={queriesId}
+              onChoose={(url) => {
+                setSelectedUrl(url);
+                setIsSiteWide(false);
+              }}
+            />
+            <Queries id={queriesId} report={report} page={current} onSiteWide={page ? setIsSiteWide : null} />
+          </Columns>
+        </>
+      ) : (
+        <>
+          <h2 className="head">No final Search Console dates</h2>
+          <p>{report.next}</p>
+          <Releases report={report} page={current} />
+        </>
+      )}
+      {caveats.length > 0 && (
+        <Disclosure summary="Data coverage and limits" className={styles.limits}>
+          <ul>
+            {caveats.map((caveat) => (
+              <li key={caveat}>{caveat}</li>
+            ))}
+          </ul>
+        </Disclosure>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import type { BridgeInput } from '#bridge/bridge-types.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { useWorkspace } from '../workspace.ts';
+
+type Days = NonNullable<BridgeInput<'site.investigation'>['days']>;
+
+/** The days that were chosen, and the link from a weekly review that stood then */
+export interface InvestigationChoice {
+  link: number | undefined;
+  days: Days;
+}
+
+/** How many days are compared. A link from a weekly review begins with its week, whatever was chosen before. */
+export function useInvestigationDays() {
+  const { kept, keep, weeklyInvestigation, focusNonce } = useWorkspace();
+  const { investigationChoice: choice } = kept;
+  const link = weeklyInvestigation ? focusNonce : undefined;
+  const first = link === undefined ? 28 : 7;
+  return {
+    days: choice && choice.link === link ? choice.days : first,
+    select: (days: Days) => keep({ investigationChoice: { link, days } }),
+  };
+}
+
+export function useInvestigation(siteUid: string) {
+  const { days } = useInvestigationDays();
+  return useCall(
+    'site.investigation',
+    { siteUid, days },
+    { siteUid, invalidateDomains: ['timeline', 'runs', 'sites', 'triage'] },
+  );
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { startWorld } from './world/world.ts';
+
+test('the Inbox leads to the page it watches, and a page that lost clicks becomes the draft of a Work Order', async () => {
+  const world = await startWorld({ seeded: true });
+  const { sites } = await world.call('sites.list', {});
+  const reviews = await Promise.all(
+    sites.map(async (site) => ({
+      site,
+      ...(await world.call('site.opportunityReview', { siteUid: site.site_uid })),
+    })),
+  );
+  const watched = reviews.find(({ state }) => state === 'watch')!;
+  const page = await world.window();
+  page.setDefaultTimeout(10_000);
+
+  await page.evaluate(`location.hash = '#/inbox'`);
+  await page.getByText('Review opportunities').click();
+  const review = page.getByRole('region', { name: 'Opportunity review' });
+  const entry = review.getByRole('listitem').filter({ hasText: watched.site.name }).getByRole('button');
+  await review.getByRole('listitem').first().waitFor();
+  while ((await entry.count()) === 0) await review.getByRole('button', { name: /^Next/ }).click();
+  await entry.click();
+  await review.getByRole('button', { name: 'Open investigation' }).click();
+
+  const reason = page.getByRole('status').filter({ hasText: `Watch ${watched.path}` });
+  await reason.waitFor();
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('7 days');
+  expect(await page.getByRole('button', { pressed: true }).filter({ hasText: watched.path! }).count()).toBe(
+    1,
+  );
+  const slider = page.getByRole('slider', { name: 'Inspect daily Google clicks' });
+  const last = await slider.getAttribute('aria-valuetext');
+  await slider.press('ArrowLeft');
+  expect(await slider.getAttribute('aria-valuetext')).not.toBe(last);
+
+  await page.getByRole('button', { name: '28 days' }).click();
+  await reason.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '7 days' }).click();
+  await reason.waitFor();
+  const draft = page.getByRole('button', { name: 'Draft work order' });
+  await page.getByRole('button', { name: 'Whole site' }).click();
+  await draft.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'This page' }).click();
+  await draft.click();
+  await page.getByText(`Kept until then: Investigate lost Google clicks on ${watched.path}`).waitFor();
+});

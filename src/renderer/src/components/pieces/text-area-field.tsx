@@ -7,10 +7,11 @@ type TextArea = Omit<ComponentProps<'textarea'>, keyof FieldProps | 'value' | 'o
 interface TextAreaFieldProps extends FieldProps, TextArea {
   value: string;
   onChange(value: string): void;
+  mono?: boolean;
 }
 
 /** Text of several lines. It grows with what is typed, from the number of rows given. */
-export function TextAreaField({ value, onChange, rows = 3, ...props }: TextAreaFieldProps) {
+export function TextAreaField({ value, onChange, mono, rows = 3, ...props }: TextAreaFieldProps) {
   const { label, hint, error, describedBy, layout, id, ...textArea } = props;
   return (
     <Field {...{ label, hint, error, describedBy, layout, id }}>
@@ -20,6 +21,7 @@ export function TextAreaField({ value, onChange, rows = 3, ...props }: TextAreaF
           {...control}
           rows={rows}
           className={styles.input}
+          data-mono={mono ? '' : undefined}
           // The browser forgets the rows of a field that grows.
           style={{ minHeight: `calc(${rows}lh + 12px)` }}
           value={value}

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
+import { ConnectionsGroup } from './connections/connections-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { SpendGroup } from './spend/spend-group.tsx';
 
@@ -24,5 +25,6 @@ type GroupComponents = {
 
 /** What shows each group. In place of those that are missing the screen says so. */
 export const GROUP_COMPONENTS: GroupComponents = {
+  connections: ConnectionsGroup,
   spend: SpendGroup,
 };

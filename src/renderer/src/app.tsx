@@ -3,11 +3,11 @@ import { NoticeBoard } from './acts/notice-board.tsx';
 import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
+import { useKeptFocus } from './components/keyboard/use-kept-focus.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { usePortfolio } from './components/site/use-portfolio.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
-import { useKeptPlace } from './navigation/use-kept-place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
 import { RecoveryScreen } from './screens/setup/recovery-screen.tsx';
 import { SetupScreen } from './screens/setup/setup-screen.tsx';
@@ -79,7 +79,11 @@ export function App({ brandMarkSrc }: AppProps) {
   const setupStep = setupProgress?.currentStep;
   // Another place begins at its top. Done while the last one is left, so that the next screen can lead further down.
   useLayoutEffect(() => () => main.current?.scrollTo(0, 0), [address, setupStep]);
-  useKeptPlace(main, address);
+  const keptFocus = useKeptFocus(() => {
+    const heading = main.current?.querySelector('h1');
+    heading?.setAttribute('tabindex', '-1');
+    return heading;
+  }, address);
 
   /** A narrow window's rail closes once it has led somewhere. */
   const fromRail =
@@ -129,7 +133,7 @@ export function App({ brandMarkSrc }: AppProps) {
           themeMode={theme.mode}
           onChangeTheme={theme.change}
         />
-        <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1}>
+        <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1} {...keptFocus}>
           <OfflineState onRetry={service.reload} />
           {setupProgress ? (
             <NoticeBoard>

@@ -14,11 +14,17 @@ export class BridgeError extends Error {
 
   constructor(call: string, { code, message, next, details }: ErrorBody) {
     const offline = isOfflineFailure(code, details);
-    super(offline ? OFFLINE_ACTION_FAILED : message);
+    super(offline ? OFFLINE_ACTION_FAILED : withoutNames(call, message));
     this.code = code;
     this.call = call;
     if (next) this.next = next;
     if (details) this.details = details;
     this.offline = offline;
   }
+}
+
+/** A limit that explains itself in a sentence needs no names of calls and fields before it. */
+function withoutNames(call: string, message: string): string {
+  if (!message.startsWith(`${call}: `)) return message;
+  return /^[\w.]+: ([A-Z][^;]*\.)$/.exec(message.slice(call.length + 2))?.[1] ?? message;
 }

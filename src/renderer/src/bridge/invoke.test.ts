@@ -42,6 +42,17 @@ test.each([
   expect(getConnection()).toMatchObject({ phase, message: failure.message });
 });
 
+test.each([
+  ['settings.get: days: At most 540 days. Choose fewer.', 'At most 540 days. Choose fewer.'],
+  ['settings.get: name: Too big; days: Too small', 'settings.get: name: Too big; days: Too small'],
+  ['Note: this is taken.', 'Note: this is taken.'],
+])('%j is shown as %j', async (message, shown) => {
+  standInBridge(() => {
+    throw new AppError('invalid_input', message);
+  });
+  await expect(invoke('settings.get')).rejects.toMatchObject({ message: shown });
+});
+
 test('only the status of the application brings the window back', async () => {
   let status: object = { daemonConnected: false, errorMessage: 'It stopped.' };
   const { asked } = standInBridge(() => status);

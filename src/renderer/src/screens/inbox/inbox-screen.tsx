@@ -6,6 +6,7 @@ import type { InboxSettingsTab, InboxSiteLens, InboxView } from '#shared/inbox/i
 import { parseQuestionKey } from '#shared/inbox/question-key.ts';
 import { plural } from '../../components/format/figures.ts';
 import { enterKeyLabel } from '../../components/format/shortcut-label.ts';
+import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { KeyCap } from '../../components/pieces/key-cap.tsx';
 import { ScreenHead, ScreenTools } from '../../components/pieces/screen-head.tsx';
@@ -31,7 +32,6 @@ import { OpportunityInbox } from './review/opportunity-inbox.tsx';
 import { useInboxKeys } from './use-inbox-keys.ts';
 import { useInboxList } from './use-inbox-list.ts';
 import { type Arrival, useInboxPosition } from './use-inbox-position.ts';
-import { useKeptFocus } from './use-kept-focus.ts';
 
 interface InboxScreenProps extends Arrival {
   /** Outlives the screen, which comes back as it was left. */

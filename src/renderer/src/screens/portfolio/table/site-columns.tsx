@@ -122,7 +122,7 @@ export function siteColumns({
       tip: 'Daily Search Console clicks, excluding brand searches when queries are classified. Gaps are unknown days.',
       ruledOff: true,
       width: room === 'wide' ? 184 : 132,
-      narrow: 90,
+      narrow: room === 'narrow' ? 82 : 90,
       cell: ({ name, gsc_daily_sparkline: days }) => (
         <Sparkline
           values={days}

@@ -2,12 +2,15 @@ import { useEffect, useRef } from 'react';
 
 /**
  * Keeps the keyboard in an area when what had its focus is gone: a dismissed entry, a form that closed, the button of a
- * message. The browser would begin anew at the top of the window.
+ * message. The browser would begin anew at the top of the window. With a place, only when that has changed.
  */
-export function useKeptFocus(findNext: () => HTMLElement | null | undefined) {
+export function useKeptFocus(findNext: () => HTMLElement | null | undefined, place?: string | null) {
   const hadFocus = useRef(false);
+  const lastPlace = useRef(place);
   useEffect(() => {
-    if (hadFocus.current && document.activeElement === document.body)
+    const isMoved = place === undefined || place !== lastPlace.current;
+    lastPlace.current = place;
+    if (isMoved && hadFocus.current && document.activeElement === document.body)
       findNext()?.focus({ preventScroll: true });
   });
   return {

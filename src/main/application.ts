@@ -16,6 +16,8 @@ import type { DaemonConnectorOptions } from './connector/connector-settings.ts';
 import { DaemonConnector } from './connector/daemon-connector.ts';
 import { desktopHost } from './desktop-host.ts';
 import { PlaybookRepository } from './playbooks/playbook-repository.ts';
+import { offerBackgroundServiceOnce } from './service-offer/offer-once.ts';
+import { fileSetupHost } from './setup/setup-host.ts';
 import { mainWindowOptions } from './window/main-window.ts';
 
 export interface ApplicationOptions {
@@ -65,8 +67,10 @@ export class Application {
     this.#links.accept(args);
     // The browser takes longest, so it is started first.
     this.#prepared = afterThis().then(this.#options.prepare);
-    this.connect().catch(() => {});
+    const connected = this.connect().catch(() => false);
     const [window] = await Promise.all([this.openMainWindow(), this.#prepared]);
+    // Whether or not a service answers: this is about who starts the next one.
+    connected.then(() => offerBackgroundServiceOnce(this.connector, this.#options.shell, window));
     return window;
   }
 
@@ -144,10 +148,18 @@ export class Application {
   }
 
   #openBridge(): Promise<Bridge> {
-    const { playbooksDir } = this.#options;
+    const { playbooksDir, shell, connector } = this.#options;
+    const setup = fileSetupHost({
+      userDataDir: shell.folder,
+      serviceManager: () => this.connector.serviceManager,
+      enableService: () => this.connector.enableBackgroundService(),
+      disableService: () => this.connector.disableBackgroundService(),
+      cliPath: connector.installed?.cliCommand,
+    });
     const host = desktopHost(
       () => this.#mainWindow,
       () => this.#links.take(),
+      setup,
     );
     return openBridge(
       this.connector,

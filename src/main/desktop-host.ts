@@ -4,11 +4,13 @@ import { openAddress, openPath } from '#shell/system/open-with-system.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import type { AppHandlerHost } from './handlers/app-handlers.ts';
+import type { SetupHost } from './setup/setup-host.ts';
 
 /** What the handlers ask of the desktop, done by the shell. */
 export function desktopHost(
   mainWindow: () => ShellWindow | null,
   takeOpenLink: () => string | null,
+  setup: SetupHost,
 ): AppHandlerHost {
   return {
     appVersion: packageJson.version,
@@ -18,6 +20,7 @@ export function desktopHost(
     },
     openPath,
     takeOpenLink,
+    setup,
     chooseDirectory: (title = 'Choose folder', folder) => shown(chooseFolder({ title, folder })),
     chooseFile: (title = 'Choose file', extensions) =>
       shown(chooseFile({ title, extensions }, mainWindow() ?? undefined)),

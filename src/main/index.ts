@@ -5,8 +5,10 @@ import { url as debuggerAddress } from 'node:inspector';
 import { tmpdir } from 'node:os';
 import { resolve } from 'node:path';
 import { DisplayMissingError } from '#engine/browser/browser.ts';
+import { readDevOverrides } from '#engine/install/dev-overrides.ts';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
+import { chooseUserData, systemAppData, UserDataOverlapError } from '#engine/install/user-data.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
@@ -15,10 +17,8 @@ import { showNotice } from '#shell/system/dialogs.ts';
 import { APP_ROOT } from './app-root.ts';
 import { Application, type ApplicationOptions } from './application.ts';
 import { connectorOptions } from './start-up/connector-options.ts';
-import { readDevOverrides } from './start-up/dev-overrides.ts';
 import { resolveInstalledBuild } from './start-up/installed-build.ts';
 import { applyProcessDefaults } from './start-up/process-defaults.ts';
-import { chooseUserData, systemAppData, UserDataOverlapError } from './start-up/user-data.ts';
 
 export async function launch(prepare?: ApplicationOptions['prepare']): Promise<never> {
   try {

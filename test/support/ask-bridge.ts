@@ -6,8 +6,10 @@ import { openBridge } from '#main/bridge/open-bridge.ts';
 import { DaemonConnector } from '#main/connector/daemon-connector.ts';
 import type { AppHandlerHost } from '#main/handlers/app-handlers.ts';
 import { PlaybookRepository } from '#main/playbooks/playbook-repository.ts';
+import { fileSetupHost } from '#main/setup/setup-host.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { World } from '../world/world.ts';
+import { temporaryFolder } from './temporary-folder.ts';
 
 export interface AskedBridge {
   /** The data of a call that has to succeed. */
@@ -32,6 +34,12 @@ export async function askBridge(world: World): Promise<AskedBridge> {
     takeOpenLink: () => null,
     chooseDirectory: async () => null,
     chooseFile: async () => null,
+    setup: fileSetupHost({
+      userDataDir: temporaryFolder(),
+      serviceManager: () => connector.serviceManager,
+      enableService: () => connector.enableBackgroundService(),
+      disableService: () => connector.disableBackgroundService(),
+    }),
   };
   const playbooks = new PlaybookRepository(join(import.meta.dirname, '../../playbooks'));
   const { dispatch } = await openBridge(connector, playbooks, host, () => {});

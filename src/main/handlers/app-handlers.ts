@@ -2,6 +2,7 @@ import type { BridgeCall, BridgeHandlers } from '#bridge/bridge-types.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
+import type { SetupHost } from '../setup/setup-host.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
 import { appHandlers } from './app.ts';
 import { evidenceHandlers } from './evidence.ts';
@@ -18,6 +19,7 @@ import { releaseHandlers } from './releases.ts';
 import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
+import { setupHandlers } from './setup.ts';
 import { siteLensHandlers } from './site-lenses.ts';
 import { siteHandlers } from './sites.ts';
 import { workOrderHandlers } from './work-orders.ts';
@@ -35,6 +37,7 @@ export interface AppHandlerHost {
   takeOpenLink(): string | null;
   chooseDirectory(title?: string, defaultPath?: string): Promise<string | null>;
   chooseFile(title?: string, extensions?: string[]): Promise<string | null>;
+  setup: SetupHost;
 }
 
 /** What works. A call that stands neither here nor below doesn't compile. */
@@ -58,6 +61,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...googleHandlers(daemon, host),
     ...agentTokenHandlers(daemon),
     ...playbookHandlers(daemon, playbooks),
+    ...setupHandlers(host.setup),
     ...recoveryHandlers(daemon, host),
   } satisfies Partial<AppHandlers>;
 }
@@ -106,12 +110,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'preview.open': 'previews',
   'preview.close': 'previews',
   'preview.list': 'previews',
-  'setup.state': 'the setup guide',
-  'setup.save': 'the setup guide',
-  'service.status': 'the login service',
-  'service.enable': 'the login service',
-  'service.decline': 'the login service',
-  'service.disable': 'the login service',
   'recovery.status': 'recovering a workspace',
   'recovery.restoreToNewDir': 'recovering a workspace',
   'recovery.activate': 'recovering a workspace',

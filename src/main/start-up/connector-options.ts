@@ -1,6 +1,6 @@
+import type { DevOverrides } from '#engine/install/dev-overrides.ts';
 import type { InstalledBuild } from '#engine/install/install-manifest.ts';
 import type { DaemonConnectorOptions } from '../connector/connector-settings.ts';
-import type { DevOverrides } from './dev-overrides.ts';
 
 /** How this build finds its service, and starts it. */
 export function connectorOptions(

@@ -1,9 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { readDevOverrides } from '#engine/install/dev-overrides.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { connectorOptions } from './connector-options.ts';
-import { readDevOverrides } from './dev-overrides.ts';
 import { resolveInstalledBuild } from './installed-build.ts';
 
 const env = { DRUMEL_DATA_DIR: ' /tmp/data ', DRUMEL_MCP_PORT: '43300 or so', DRUMEL_USER_DATA: ' ' };

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { SETUP_STEP_TITLES } from '#shared/setup/setup-step-titles.ts';
 import { NoticeBoard } from './acts/notice-board.tsx';
 import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
@@ -11,7 +12,6 @@ import { appTargetToHash } from './navigation/place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
 import { RecoveryScreen } from './screens/setup/recovery-screen.tsx';
 import { SetupScreen } from './screens/setup/setup-screen.tsx';
-import { SETUP_STEP_TITLES } from './screens/setup/setup-step-titles.ts';
 import { ActivityTapeDrawer } from './shell/activity/activity-drawer.tsx';
 import { breadcrumbOf } from './shell/breadcrumb.ts';
 import { useWorkspaceHistory } from './shell/history/use-workspace-history.ts';

@@ -47,9 +47,13 @@ export async function choosePlace(request: PlaceRequest): Promise<string | null>
   throw new DialogMissingError('Saving a file needs the program zenity or kdialog. Install one of them.');
 }
 
-/** True only when the person pressed the accepting button. */
-export async function askQuestion(settings: ShellSettings, question: Question): Promise<boolean> {
-  const answer = await show((tool) => tool.question?.(question));
+/** True only when the person pressed the accepting button. The question goes with the signal, and then fails. */
+export async function askQuestion(
+  settings: ShellSettings,
+  question: Question,
+  signal?: AbortSignal,
+): Promise<boolean> {
+  const answer = await show((tool) => tool.question?.(question), signal);
   return answer ? answer.isYes : askInWindow(settings, question);
 }
 
@@ -65,10 +69,13 @@ interface Answer {
 }
 
 /** Asks with the first tool that this computer has. Null when it has none. */
-async function show(callOf: (tool: DialogTool) => ToolCall | undefined): Promise<Answer | null> {
+async function show(
+  callOf: (tool: DialogTool) => ToolCall | undefined,
+  signal?: AbortSignal,
+): Promise<Answer | null> {
   for (const tool of tools()) {
     const call = callOf(tool);
-    const result = call && (await runTool(call.command, call.args, { env: call.env ?? {} }));
+    const result = call && (await runTool(call.command, call.args, { env: call.env ?? {}, signal }));
     if (!result) continue;
     requireAnswer(result);
     const isYes = result.code === (call.yes ?? 0);

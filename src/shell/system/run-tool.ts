@@ -8,13 +8,20 @@ export interface ToolResult {
   errors: string;
 }
 
+interface ToolOptions {
+  input?: string | Buffer;
+  env?: Record<string, string>;
+  /** Ends the program, and fails with its reason. */
+  signal?: AbortSignal | undefined;
+}
+
 /** Runs one of the system's own programs to its end; null when this computer doesn't have it. */
 export async function runTool(
   command: string,
   args: string[],
-  { input = '', env = {} }: { input?: string | Buffer; env?: Record<string, string> } = {},
+  { input = '', env = {}, signal }: ToolOptions = {},
 ): Promise<ToolResult | null> {
-  const child = spawn(command, args, { env: { ...process.env, ...env }, windowsHide: true });
+  const child = spawn(command, args, { env: { ...process.env, ...env }, windowsHide: true, signal });
   let output = '';
   let errors = '';
   child.stdout.setEncoding('utf8').on('data', (text) => {

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { googleCheckResultSchema } from '#shared/daemon-registry/outputs/sign-ins.ts';
+import { SETUP_SITE_UID, SETUP_STEP_IDS } from '#shared/setup/setup-steps.ts';
 import { noInput, nullableBoolean } from '../building-blocks.ts';
 import { call } from '../define.ts';
-import { SETUP_SITE_UID, SETUP_STEP_IDS } from '../setup-steps.ts';
 
 export const setupStepIdSchema = z.enum(SETUP_STEP_IDS);
 

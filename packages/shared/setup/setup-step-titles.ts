@@ -1,4 +1,4 @@
-import type { SetupStepId } from '#bridge/setup-steps.ts';
+import type { SetupStepId } from './setup-steps.ts';
 
 export const SETUP_STEP_TITLES: Readonly<Record<SetupStepId, string>> = {
   welcome: 'Welcome',

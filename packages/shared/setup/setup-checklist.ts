@@ -1,15 +1,18 @@
-import type { BridgeResult } from '#bridge/bridge-types.ts';
-import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
-import type { SetupStepId } from '#bridge/setup-steps.ts';
-import { CLI_NAME } from '#shared/brand.ts';
-import { plural } from '#shared/plain-number.ts';
+import { CLI_NAME } from '../brand.ts';
+import type { AuthStatus } from '../daemon-registry/outputs/sign-ins.ts';
+import { plural } from '../plain-number.ts';
+import type { SetupStepId } from './setup-steps.ts';
 
 /** How things really stand, whatever the guide remembers. Null where that could not be read. */
 export interface SetupFacts {
-  service:
-    | (Pick<ServiceStatusDto, 'kind' | 'installed' | 'enabled'> & { answer: ServiceStatusDto['offerAnswer'] })
-    | null;
-  googleAccess: BridgeResult<'settings.get'>['googleAccess'] | null;
+  service: {
+    kind: keyof typeof SERVICE_NAMES | 'unsupported';
+    installed: boolean;
+    enabled: boolean;
+    /** What the owner said when asked whether to turn it on. */
+    answer: 'accepted' | 'declined' | null;
+  } | null;
+  googleAccess: AuthStatus['googleAccess'] | null;
   pagespeedKey: boolean | null;
   dataforseo: boolean | null;
   siteCount: number | null;

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { searchedSite } from './support/searched-site.ts';
 import { startWorld } from './world/world.ts';
 
 test('a day is opened and left by keyboard, and a comparison set by hand comes back', async () => {
@@ -37,23 +39,27 @@ test('a day is opened and left by keyboard, and a comparison set by hand comes b
 });
 
 test('what someone else saved meanwhile is never overwritten by a hypothesis begun before', async () => {
-  const world = await startWorld({ seeded: true });
+  const world = await startWorld({ dueTasks: [] });
+  const { stores } = world.service.context;
+  const siteUid = searchedSite(stores, 'acme', { last: '2026-12-04', count: 60, day: () => ({ clicks: 1 }) });
+  const [first] = ['2026-10-30', '2026-11-20'].map((releaseDate) =>
+    createRelease(stores.workspace, { siteUid, releaseDate, label: 'New menu', affectedPrefixes: [] }),
+  );
+  const releaseId = first!.id;
+  const { revision } = (await world.call('site.experiments', { siteUid, releaseId })).selected!;
   const page = await world.window();
   page.setDefaultTimeout(10_000);
-  const { site } = await world.call('sites.get', { slug: 'tidewell-plumbing' });
-  const siteUid = site.site_uid;
-  const { selected } = await world.call('site.experiments', { siteUid });
-  const { releaseId, revision } = selected!;
   await page.evaluate(`location.hash = '#/site/${siteUid}/history?focus=experiment:${releaseId}:7'`);
   const text = page.getByLabel('What do you expect to change?');
   const save = page.getByRole('button', { name: 'Save hypothesis' });
 
+  await page.locator(`[data-focus="experiment:${releaseId}:7"]:focus`).waitFor();
   await page.getByRole('button', { name: 'Add hypothesis' }).click();
-  await text.fill('More calls from the hot water page.');
+  await text.fill('More calls from the menu.');
   await world.call('site.experimentSave', { siteUid, releaseId, hypothesis: 'More clicks.', revision });
   await page.getByRole('alert').filter({ hasText: 'The saved experiment changed.' }).waitFor();
   expect(await save.isDisabled()).toBe(true);
-  expect(await text.inputValue()).toBe('More calls from the hot water page.');
+  expect(await text.inputValue()).toBe('More calls from the menu.');
 
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Edit hypothesis' }).click();

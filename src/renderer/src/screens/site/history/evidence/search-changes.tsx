@@ -5,6 +5,7 @@ import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { LinkButton } from '../../../../components/pieces/button.tsx';
+import { tip } from '../../../../components/pieces/tip.ts';
 import { HistoryWatchButton } from '../../../../components/watches/history-watch-button.tsx';
 import type { WatchKind } from '../../../../components/watches/use-site-watches.ts';
 import { useSite } from '../../site-queries.ts';
@@ -73,7 +74,7 @@ function Change({ row, rank, report, kind }: ChangeProps) {
   return (
     <li>
       <span className="muted">{rank}.</span>
-      <bdi className="clip" title={label}>
+      <bdi className="clip" {...tip(label, label)}>
         {label}
       </bdi>
       <span className="muted">

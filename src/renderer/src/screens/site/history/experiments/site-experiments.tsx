@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { SiteExperiments as Experiments, SiteExperiment } from '#shared/history/site-experiments.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
@@ -63,7 +63,6 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
   );
   const act = useAct('Could not save the hypothesis.');
   const notices = useNotices();
-  const openTarget = useOpenTarget();
   const { confirm, dialog } = useConfirm();
   const selected = data?.selected ?? null;
   const item = releaseId === undefined || selected?.releaseId === releaseId ? selected : null;
@@ -73,7 +72,7 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
     notices.clear('notice');
     notices.clear('failure');
   }
-  function show(id: number | undefined) {
+  function show(id: number) {
     setHeld(data);
     setReleaseId(id);
   }
@@ -146,61 +145,19 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
         </>
       }
     >
-      {error ? (
-        <p role="alert" className="down">
-          {error.message}
-        </p>
-      ) : stale ? (
-        <p role="status" className="muted">
-          Saved comparison. Reconnect to change this experiment.
-        </p>
-      ) : (
-        !item &&
-        loading && (
-          <p role="status" className={styles.reading}>
-            Checking release dates…
-          </p>
-        )
-      )}
+      <ReadState error={error?.message} isStale={stale} isFirst={loading && !item} />
       {data && !selected && (
-        <p className={styles.line}>
-          <span className="muted">Log a release to compare search clicks 7, 14 and 28 days later.</span>
-          {openTarget && (
-            <LinkButton
-              arrow
-              onClick={() => openTarget({ view: 'site', siteUid, lens: 'timeline', focus: null })}
-            >
-              Open timeline
-            </LinkButton>
-          )}
-        </p>
+        <TimelineLine siteUid={siteUid} focus={null} link="Open timeline">
+          Log a release to compare search clicks 7, 14 and 28 days later.
+        </TimelineLine>
       )}
       {item && (
-        <>
-          <p className={styles.line}>
-            <span className="muted">
-              {scopeOf(item)}
-              {item.signedVerdict && ` · Signed verdict · ${verdictMeta(item.signedVerdict).label}`}
-            </span>
-            {openTarget && (
-              <LinkButton
-                arrow
-                onClick={() =>
-                  openTarget({
-                    view: 'site',
-                    siteUid,
-                    lens: 'timeline',
-                    focus: inboxFocus.release(item.releaseId),
-                  })
-                }
-              >
-                View release
-              </LinkButton>
-            )}
-          </p>
-          {item.notice && <p role="status">{item.notice}</p>}
-        </>
+        <TimelineLine siteUid={siteUid} focus={inboxFocus.release(item.releaseId)} link="View release">
+          {scopeOf(item)}
+          {item.signedVerdict && ` · Signed verdict · ${verdictMeta(item.signedVerdict).label}`}
+        </TimelineLine>
       )}
+      {item?.notice && <p role="status">{item.notice}</p>}
       {draft ? (
         <HypothesisForm
           draft={draft}
@@ -228,21 +185,75 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
       <div className={styles.notices}>
         <NoticeBanners />
       </div>
-      {item && !item.notice && (
-        <>
-          <ol aria-label="Release checkpoints" className={styles.checkpoints}>
-            {item.checkpoints.map((checkpoint) => (
-              <Checkpoint key={checkpoint.days} checkpoint={checkpoint} releaseId={item.releaseId} />
-            ))}
-          </ol>
-          <p className="small muted prose">
-            These periods exclude {formatCalendarDate(item.releaseDate)}, the release day. Each comparison
-            requires complete, final Search Console days in Pacific time. Other changes may also affect
-            clicks.
-          </p>
-        </>
-      )}
+      {item && !item.notice && <Checkpoints item={item} />}
       {dialog}
     </Section>
+  );
+}
+
+interface ReadStateProps {
+  error: string | undefined;
+  isStale: boolean;
+  isFirst: boolean;
+}
+
+function ReadState({ error, isStale, isFirst }: ReadStateProps) {
+  if (error !== undefined) {
+    return (
+      <p role="alert" className="down">
+        {error}
+      </p>
+    );
+  }
+  if (isStale) {
+    return (
+      <p role="status" className="muted">
+        Saved comparison. Reconnect to change this experiment.
+      </p>
+    );
+  }
+  return (
+    isFirst && (
+      <p role="status" className={styles.reading}>
+        Checking release dates…
+      </p>
+    )
+  );
+}
+
+interface TimelineLineProps extends LensProps {
+  focus: string | null;
+  link: string;
+  children: ReactNode;
+}
+
+/** A line that leads to the releases on the timeline. */
+function TimelineLine({ siteUid, focus, link, children }: TimelineLineProps) {
+  const openTarget = useOpenTarget();
+  return (
+    <p className={styles.line}>
+      <span className="muted">{children}</span>
+      {openTarget && (
+        <LinkButton arrow onClick={() => openTarget({ view: 'site', siteUid, lens: 'timeline', focus })}>
+          {link}
+        </LinkButton>
+      )}
+    </p>
+  );
+}
+
+function Checkpoints({ item: { releaseId, releaseDate, checkpoints } }: { item: SiteExperiment }) {
+  return (
+    <>
+      <ol aria-label="Release checkpoints" className={styles.checkpoints}>
+        {checkpoints.map((checkpoint) => (
+          <Checkpoint key={checkpoint.days} checkpoint={checkpoint} releaseId={releaseId} />
+        ))}
+      </ol>
+      <p className="small muted prose">
+        These periods exclude {formatCalendarDate(releaseDate)}, the release day. Each comparison requires
+        complete, final Search Console days in Pacific time. Other changes may also affect clicks.
+      </p>
+    </>
   );
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { listLatestPageContentHashes } from '#engine/storage/workspace/page-content-hashes.ts';
@@ -180,4 +180,19 @@ test('a crawl answers at once, and ends when cancelled', async () => {
   const { workspace } = world.service.context.stores;
   expect(listCollectionRuns(workspace, siteUid)[0]!.summary_json).toContain('job_ended');
   expect(listLatestPageContentHashes(workspace, siteUid).length).toBeGreaterThan(0);
+});
+
+test('without a browser, pages are read as they are served, and the crawl says so', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteWith(world, { '/': page('Home', '<script>document.write("More")</script>') });
+  // On Windows the client would look for a pipe.
+  await world.call('daemon.ping');
+  const platform = Object.getOwnPropertyDescriptor(process, 'platform')!;
+  onTestFinished(() => void Object.defineProperty(process, 'platform', platform));
+  // Where Windows would have one, there is none here.
+  Object.defineProperty(process, 'platform', { ...platform, value: 'win32' });
+  const { result } = await world.call('crawl.run', { siteUid, async: false });
+  expect(result).toMatchObject({ status: 'partial', outcome: 'completed', pagesCrawled: 1 });
+  const { items } = await world.call('triage.list');
+  expect(items.map(({ detail }) => detail)).toContainEqual(expect.stringContaining('No Chromium'));
 });

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { readContent } from './read-content.ts';
+
+const ADDRESS = 'https://a.example/shop/';
+
+test('a page is read as its visitors and crawlers read it', () => {
+  const html = `<!doctype html><html><head><title>Caf&eacute;
+      &amp; bar</title><meta name="Description" content=" Coffee ">
+    <link rel="canonical" href="/shop"><style>p { color: red }</style>
+    <script type="application/ld+json">{"name": "data"}</script></head>
+    <body><svg><title>Logo</title></svg><noscript>Turn on scripts</noscript>
+    <h1>Our <b>coffee</b></h1><h1>Second</h1><p>Open<br>daily
+    <a href="menu#top">Menu</a><a href="menu">Again</a><a href="?add=1" rel="nofollow">Buy</a>
+    <a href="mailto:us@a.example">Mail</a><a href="//b.example/">B</a>`;
+  expect(readContent(html, ADDRESS)).toEqual({
+    title: 'Café & bar',
+    h1: 'Our coffee',
+    description: 'Coffee',
+    canonical: 'https://a.example/shop',
+    text: 'Our coffee Second Open daily Menu Again Buy Mail B',
+    links: ['https://a.example/shop/menu', 'https://b.example/'],
+    hasMoreLinks: false,
+    hasScripts: false,
+  });
+});
+
+test('a page made to take long is read at once', () => {
+  const began = performance.now();
+  for (const piece of ['<noscript>', '<svg><title>', '<div><a href=x>', '<template></p>']) {
+    readContent(piece.repeat(2_000_000 / piece.length), ADDRESS);
+  }
+  expect(performance.now() - began).toBeLessThan(5_000);
+});

@@ -1,0 +1,127 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Browser } from '#engine/browser/browser.ts';
+import type { Session } from '#engine/browser/connection.ts';
+import type { EventPayload } from '#engine/browser/protocol.ts';
+import type { PageResources } from './page-resources.ts';
+
+export interface ServedPage {
+  url: string;
+  headers: Headers;
+  html: Buffer;
+}
+
+/** A page that takes longer is read as it is by then. */
+export const LONGEST_MS = 10_000;
+/** Once nothing has been asked for so long, the page has found what it shows. */
+const QUIET_MS = 300;
+const LOOK_MS = 50;
+const MOST_REQUESTS = 150;
+const MOST_HTML = 2_000_000;
+/** Headers that matter to what a page may do. */
+const KEPT_HEADERS = ['content-type', 'content-security-policy'];
+
+/** The page that is being shown, and how far it is. */
+interface Showing {
+  page: ServedPage;
+  isServed: boolean;
+  isLoaded: boolean;
+  asked: number;
+  open: number;
+  lastAt: number;
+}
+
+/** The one tab of a browser, in which pages are shown one after another. */
+export class RenderTab {
+  readonly #session: Session;
+  readonly #resources: PageResources;
+  #showing: Showing | null = null;
+
+  private constructor(session: Session, resources: PageResources) {
+    this.#session = session;
+    this.#resources = resources;
+  }
+
+  static async open({ connection }: Browser, resources: PageResources): Promise<RenderTab> {
+    const { root } = connection;
+    const { targetId } = await root.send('Target.createTarget', { url: 'about:blank' });
+    const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true });
+    const session = connection.session(sessionId);
+    const tab = new RenderTab(session, resources);
+    session.on('Fetch.requestPaused', (paused) => void tab.#answer(paused));
+    session.on('Page.loadEventFired', () => {
+      // The last page may have been loading still.
+      if (tab.#showing?.isServed) tab.#showing.isLoaded = true;
+    });
+    session.on('Page.javascriptDialogOpening', () =>
+      session.tell('Page.handleJavaScriptDialog', { accept: false }),
+    );
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+    ]);
+    return tab;
+  }
+
+  /** The HTML of a page once its scripts have run. */
+  async show(page: ServedPage): Promise<string> {
+    const showing = { page, isServed: false, isLoaded: false, asked: 0, open: 0, lastAt: performance.now() };
+    this.#showing = showing;
+    const { frameId } = await this.#session.send('Page.navigate', { url: page.url });
+    const latest = performance.now() + LONGEST_MS;
+    while (!isSettled(showing) && performance.now() < latest) await pause(LOOK_MS);
+    // A world of its own, in which the page's scripts can't have changed anything.
+    const { executionContextId } = await this.#session.send('Page.createIsolatedWorld', { frameId });
+    const { result } = await this.#session.send('Runtime.evaluate', {
+      contextId: executionContextId,
+      expression: `document.documentElement.outerHTML.slice(0, ${MOST_HTML})`,
+      returnByValue: true,
+    });
+    return String(result.value);
+  }
+
+  /** The page itself is there already. All else is fetched for it. */
+  async #answer({ requestId, request, resourceType }: Paused): Promise<void> {
+    const showing = this.#showing!;
+    showing.lastAt = performance.now();
+    if (!showing.isServed && request.url === showing.page.url) {
+      showing.isServed = true;
+      this.#session.tell('Fetch.fulfillRequest', { requestId, ...served(showing.page) });
+      return;
+    }
+    showing.asked += 1;
+    showing.open += 1;
+    const { url, method, headers } = request;
+    const isTooMuch = showing.asked > MOST_REQUESTS;
+    const answer = isTooMuch
+      ? null
+      : await this.#resources.fetch({ url, method, headers, type: resourceType });
+    if (answer) this.#session.tell('Fetch.fulfillRequest', { requestId, ...answer });
+    else {
+      // An aborted navigation leaves the page standing: where a script wants to go is another page.
+      const errorReason = resourceType === 'Document' ? 'Aborted' : 'BlockedByClient';
+      this.#session.tell('Fetch.failRequest', { requestId, errorReason });
+    }
+    showing.open -= 1;
+    showing.lastAt = performance.now();
+  }
+}
+
+type Paused = EventPayload<'Fetch.requestPaused'>;
+
+function isSettled({ isLoaded, open, lastAt }: Showing): boolean {
+  return isLoaded && open === 0 && performance.now() - lastAt >= QUIET_MS;
+}
+
+function served({ headers, html }: ServedPage) {
+  return {
+    responseCode: 200,
+    responseHeaders: [
+      ...[...headers]
+        .filter(([name]) => KEPT_HEADERS.includes(name))
+        .map(([name, value]) => ({ name, value })),
+      // Or the browser would keep the page, to be able to go back to it.
+      { name: 'cache-control', value: 'no-store' },
+    ],
+    body: html.toString('base64'),
+  };
+}

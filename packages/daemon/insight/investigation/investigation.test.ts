@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
-import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
+import { addSearchDays, type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -126,4 +126,23 @@ test('nothing is estimated or ranked without every day', async () => {
     previous: null,
     daily: [],
   });
+});
+
+test('a page of another site on the same property is left to that site', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'east', { last: LAST, count: 0, day: () => null });
+  siteIn(stores.workspace, { slug: 'shop', domain: 'shop.east.example' });
+  addSearchDays(stores, siteUid, 'https://', {
+    last: LAST,
+    count: 14,
+    day: (date) => {
+      const clicks = date >= WEEK ? 1 : 5;
+      return { pages: { 'east.example/menu': clicks, 'shop.east.example/mugs': 4 * clicks } };
+    },
+  });
+  const { pages } = await call('site.investigation', { siteUid, days: 7 });
+  expect(pages.map(({ key }) => key)).toEqual(['https://east.example/menu']);
+  const changes = await call('site.searchChanges', { siteUid, days: 7 });
+  expect(changes.pages.losses).toHaveLength(1);
 });

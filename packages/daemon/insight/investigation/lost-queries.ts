@@ -1,4 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getPageQueryLosses } from '#engine/storage/warehouse/movements.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
@@ -20,16 +21,17 @@ export function lostQueriesOfPages(
   { previous, current }: TwoPeriods,
   isOwn: (address: string) => boolean,
 ): Map<string, PairedQuery[]> {
-  const losses = getPageQueryLosses(gsc, siteUid, addresses, {
-    startDate: previous.startDate,
-    currentStartDate: current.startDate,
-    endDate: current.endDate,
+  const key = `lost queries ${JSON.stringify([siteUid, addresses, previous, current])}`;
+  const { losses, shown } = keptUntilChanged(gsc, key, () => {
+    const losses = getPageQueryLosses(gsc, siteUid, addresses, {
+      startDate: previous.startDate,
+      currentStartDate: current.startDate,
+      endDate: current.endDate,
+    });
+    const ids = [...new Set(losses.map(({ query_id }) => query_id))];
+    const pages = queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate);
+    return { losses, shown: Map.groupBy(pages, ({ query_id }) => query_id) };
   });
-  const ids = [...new Set(losses.map(({ query_id }) => query_id))];
-  const shown = Map.groupBy(
-    queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate),
-    ({ query_id }) => query_id,
-  );
   const competingWith = (pageUrl: string, queryId: number): PairedQuery['competing'] => {
     const pages = new Set([normalizePageUrl(pageUrl)]);
     return (shown.get(queryId) ?? [])

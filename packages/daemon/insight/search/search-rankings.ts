@@ -1,4 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getSearchMovements, type MovementRow } from '#engine/storage/warehouse/movements.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
@@ -27,14 +28,17 @@ export function searchRankings(
   const coverage = comparisonCoverage(gsc, property.sourceId, { grain: item, filterScope }, periods);
   if (!coversAll(coverage, periods.days)) return { ...coverage, gains: [], losses: [] };
   const { previous, current } = periods;
-  const movements = getSearchMovements(gsc, property.siteUid, item, {
+  const windows = {
     startDate: previous.startDate,
     previousEndDate: previous.endDate,
     currentStartDate: current.startDate,
     endDate: current.endDate,
     filterScope,
     limit: isOwn ? MOST_READ : limit,
-  })
+  };
+  const { siteUid, sourceId } = property;
+  const key = `movements ${JSON.stringify([siteUid, sourceId, item, windows])}`;
+  const movements = keptUntilChanged(gsc, key, () => getSearchMovements(gsc, siteUid, item, windows))
     .filter(({ key }) => isOwn?.(key) ?? true)
     .map(searchMovement);
   return {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
+import { JobsGroup } from './jobs/jobs-group.tsx';
 import { SpendGroup } from './spend/spend-group.tsx';
 
 /** A group reads what it shows, and acts by itself: `useAppSettings` has the workspace's settings. */
@@ -27,4 +28,5 @@ type GroupComponents = {
 export const GROUP_COMPONENTS: GroupComponents = {
   connections: ConnectionsGroup,
   spend: SpendGroup,
+  jobs: JobsGroup,
 };

@@ -93,7 +93,7 @@ export function SpendEstimatesCard() {
           {
             id: 'request',
             heading: 'Request',
-            width: 168,
+            width: 164,
             cell: (estimate) => (
               <>
                 <b className="strong">{spendRequestLabel(estimate)}</b>
@@ -104,7 +104,7 @@ export function SpendEstimatesCard() {
               </>
             ),
           },
-          { id: 'sent', heading: 'Sent', width: 112, cell: ({ at }) => formatTimestamp(at) },
+          { id: 'sent', heading: 'Sent', width: 120, cell: ({ at }) => formatTimestamp(at) },
           {
             id: 'estimate',
             heading: 'Estimate',

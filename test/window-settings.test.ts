@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import type { JobHelpers } from '#daemon/jobs/job.ts';
+import { jobTable } from './support/job-table.ts';
+import { startWorld } from './world/world.ts';
+
+test('settings are found by what they set, and a cap and a key are saved by the keyboard', async () => {
+  const { call, window } = await startWorld();
+  const page = await window();
+  page.setDefaultTimeout(10_000);
+  const { keyboard } = page;
+  await page.evaluate(`location.hash = '#/settings/about'`);
+
+  const search = page.getByRole('searchbox', { name: 'Find a setting' });
+  await search.fill('zebra');
+  await page.getByText('No setting matches “zebra”.').waitFor();
+  await keyboard.press('Escape');
+  await search.fill('dataforseo cap');
+  await page.getByText('1 group found').waitFor();
+  await keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Paid data and spend limits' }).waitFor();
+
+  await call('settings.updateSpendCaps', { runCapMicros: 123_456 });
+  const daily = page.getByLabel('Daily limit for all sites');
+  await page.getByText('US$0.12/run · US$1.00/day').waitFor();
+  await daily.fill('1,000');
+  await keyboard.press('Enter');
+  await page.getByText(/^Daily limit for all sites can’t be “1,000”/).waitFor();
+  await daily.fill('3.5');
+  await keyboard.press('Enter');
+  await page.getByText('US$0.12/run · US$3.50/day').waitFor();
+  expect(await call('settings.get')).toMatchObject({
+    spend: { runCapMicros: 123_456, dailyCapMicros: 3_500_000 },
+  });
+
+  await search.press('Escape');
+  await page.getByRole('button', { name: 'Sign-ins and keys' }).click();
+  expect(await page.getByText('Updated integer').count()).toBe(0);
+  const key = page.locator('[data-focus="pagespeed-key"] input');
+  await page.getByText('Not set', { exact: true }).waitFor();
+  await key.fill(' secret-1 ');
+  await keyboard.press('Enter');
+  await page.getByText('Set', { exact: true }).waitFor();
+  expect(await key.inputValue()).toBe('');
+  await key.fill('secret-2');
+  await keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Keep the saved one' }).press('Enter');
+  expect(await key.inputValue()).toBe('secret-2');
+});
+
+test('a running job shows how far it is, and ends at its next safe point once it is cancelled', async () => {
+  const crawl = async (_payload: object, { progress, safePoint }: JobHelpers) => {
+    for (let done = 1; ; done = Math.min(done + 1, 3)) {
+      progress({ done, total: 4, label: 'Reading pages' });
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      safePoint();
+    }
+  };
+  const { service, window } = await startWorld({ jobKinds: jobTable({ crawl }) });
+  service.context.jobs.start('crawl', { payload: {} as never, actor: 'owner' });
+  const page = await window();
+  page.setDefaultTimeout(10_000);
+  await page.evaluate(`location.hash = '#/settings/jobs'`);
+
+  await page
+    .getByRole('progressbar', { name: /Site crawl progress: 75% · \d of 4 · Reading pages/ })
+    .waitFor();
+  await page.getByRole('button', { name: 'Cancel the Site crawl job for All sites' }).click();
+  await page.getByRole('button', { name: 'Cancel the job' }).click();
+  await page.getByText('The job was asked to stop.').waitFor();
+  await page.getByText('Cancelled while it ran; what it finished before stopping is kept.').waitFor();
+  await page.getByText('Nothing is running or waiting.').waitFor();
+});

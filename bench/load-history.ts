@@ -37,7 +37,7 @@ type Answers = Record<string, Buffer<ArrayBuffer>>;
 
 export default {
   name: `Load 16 months of searches with ${ROWS_A_DAY} rows a day`,
-  aim: 'at most twice as long as plain statements, under 300 MB',
+  aim: 'at most 1.2 times as long as plain statements, under 200 MB',
   async measure() {
     const latest = addDays(pacificDateOf(new Date()), -3);
     const figures = new MadeUpFigures();
@@ -49,7 +49,7 @@ export default {
     return {
       figure: `${seconds(ms)}, ${Math.round(megabytes)} MB`,
       comparison: `${seconds(plainMs)} with plain statements`,
-      met: ms <= 2 * plainMs && megabytes < 300,
+      met: ms <= 1.2 * plainMs && megabytes < 200,
     };
   },
 } satisfies Benchmark;

@@ -1,12 +1,14 @@
 import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Benchmark, benchFolder } from './support/benchmark.ts';
 import { runService } from './support/running-service.ts';
 
 export default {
-  name: 'Memory of the idle service',
-  aim: 'under 120 MB',
+  name: 'Memory of the idle service, with all its processes',
+  aim: 'under 100 MB',
   async measure() {
+    if (process.platform !== 'linux') return { figure: 'unknown', comparison: 'only on Linux', met: true };
     using folder = benchFolder();
     await using service = await runService(folder.path);
     // What the application asks for when it opens, the keyring included.
@@ -18,14 +20,21 @@ export default {
     return {
       figure: `${Math.round(megabytes)} MB`,
       comparison: `${Math.round(plainNode() / 2 ** 20)} MB for Node.js alone`,
-      met: megabytes < 120,
+      met: megabytes < 100,
     };
   },
 } satisfies Benchmark;
 
+/** They run one program, whose own pages are in memory only once. */
 function memoryOf(pid: number): number {
-  const { stdout } = spawnSync('ps', ['-o', 'rss=', '-p', String(pid)], { encoding: 'utf8' });
-  return Number(stdout) / 1024;
+  const { stdout } = spawnSync('ps', ['-o', 'pid=', '--ppid', String(pid)], { encoding: 'utf8' });
+  const processes = [pid, ...stdout.split('\n').map(Number).filter(Boolean)].map((id) => {
+    const status = readFileSync(`/proc/${id}/status`, 'utf8');
+    const kilobytes = (name: string) => Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]);
+    return { own: kilobytes('RssAnon'), program: kilobytes('RssFile') };
+  });
+  const own = processes.reduce((sum, process) => sum + process.own, 0);
+  return (own + Math.max(...processes.map(({ program }) => program))) / 1024;
 }
 
 function plainNode(): number {

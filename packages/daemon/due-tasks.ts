@@ -1,5 +1,6 @@
 import { alertRounds } from './alerts/alert-checks.ts';
 import { morningDigest } from './alerts/morning-digest.ts';
+import { nightlyBackup } from './backup/nightly-backup.ts';
 import { collectFigures } from './collect/collect-figures.ts';
 import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
@@ -18,6 +19,7 @@ import { catchUpWithSettings } from './sites/follow-settings.ts';
 export const dueTasks: readonly DueTask[] = [
   // Before the alert rounds, since the next round is what sends the digest.
   morningDigest,
+  nightlyBackup,
   alertRounds,
   clockSetBack,
   endLiveHoldsInTime,

@@ -1,6 +1,8 @@
 import type { JobKind } from '#engine/storage/control/jobs.ts';
 import { checkForAlerts } from './alerts/alert-checks.ts';
 import { deliverWebhook } from './alerts/deliveries/deliver-webhook.ts';
+import { exportBackup, restoreBackup, verifyBackup } from './backup/backup-jobs.ts';
+import { runNightlyBackup } from './backup/nightly-backup.ts';
 import { backfillSearches } from './collect/search-console/backfill.ts';
 import { takeSnapshots } from './collect/snapshots.ts';
 import { crawlSite } from './crawl/crawl-site.ts';
@@ -27,9 +29,9 @@ export const jobKinds = {
   prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },
   work_order_submit: { paid: false, resumable: true, ifInterrupted: 'Submit the Work Order again.' },
   report_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
-  backup_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
-  backup_verify: { paid: false, resumable: false, ifInterrupted: AGAIN },
-  backup_restore: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  backup_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportBackup },
+  backup_verify: { paid: false, resumable: false, ifInterrupted: AGAIN, run: verifyBackup },
+  backup_restore: { paid: false, resumable: false, ifInterrupted: AGAIN, run: restoreBackup },
   run_due: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: doDueWork },
   report_month_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
   site_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
@@ -41,7 +43,7 @@ export const jobKinds = {
   },
   alert_checks: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: checkForAlerts },
   webhook_delivery: { paid: false, resumable: true, ifInterrupted: AGAIN, run: deliverWebhook },
-  backup_nightly: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+  backup_nightly: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: runNightlyBackup },
 } satisfies JobTable;
 
 type Run<Kind extends JobKind> = (typeof jobKinds)[Kind] extends { run: infer Fn extends JobFunction }

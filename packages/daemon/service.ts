@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs';
+import { deleteLeftCopies } from '#engine/backup/copy-stores.ts';
 import { ensureDaemonAuthKey } from '#engine/socket/daemon-key.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
@@ -83,6 +84,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   await using started = new AsyncDisposableStack();
   const damage: string[] = [];
   started.defer(() => stores.close(damage));
+  deleteLeftCopies(layout);
 
   const events = new EventHub();
   for (const { db } of [stores.control, stores.dfs, stores.gsc, stores.workspace]) events.watch(db);

@@ -8,6 +8,7 @@ import type { Condition } from '../conditions/condition.ts';
 import { type Decision, decisionOn } from '../conditions/decisions.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { backupConditions } from './conditions/backup-conditions.ts';
 import { jobConditions, runsOfJobs } from './conditions/job-conditions.ts';
 import { groupedProposals } from './conditions/proposal-conditions.ts';
 import { questionConditions } from './conditions/question-conditions.ts';
@@ -67,6 +68,7 @@ function allConditions(
     ...questionConditions(service, sites),
     ...spendConditions(dfs, sites, now),
     ...signInConditions(service, auth, sites),
+    ...backupConditions(service, sites),
   ];
 }
 

@@ -7,6 +7,7 @@ import { annotationHandlers } from './annotations.ts';
 import { appStoreHandlers } from './app-store.ts';
 import { auHandlers } from './au.ts';
 import { authHandlers } from './auth.ts';
+import { backupHandlers } from './backup.ts';
 import { bingHandlers } from './bing.ts';
 import { briefingHandlers } from './briefing.ts';
 import { crawlHandlers } from './crawl.ts';
@@ -46,6 +47,7 @@ const built = {
   ...appStoreHandlers,
   ...auHandlers,
   ...authHandlers,
+  ...backupHandlers,
   ...bingHandlers,
   ...crawlHandlers,
   ...daemonHandlers,
@@ -122,10 +124,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'visibility.runBatch': 'asking AI assistants',
   'visibility.importManual': 'recording AI answers',
   'visibility.list': 'AI answers',
-  'backup.export': 'backups',
-  'backup.verify': 'backups',
-  'backup.restore': 'backups',
-  'maintenance.compact': 'compacting the databases',
   'reports.getBranding': 'report branding',
   'reports.saveBranding': 'report branding',
   'enquiries.summary': 'enquiries',
@@ -140,8 +138,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'workOrders.submission': 'Work Orders',
   'verification.get': 'build verification',
   'verification.set': 'build verification',
-  'backup.schedule': 'backups',
-  'backup.saveSchedule': 'backups',
   'workOrders.setScope': 'Work Orders',
   'reports.recordPdf': 'printing reports',
 };

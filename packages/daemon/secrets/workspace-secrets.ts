@@ -8,6 +8,8 @@ export const SECRETS = {
   bing: 'bing-webmaster-tools',
   abnLookup: 'abn-lookup',
   pagespeed: 'pagespeed-insights',
+  /** Encrypts the nightly backups. */
+  backup: 'backup-passphrase',
   /** Signs what the alert webhook is sent. */
   alertWebhook: 'alert-webhook',
   /** Where it is sent. Many receivers know their senders by a token in the path. */

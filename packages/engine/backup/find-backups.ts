@@ -1,9 +1,10 @@
-import { readdirSync, statSync } from 'node:fs';
+import { readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { Optional } from '#shared/optional.ts';
 import { layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { all } from '../storage/query.ts';
+import { readTextIfPresent } from '../storage/read-text.ts';
 import { safeJsonObject } from '../storage/safe-json-object.ts';
 import { readArchiveHead } from './archive-head.ts';
 
@@ -20,6 +21,15 @@ export interface FoundBackup {
 }
 
 const MOST_RECORDS = 200;
+/** Outside the databases, one of which may be the damaged one that would know. */
+const FOLDER_FILENAME = 'backup-folder.txt';
+
+/** Remembers where the nightly backups go. */
+export function saveBackupFolder(dataDir: string, folder: string | null): void {
+  const file = join(dataDir, FOLDER_FILENAME);
+  if (folder === null) rmSync(file, { force: true });
+  else writeFileSync(file, folder, { mode: 0o600 });
+}
 
 /** The backups that lie where earlier ones were saved, and beside the data directory, newest first. */
 export async function findBackups(
@@ -28,9 +38,11 @@ export async function findBackups(
   const { dataDir, extraDirs = [], limit = 10 } = options;
   const layout = layoutFor(dataDir);
   const records = recordedBackups(layout.controlDb);
+  const nightlyFolder = readTextIfPresent(join(layout.root, FOLDER_FILENAME))?.trim();
   const folders = new Set([
     ...extraDirs.map((dir) => resolve(dir)),
     dirname(layout.root),
+    ...(nightlyFolder ? [nightlyFolder] : []),
     ...records.map(({ path }) => dirname(path)),
   ]);
   // Of several records of one file the newest counts.

@@ -1,0 +1,181 @@
+import { existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { saveBackupFolder } from '#engine/backup/find-backups.ts';
+import { isInside } from '#engine/backup/restore-backup.ts';
+import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
+import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-schedule.ts';
+import type { BackupScheduleStatus, NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { validZone } from '#shared/plain-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { latestMoment } from '#shared/time-of-day.ts';
+import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { newPassphrase, wholePath } from './backup-jobs.ts';
+
+export type ScheduleSettings = BackupScheduleStatus['settings'];
+
+const SETTINGS_KEY = 'backup.schedule';
+const RUNS_KEY = 'backup.nightly';
+const DAY_MS = 86_400_000;
+
+const DEFAULTS: Omit<ScheduleSettings, 'timeZone'> = {
+  enabled: false,
+  folder: null,
+  time: '02:00',
+  keep: 7,
+  staleAfterDays: 7,
+};
+
+/** A backup that the schedule wrote, for as long as it is kept. */
+export interface NightlyFile {
+  fileName: string;
+  folder: string;
+  createdAt: string;
+  bytes: number;
+}
+
+export interface NightlyRecord {
+  /** When the schedule was last switched on. Nights before that are none of its own. */
+  since: string | null;
+  lastRun: NightlyRun | null;
+  files: NightlyFile[];
+}
+
+type Service = Pick<ServiceContext, 'stores' | 'secrets' | 'events'>;
+
+export function scheduleSettings({ stores }: Pick<ServiceContext, 'stores'>): ScheduleSettings {
+  const saved = safeJsonObject(getConfig(stores.control, SETTINGS_KEY) ?? '{}') as Partial<ScheduleSettings>;
+  return { ...DEFAULTS, timeZone: workspaceTimeZone(), ...saved };
+}
+
+export function nightlyRecord({ stores }: Pick<ServiceContext, 'stores'>): NightlyRecord {
+  const saved = safeJsonObject(getConfig(stores.control, RUNS_KEY) ?? '{}') as Partial<NightlyRecord>;
+  return { since: null, lastRun: null, files: [], ...saved };
+}
+
+export function saveNightlyRecord({ stores }: Pick<ServiceContext, 'stores'>, record: NightlyRecord): void {
+  setConfig(stores.control, RUNS_KEY, JSON.stringify(record));
+}
+
+export async function scheduleStatus(service: Service): Promise<BackupScheduleStatus> {
+  const settings = scheduleSettings(service);
+  const { lastRun, files } = nightlyRecord(service);
+  const passphrase = await savedPassphrase(service);
+  const blockedReason = whyBlocked(settings, passphrase);
+  const newestVerifiedAt = newestVerifiedBackup(service);
+  return {
+    settings,
+    hasPassphrase: passphrase !== null && passphrase !== 'unreadable',
+    blockedReason,
+    nextRunAt: settings.enabled && blockedReason === null ? nextRun(settings) : null,
+    lastRun,
+    newestVerifiedAt,
+    stale: isStale(settings, newestVerifiedAt),
+    files: files.map(({ fileName, folder, createdAt, bytes }) => ({
+      fileName,
+      createdAt,
+      bytes,
+      present: existsSync(join(folder, fileName)),
+    })),
+  };
+}
+
+/** Only what is given changes. Clearing the passphrase wins over a new one. */
+export async function saveSchedule(
+  service: Service,
+  { passphrase, clearPassphrase, ...changes }: DaemonInput<'backup.saveSchedule'>,
+): Promise<BackupScheduleStatus> {
+  const before = scheduleSettings(service);
+  const settings = { ...before, ...changes };
+  if (changes.time !== undefined && !/^([01]\d|2[0-3]):[0-5]\d$/.test(changes.time)) {
+    throw invalid('The time of the backup is one such as 02:00.', 'time');
+  }
+  if (changes.timeZone !== undefined && !validZone(changes.timeZone)) {
+    throw invalid('There is no such time zone.', 'timeZone');
+  }
+  assertWithin(settings.keep, BACKUP_KEEP_RANGE, 'keep', 'backups can be kept');
+  assertWithin(settings.staleAfterDays, BACKUP_STALE_DAYS_RANGE, 'staleAfterDays', 'days can be set');
+  if (changes.folder) settings.folder = usableFolder(changes.folder, service.stores.layout.root);
+  if (clearPassphrase) await deleteSecret(service, SECRETS.backup);
+  else if (passphrase) await saveSecret(service, SECRETS.backup, newPassphrase(passphrase));
+  setConfig(service.stores.control, SETTINGS_KEY, JSON.stringify(settings));
+  if (settings.enabled && !before.enabled) {
+    saveNightlyRecord(service, { ...nightlyRecord(service), since: isoUtcNow() });
+  }
+  saveBackupFolder(service.stores.layout.root, settings.folder);
+  return scheduleStatus(service);
+}
+
+/** "unreadable" while the keyring is closed. */
+export async function savedPassphrase({ secrets }: Pick<ServiceContext, 'secrets'>): Promise<string | null> {
+  try {
+    return await secrets.read(SECRETS.backup);
+  } catch {
+    return 'unreadable';
+  }
+}
+
+/** A backup counts from when it was made, whether by hand or by night. */
+export function newestVerifiedBackup({ stores }: Pick<ServiceContext, 'stores'>): string | null {
+  const passed = listBackupVerifications(stores.control, { limit: 500 }).filter(
+    ({ kind, status }) => kind === 'export' && status === 'ok',
+  );
+  return passed[0]?.verified_at ?? null;
+}
+
+export function isStale({ staleAfterDays }: ScheduleSettings, newestVerifiedAt: string | null): boolean {
+  return newestVerifiedAt === null || Date.now() - Date.parse(newestVerifiedAt) > staleAfterDays * DAY_MS;
+}
+
+function whyBlocked({ enabled, folder }: ScheduleSettings, passphrase: string | null): string | null {
+  if (!enabled) return null;
+  if (folder === null) return 'No folder is chosen.';
+  if (passphrase === null) return 'No passphrase is saved.';
+  if (passphrase === 'unreadable') return 'The keyring can not be read.';
+  return existsSync(folder) ? null : 'The folder is not there. Is its drive connected?';
+}
+
+function nextRun({ time, timeZone }: ScheduleSettings): string {
+  // Over a change of clocks a day is an hour shorter or longer, so it is looked for from a day and an hour ahead.
+  const next = latestMoment(time, timeZone, new Date(Date.now() + DAY_MS));
+  return isoUtcNow(next);
+}
+
+/** Tried by writing, and compared by where the names lead: a link can point into the data folder. */
+function usableFolder(path: string, dataDir: string): string {
+  const folder = wholePath(path, 'folder');
+  const probe = join(folder, `.drumel-${process.pid}`);
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    if (isInside(realpathSync(folder), realpathSync(dataDir))) throw insideDataFolder();
+    writeFileSync(probe, '');
+    statSync(probe);
+    rmSync(probe);
+  } catch (error) {
+    if (error instanceof AppError) throw error;
+    throw invalid('Nothing can be written into that folder.', 'folder');
+  }
+  return folder;
+}
+
+function insideDataFolder(): AppError {
+  return invalid('Choose a folder outside the data folder: a backup in it would be lost with it.', 'folder');
+}
+
+function assertWithin(
+  value: number,
+  { min, max }: { min: number; max: number },
+  field: string,
+  what: string,
+): void {
+  if (value < min || value > max) throw invalid(`${min} to ${max} ${what}.`, field);
+}
+
+function invalid(message: string, field: string): AppError {
+  return new AppError('invalid_input', message, { field });
+}

@@ -1,0 +1,87 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { BACKUP_FILE_EXTENSION } from '#engine/backup/find-backups.ts';
+import type { NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { latestMoment } from '#shared/time-of-day.ts';
+import type { DueJob } from '../jobs/due-task.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { alone, backUp } from './backup-jobs.ts';
+import {
+  type NightlyFile,
+  nightlyRecord,
+  savedPassphrase,
+  saveNightlyRecord,
+  scheduleSettings,
+} from './backup-schedule.ts';
+
+/** Once for each night, also when the computer slept through the hour. */
+export const nightlyBackup: DueJob = {
+  name: 'nightly_backup',
+  isDue(_lastDone, service) {
+    const settings = scheduleSettings(service);
+    if (!settings.enabled || settings.folder === null) return false;
+    const { lastRun, since } = nightlyRecord(service);
+    const done = [lastRun?.scheduledFor, since].map((time) => Date.parse(time ?? '1970-01-01'));
+    return Math.max(...done) < lastNight(service).getTime();
+  },
+  start(service) {
+    const scheduledFor = isoUtcNow(lastNight(service));
+    service.jobs.start('backup_nightly', { payload: { scheduledFor }, actor: 'scheduler' });
+  },
+};
+
+function lastNight(service: ServiceContext): Date {
+  const { time, timeZone } = scheduleSettings(service);
+  return latestMoment(time, timeZone, new Date());
+}
+
+export async function runNightlyBackup(
+  { scheduledFor }: { scheduledFor: string },
+  helpers: JobHelpers,
+): Promise<NightlyRun> {
+  const { service } = helpers;
+  const started = { scheduledFor, startedAt: isoUtcNow(), fileName: null, bytes: null, pruned: 0 };
+  const end = (run: Pick<NightlyRun, 'outcome' | 'reason'> & Partial<NightlyRun>, files?: NightlyFile[]) => {
+    const lastRun: NightlyRun = { ...started, finishedAt: isoUtcNow(), ...run };
+    const record = nightlyRecord(service);
+    saveNightlyRecord(service, { ...record, lastRun, files: files ?? record.files });
+    return lastRun;
+  };
+  const { folder } = scheduleSettings(service);
+  const passphrase = await savedPassphrase(service);
+  if (folder === null || passphrase === null) {
+    return end({
+      outcome: 'skipped',
+      reason: folder === null ? 'No folder is chosen.' : 'No passphrase is saved.',
+    });
+  }
+  if (passphrase === 'unreadable') {
+    return end({ outcome: 'failed', reason: 'The keyring could not be read.' });
+  }
+  const fileName = `drumel-nightly-${stamp()}${BACKUP_FILE_EXTENSION}`;
+  try {
+    const { archiveBytes: bytes } = await alone(() => backUp(join(folder, fileName), passphrase, helpers));
+    const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
+    const { kept, pruned } = prune([file, ...nightlyRecord(service).files], scheduleSettings(service).keep);
+    return end({ outcome: 'ok', reason: null, fileName, bytes, pruned }, kept);
+  } catch (error) {
+    const run = end({ outcome: 'failed', reason: plainErrorMessage(error) });
+    helpers.signal.throwIfAborted();
+    return run;
+  }
+}
+
+/** By this workspace's own records: another computer may keep its backups in the same folder. */
+function prune(files: NightlyFile[], keep: number): { kept: NightlyFile[]; pruned: number } {
+  const old = files.slice(keep);
+  for (const { folder, fileName } of old) rmSync(join(folder, fileName), { force: true });
+  return { kept: files.slice(0, keep), pruned: old.length };
+}
+
+/** "20261208T140530Z" */
+function stamp(): string {
+  return new Date().toISOString().replace(/\.\d+/, '').replace(/[-:]/g, '');
+}

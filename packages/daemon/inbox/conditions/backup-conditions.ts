@@ -1,0 +1,30 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import { plural } from '#shared/plain-number.ts';
+import { isStale, newestVerifiedBackup, scheduleSettings } from '../../backup/backup-schedule.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import type { ServiceContext } from '../../service-context.ts';
+
+/** A workspace is given as long to get its first backup as later ones may be old. */
+export function backupConditions(service: ServiceContext, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  const settings = scheduleSettings(service);
+  const newest = newestVerifiedBackup(service);
+  const [firstSite] = [...sites.values()].map(({ created_at }) => created_at).sort();
+  if (firstSite === undefined || !isStale(settings, newest ?? firstSite)) return [];
+  const limit = plural(settings.staleAfterDays, 'day');
+  return [
+    condition(null, {
+      id: 'backup-stale',
+      kind: 'backup_stale',
+      severity: 'medium',
+      title: newest === null ? 'There is no backup of your data yet' : 'The newest backup is out of date',
+      detail:
+        newest === null
+          ? 'If this computer is lost, everything collected is lost with it.'
+          : `It was made on ${plainDate(newest)}, longer ago than the ${limit} you allow.`,
+      occurrence: newest,
+      focus: inboxFocus.backup,
+    }),
+  ];
+}

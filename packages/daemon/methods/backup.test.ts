@@ -1,0 +1,105 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+import { nightlyBackup } from '../backup/nightly-backup.ts';
+
+const passphrase = 'seven words that only the owner knows';
+
+test('a backup is made, checked and restored, and its passphrase is stored nowhere', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  siteIn(world.service.context.stores.workspace, { name: 'Tidewell Plumbing' });
+  const folder = temporaryFolder();
+  const outputPath = join(folder, 'today.drumel-backup');
+  await expect(world.call('backup.export', { outputPath, passphrase: 'short' })).rejects.toThrow(
+    '8 characters',
+  );
+  const inside = join(world.dataDir, 'today.drumel-backup');
+  await expect(world.call('backup.export', { outputPath: inside, passphrase })).rejects.toThrow(
+    'outside the data folder',
+  );
+
+  const { job, result } = await world.call('backup.export', { outputPath, passphrase });
+  expect(result).toMatchObject({ archivePath: outputPath, manifest: { blobCount: 0 } });
+  expect(job.result).toEqual({
+    archivePath: outputPath,
+    bytes: result!.bytes,
+    blobCount: 0,
+    createdAt: result!.createdAt,
+  });
+  const checked = await world.call('backup.verify', { archivePath: outputPath, passphrase });
+  expect(checked.result).toMatchObject({ valid: true, contents: { sites: [{ name: 'Tidewell Plumbing' }] } });
+  const wrong = await world.call('backup.verify', { archivePath: outputPath, passphrase: 'another one' });
+  expect(wrong.job).toMatchObject({
+    state: 'failed',
+    error: { message: 'The passphrase does not open this backup.' },
+  });
+
+  const restored = await world.call('backup.restore', { archivePath: outputPath, passphrase });
+  const { targetDataDir, activateCommand } = restored.result!;
+  expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
+  expect(activateCommand).toContain(`'${targetDataDir}'`);
+  expect(restored.job.result).toMatchObject({ targetDataDir, valid: true, blobCountVerified: 0, errors: [] });
+  await world.service.stop();
+  for (const name of readdirSync(world.dataDir).filter((each) => /\.db(-wal)?$/.test(each))) {
+    expect(readFileSync(join(world.dataDir, name)).includes(passphrase), name).toBe(false);
+  }
+});
+
+test('a backup is made each night, also after one asleep, and only its own old ones are deleted', async () => {
+  const world = await startWorld({ dueTasks: [nightlyBackup] });
+  const { clock } = world;
+  siteIn(world.service.context.stores.workspace);
+  const folder = join(temporaryFolder(), 'backups');
+  mkdirSync(folder);
+  const foreign = join(folder, 'drumel-nightly-20200101T000000Z.drumel-backup');
+  writeFileSync(foreign, 'of another computer');
+  expect(await world.call('backup.schedule')).toMatchObject({ stale: true, settings: { enabled: false } });
+  await expect(world.call('backup.saveSchedule', { folder: world.dataDir })).rejects.toThrow(
+    'outside the data folder',
+  );
+  await expect(world.call('backup.saveSchedule', { keep: 0 })).rejects.toMatchObject({
+    details: { field: 'keep' },
+  });
+  const saved = await world.call('backup.saveSchedule', { enabled: true, folder, keep: 2 });
+  expect(saved).toMatchObject({ blockedReason: 'No passphrase is saved.', nextRunAt: null });
+  expect(await world.call('backup.saveSchedule', { passphrase })).toMatchObject({
+    hasPassphrase: true,
+    blockedReason: null,
+    nextRunAt: expect.any(String),
+  });
+
+  for (let night = 0; night < 3; night += 1) {
+    // In the second round the computer sleeps through three of them.
+    if (night === 1) await clock.sleep(3 * 86_400_000);
+    else await clock.advance(86_400_000);
+    await expect
+      .poll(async () => (await world.call('backup.schedule')).files.length, { timeout: 30_000 })
+      .toBe(Math.min(2, night + 1));
+  }
+  const status = await world.call('backup.schedule');
+  expect(status).toMatchObject({ stale: false, lastRun: { outcome: 'ok' } });
+  expect(readdirSync(folder)).toHaveLength(3);
+  expect(existsSync(foreign)).toBe(true);
+
+  expect(
+    await world.call('backup.saveSchedule', { clearPassphrase: true, passphrase: 'not this one' }),
+  ).toMatchObject({
+    hasPassphrase: false,
+    settings: { enabled: true },
+  });
+  await clock.advance(9 * 86_400_000);
+  expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('backup_stale');
+}, 90_000);
+
+test('compaction tells what it would clear away before it does', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  expect(await world.call('maintenance.compact', { dryRun: true })).toMatchObject({
+    dryRun: true,
+    prunedGenerations: [],
+    walCheckpointedDbs: [],
+  });
+  expect((await world.call('maintenance.compact')).tombstonesRecorded).toBe(0);
+});

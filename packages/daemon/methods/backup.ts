@@ -1,0 +1,47 @@
+import { compactWorkspace } from '#engine/storage/generations/compact-workspace.ts';
+import { alone, backupPath, existingBackup, newPassphrase, wholePath } from '../backup/backup-jobs.ts';
+import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
+import { handOver, takeAnswer } from '../backup/handed-over.ts';
+import type { StartedJob } from '../jobs/job-runner.ts';
+import { actorOf } from '../server/caller.ts';
+import type { Handlers } from '../server/handler.ts';
+import type { ServiceContext } from '../service-context.ts';
+
+const DEFAULT_GENERATIONS = 1;
+
+export const backupHandlers = {
+  'backup.export': async ({ outputPath, passphrase, async }, service, caller) => {
+    const archivePath = backupPath(outputPath, service.stores.layout.root);
+    const payload = { archivePath, passphraseId: handOver(newPassphrase(passphrase)) };
+    return answer(service, service.jobs.start('backup_export', { payload, actor: actorOf(caller) }), async);
+  },
+  'backup.verify': async ({ archivePath, passphrase, async }, service, caller) => {
+    const payload = { archivePath: existingBackup(archivePath), passphraseId: handOver(passphrase) };
+    return answer(service, service.jobs.start('backup_verify', { payload, actor: actorOf(caller) }), async);
+  },
+  'backup.restore': async ({ archivePath, passphrase, targetDataDir, async }, service, caller) => {
+    const payload = {
+      archivePath: existingBackup(archivePath),
+      targetDir: targetDataDir ? wholePath(targetDataDir, 'targetDataDir') : null,
+      passphraseId: handOver(passphrase),
+    };
+    return answer(service, service.jobs.start('backup_restore', { payload, actor: actorOf(caller) }), async);
+  },
+  'backup.schedule': (_input, service) => scheduleStatus(service),
+  'backup.saveSchedule': (input, service) => saveSchedule(service, input),
+  'maintenance.compact': (
+    { retainPreviousGenerations = DEFAULT_GENERATIONS, dryRun = false } = {},
+    { stores },
+  ) => alone(async () => compactWorkspace(stores, { retainPreviousGenerations, dryRun })),
+} satisfies Partial<Handlers>;
+
+/** Who waits gets the whole answer, of which the job keeps only the counts. */
+async function answer<Result extends object>(
+  { jobs }: ServiceContext,
+  started: StartedJob<object>,
+  isAsync = false,
+): Promise<StartedJob<Result>> {
+  if (isAsync) return { ...started, result: null };
+  const ended = await jobs.finished(started);
+  return { ...ended, result: takeAnswer(ended.job.id) as Result | null };
+}

@@ -1,0 +1,100 @@
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { listPendingTransitions } from '../control/generation-transitions.ts';
+import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
+import { generationDbPath } from '../data-dir.ts';
+import { get } from '../query.ts';
+import { collectBlobRefsFromDb } from '../workspace/blob-references.ts';
+import { openToRead } from './check-generation.ts';
+import { listGenerationIds } from './generation-files.ts';
+import type { WorkspaceManager } from './workspace-manager.ts';
+
+/** Evidence is written before the record that names it, and a restored generation may still name older evidence. */
+const BLOB_GRACE_MS = 7 * 86_400_000;
+
+export interface CompactionOptions {
+  /** Older generations to keep, beside the active one */
+  retainPreviousGenerations: number;
+  dryRun: boolean;
+}
+
+/** Clears away older copies of the workspace, and evidence that nothing names any more. Each leaves a record. */
+export function compactWorkspace(
+  workspace: WorkspaceManager,
+  { retainPreviousGenerations, dryRun }: CompactionOptions,
+): CompactionResult {
+  const { layout, control, authority } = workspace;
+  const tombstone = (targetKind: PurgeTargetKind, targetId: string, manifest: Record<string, unknown>) =>
+    recordPurgeTombstone(control, {
+      workspaceId: authority.workspace_id,
+      targetKind,
+      targetId,
+      manifest,
+    });
+  const older = olderGenerations(workspace);
+  const pruned = older.slice(retainPreviousGenerations);
+  const kept = older.slice(0, retainPreviousGenerations);
+  const blobs = unreferencedBlobs(workspace, kept);
+  if (!dryRun) {
+    for (const id of pruned) {
+      rmSync(join(layout.generationsDir, id), { recursive: true, force: true });
+      tombstone('generation', id, {});
+    }
+    for (const { sha256, path, bytes } of blobs) {
+      rmSync(path, { force: true });
+      tombstone('blob', sha256, { bytes });
+    }
+  }
+  return {
+    compactedAt: isoUtcNow(),
+    prunedGenerations: pruned,
+    reclaimedBlobCount: blobs.length,
+    reclaimedBlobBytes: blobs.reduce((total, { bytes }) => total + bytes, 0),
+    walCheckpointedDbs: dryRun ? [] : foldLogs(workspace),
+    tombstonesRecorded: dryRun ? 0 : pruned.length + blobs.length,
+    dryRun,
+    removedBlobSha256s: blobs.map(({ sha256 }) => sha256),
+    blobGracePeriodMs: BLOB_GRACE_MS,
+  };
+}
+
+/** Newest first. One that an upgrade is still on its way to isn't older. */
+function olderGenerations({ layout, control, authority }: WorkspaceManager): string[] {
+  const underway = new Set(
+    listPendingTransitions(control).flatMap((each) => [each.source_generation_id, each.target_generation_id]),
+  );
+  const changedAt = (id: string) => statSync(generationDbPath(layout, id)).mtimeMs;
+  return listGenerationIds(layout)
+    .filter((id) => id !== authority.active_generation_id && !underway.has(id))
+    .sort((a, b) => changedAt(b) - changedAt(a));
+}
+
+function unreferencedBlobs({ layout, workspace }: WorkspaceManager, keptGenerations: readonly string[]) {
+  const named = collectBlobRefsFromDb(workspace.db);
+  for (const id of keptGenerations) {
+    using db = openToRead(generationDbPath(layout, id));
+    for (const sha256 of collectBlobRefsFromDb(db)) named.add(sha256);
+  }
+  const youngest = Date.now() - BLOB_GRACE_MS;
+  const { evidenceBlobsDir } = layout;
+  if (!existsSync(evidenceBlobsDir)) return [];
+  return readdirSync(evidenceBlobsDir)
+    .filter((folder) => /^[0-9a-f]{2}$/.test(folder))
+    .flatMap((folder) => readdirSync(join(evidenceBlobsDir, folder)).map((name) => ({ folder, name })))
+    .filter(({ name }) => /^[0-9a-f]{64}$/.test(name) && !named.has(name))
+    .map(({ folder, name }) => {
+      const path = join(evidenceBlobsDir, folder, name);
+      const { size: bytes, mtimeMs } = statSync(path);
+      return { sha256: name, path, bytes, mtimeMs };
+    })
+    .filter(({ mtimeMs }) => mtimeMs < youngest);
+}
+
+/** Brings the write-ahead logs into their databases. Answers those where no reader was in the way. */
+function foldLogs({ control, dfs, gsc, workspace }: WorkspaceManager): string[] {
+  return Object.entries({ control, dfs, gsc, workspace })
+    .filter(([, { db }]) => get<{ busy: number }>(db, 'PRAGMA wal_checkpoint(TRUNCATE)')?.busy === 0)
+    .map(([store]) => `${store}.db`);
+}

@@ -4,6 +4,7 @@ import { propertyPageLabel } from '../../../components/format/pages.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 import { Columns } from '../../../components/pieces/section.tsx';
+import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import type { WorkOrderDraft } from '../work-orders/work-order-draft.ts';
 import { Autopsy } from './autopsy/autopsy.tsx';
 import { ClicksTimeline } from './clicks/clicks-timeline.tsx';
@@ -66,8 +67,7 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
         </>
       ) : (
         <>
-          <h2 className="head">No final Search Console dates</h2>
-          <p>{report.next}</p>
+          <EmptyState title="No final Search Console dates">{report.next}</EmptyState>
           <Releases report={report} page={current} />
         </>
       )}

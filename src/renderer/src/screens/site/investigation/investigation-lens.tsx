@@ -1,5 +1,5 @@
 import { Button } from '../../../components/pieces/button.tsx';
-import { Section } from '../../../components/pieces/section.tsx';
+import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
 import type { LensProps } from '../lenses.ts';
 import { useDraftWorkOrder } from '../work-orders/work-order-draft.ts';
@@ -27,10 +27,12 @@ export function InvestigationLens({ siteUid }: LensProps) {
     }
     if (!report.property) {
       return (
-        <Section title="Link Search Console to investigate changes">
-          <p>Compare your site’s Google clicks, pages and searches against the previous period.</p>
-          <Button onClick={onOpenSiteSettings}>Open site settings</Button>
-        </Section>
+        <EmptyState
+          title="Link Search Console to investigate changes"
+          action={<Button onClick={onOpenSiteSettings}>Open site settings</Button>}
+        >
+          Compare your site’s Google clicks, pages and searches against the previous period.
+        </EmptyState>
       );
     }
     return (

@@ -46,7 +46,9 @@ export function OpportunitiesLens({ siteUid }: LensProps) {
     if (entry) (inspects ? inspection.inspect : inspection.select)(entry);
   }
   function closeInspector() {
-    if (inspector.current?.contains(document.activeElement)) rowAt(index)?.querySelector('button')?.focus();
+    const row = rowAt(index);
+    // A row far down has no cells before it is seen.
+    if (inspector.current?.contains(document.activeElement)) (row?.querySelector('button') ?? row)?.focus();
     openInspector(false);
   }
   const toggleInspector = () => (inspectorOpen ? closeInspector() : openInspector(true));

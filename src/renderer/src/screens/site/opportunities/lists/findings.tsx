@@ -6,10 +6,10 @@ import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge, type StatusTone } from '../../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
-import { tip } from '../../../../components/pieces/tip.ts';
 import type { Inspectable } from '../entries/inspectable.ts';
 import styles from './entry-rows.module.css';
 import { EntryName, entryRows } from './entry-rows.tsx';
+import { PageAddress } from './page-address.tsx';
 import type { EntryListProps } from './quick-wins.tsx';
 
 type Entry = Exclude<Inspectable, { kind: 'quick_win' }>;
@@ -100,14 +100,11 @@ function category(entry: Entry) {
 }
 
 function address(entry: Entry) {
-  if (entry.kind === 'cannibalisation') {
-    return <span className={`${styles.place} small muted`}>{entry.item.primaryUrl}</span>;
-  }
-  const { url } = entry.item;
+  const url = entry.kind === 'finding' ? entry.item.url : entry.item.primaryUrl;
   if (url === null) return <NullValue reason="Site-level finding" />;
   return (
-    <span className={`${styles.place} small muted`} {...tip(url)}>
-      {pagePath(url)}
+    <span className="small muted">
+      <PageAddress url={url} label={entry.kind === 'finding' ? pagePath(url) : url} />
     </span>
   );
 }

@@ -19,6 +19,7 @@ import { type Inspectable, opportunityHold } from '../entries/inspectable.ts';
 import type { Inspection } from '../use-inspection.ts';
 import styles from './entry-rows.module.css';
 import { EntryName, entryRows } from './entry-rows.tsx';
+import { PageAddress } from './page-address.tsx';
 
 type Entry = Extract<Inspectable, { kind: 'quick_win' }>;
 
@@ -56,9 +57,7 @@ export function QuickWins({ query, inspection, property, segmentLabel }: QuickWi
       heading: 'Page',
       width: 132,
       cell: ({ item }) => (
-        <span className={styles.place} {...tip(item.pageUrl)}>
-          {propertyPageLabel(item.pageUrl, property)}
-        </span>
+        <PageAddress url={item.pageUrl} label={propertyPageLabel(item.pageUrl, property)} />
       ),
     },
     {

@@ -2,19 +2,18 @@ import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import { activeFreeze, freezeHolds } from '#shared/releases/active-freeze.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
+import { remembered } from '../sites/remembered.ts';
 
 /** Looks up what the freezes that cover a page come to, for many pages in turn. */
 export function pageFreezes(releases: readonly ReleaseRow[], today: string): (url: string) => RouteFreeze {
   const holding = releases
     .filter((release) => freezeHolds(release, today))
     .map((release) => ({ ...release, pages: JSON.parse(release.affected_prefixes_json) as string[] }));
-  const known = new Map<string, RouteFreeze>();
-  return (url) =>
-    known.getOrInsertComputed(url, () => {
-      const path = URL.parse(url)?.pathname ?? url;
-      return activeFreeze(
-        holding.filter(({ pages }) => releaseCoversPage(pages, path)),
-        today,
-      );
-    });
+  return remembered((url) => {
+    const path = URL.parse(url)?.pathname ?? url;
+    return activeFreeze(
+      holding.filter(({ pages }) => releaseCoversPage(pages, path)),
+      today,
+    );
+  });
 }

@@ -1,3 +1,4 @@
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { QuerySegment } from '#engine/storage/warehouse/query-classifications.ts';
 import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
@@ -12,13 +13,13 @@ import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import { ownPages } from '../../sites/own-pages.ts';
-import { searchPropertyOf } from '../../sites/search-property.ts';
+import { otherDomains, ownPages } from '../../sites/own-pages.ts';
+import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
-import { clickRatesOf, MIN_CTR_SAMPLE } from './click-rates.ts';
-import { splitQueries } from './split-queries.ts';
+import { type ClickRate, clickRatesOf, MIN_CTR_SAMPLE } from './click-rates.ts';
+import { type SplitQuery, splitFreeze, splitQueries } from './split-queries.ts';
 
 /** What a site could gain in search, worked out of the searches that it has. */
 export interface SearchDiagnosis {
@@ -64,23 +65,10 @@ export function searchDiagnosis(
   const coverage = property
     ? periodCoverage(gsc, property.sourceId, { grain: 'query_page', filterScope: UNFILTERED }, window)
     : { finalDays: 0, truncatedDays: 0 };
-  const rows =
+  const { listed, rateAt, minImpressions, splits } =
     property && dataThrough
-      ? getWindowQueryPages(gsc, site.site_uid, window.startDate, window.endDate, {
-          sourceId: property.sourceId,
-        })
-      : [];
-  const segments = site.gsc_ruleset_hash
-    ? getQuerySegments(gsc, site.site_uid, site.gsc_ruleset_hash)
-    : new Map<number, QuerySegment>();
-  const isOwn = ownPages(workspace, site);
-  const pairs = rows
-    .filter((row): row is typeof row & { position: number } => row.position !== null && isOwn(row.page_url))
-    .map((row): Pair => ({ ...row, segment: segments.get(row.query_id) ?? 'general_service_guide' }));
-  const isBrand = ({ segment }: Pair) => segment === 'brand';
-  const rateAt = clickRatesOf(pairs.filter((pair) => !isBrand(pair)));
-  const minImpressions = leastImpressions(pairs, days);
-  const enough = pairs.filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS);
+      ? readPairs({ gsc, workspace }, site, property, window)
+      : { listed: [], rateAt: clickRatesOf([]), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
   const basis = basisOf(days, coverage.finalDays, property !== null);
   const scale = BASIS_DAYS / coverage.finalDays;
@@ -100,27 +88,65 @@ export function searchDiagnosis(
     quickWins:
       basis.status === 'rejected'
         ? []
-        : enough
-            .filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION)
+        : listed
             .map((pair) => quickWin(pair, rateAt, scale, freezeOf(pair.page_url)))
             .sort((a, b) => b.weightedScore - a.weightedScore || b.impressions - a.impressions),
     basis,
-    cannibalisation: dataThrough
-      ? splitQueries(
-          pairs.filter((pair) => !isBrand(pair)),
-          dataThrough,
-          freezeOf,
-        )
-      : [],
+    cannibalisation: splits.map((split) => ({
+      ...split,
+      ...splitFreeze(split, freezeOf),
+      observedThrough: dataThrough!,
+    })),
   };
 }
 
+interface ReadPairs {
+  /** Those that could rank better and were shown often enough to count. */
+  listed: Pair[];
+  rateAt: (position: number) => ClickRate;
+  minImpressions: number;
+  splits: SplitQuery[];
+}
+
+/** All that takes long on a large site, which is why it is worked out once for each state of the warehouse. */
+function readPairs(
+  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  { siteUid, sourceId }: SearchProperty,
+  { startDate, endDate, days }: SearchDiagnosis['window'],
+): ReadPairs {
+  const ruleset = site.gsc_ruleset_hash;
+  const key = `pairs ${[siteUid, sourceId, startDate, endDate, ruleset, otherDomains(workspace, site)]}`;
+  return keptUntilChanged(gsc, key, () => {
+    const isOwn = ownPages(workspace, site);
+    const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
+    const pairs = getWindowQueryPages(gsc, siteUid, startDate, endDate, { sourceId }).flatMap(
+      (row): Pair[] =>
+        row.position !== null && isOwn(row.page_url)
+          ? [
+              {
+                ...row,
+                position: row.position,
+                segment: segments.get(row.query_id) ?? 'general_service_guide',
+              },
+            ]
+          : [],
+    );
+    const withoutBrand = pairs.filter(({ segment }) => segment !== 'brand');
+    const reachable = pairs.filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION);
+    const minImpressions = leastImpressions(reachable, days);
+    return {
+      listed: reachable.filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS),
+      rateAt: clickRatesOf(withoutBrand),
+      minImpressions,
+      splits: splitQueries(withoutBrand),
+    };
+  });
+}
+
 /** Half the rows of a large site were shown a dozen times. Leaving out the rarest costs least. */
-function leastImpressions(pairs: readonly Pair[], days: number): number {
-  const shown = pairs
-    .filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION)
-    .map(({ impressions }) => (impressions * BASIS_DAYS) / days)
-    .sort((a, b) => b - a);
+function leastImpressions(reachable: readonly Pair[], days: number): number {
+  const shown = reachable.map(({ impressions }) => (impressions * BASIS_DAYS) / days).sort((a, b) => b - a);
   return Math.max(MIN_IMPRESSIONS, Math.ceil(shown[MOST_PAIRS] ?? 0));
 }
 

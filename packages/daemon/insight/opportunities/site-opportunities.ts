@@ -1,4 +1,3 @@
-import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts';
 import { type CrawlFindingRow, listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
 import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
@@ -26,12 +25,9 @@ export function siteOpportunities(
   stores: TaskStores,
   { siteUid, rangeDays = DEFAULT_DAYS, now }: OpportunitiesRequest,
 ): SiteOpportunities {
-  const { gsc, workspace } = stores;
+  const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
-  // Freezes and settings change without the warehouse.
-  const { data_version } = workspace.db.prepare('PRAGMA data_version').get() as { data_version: number };
-  const key = `diagnosis ${siteUid} ${rangeDays} ${data_version} ${now.toISOString().slice(0, 10)}`;
-  const diagnosis = keptUntilChanged(gsc, key, () => searchDiagnosis(stores, site, rangeDays, now));
+  const diagnosis = searchDiagnosis(stores, site, rangeDays, now);
   const findings = Object.keys(LENS_KINDS)
     .flatMap((findingKind) => listCrawlFindings(workspace, siteUid, { findingKind, limit: MOST_FINDINGS }))
     .flatMap(lensFinding)

@@ -174,9 +174,13 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   }
 
   #followPage(): void {
-    this.#page.on('Page.frameNavigated', ({ frame }) => this.#addresses.set(frame.id, frame.url));
+    this.#page.on('Page.frameNavigated', ({ frame }) => {
+      // The browser's first page has a process of its own, whose news may come after that of the page itself.
+      if (frame.id === this.mainFrame && frame.url.startsWith('data:')) return;
+      this.#addresses.set(frame.id, frame.url);
+    });
     this.#page.on('Page.loadEventFired', () => {
-      if (this.#addresses.get(this.mainFrame)?.startsWith('data:')) return;
+      if (!this.#addresses.has(this.mainFrame)) return;
       this.#isReloading = false;
       this.#page.tell('Page.resetNavigationHistory');
       this.emit('loaded');

@@ -4,7 +4,16 @@ import { dirname, join } from 'node:path';
 
 const root = dirname(import.meta.dirname);
 const folder = join(root, 'dist', 'renderer');
-const SOURCES = ['src/renderer', 'src/shared', 'packages/shared', 'vite.config.ts', 'package-lock.json'];
+const SOURCES = [
+  'src/renderer',
+  'src/shared',
+  'packages/shared',
+  'vite.config.ts',
+  'package-lock.json',
+  // Whose licences the window shows
+  'scripts/third-party-notices.ts',
+  'packages/daemon/holidays/au-holidays.json',
+];
 
 /** The folder of the built files, whose page is index.html. */
 export async function buildWindow(): Promise<string> {

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
+import { AboutGroup } from './about/about-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
@@ -29,4 +30,5 @@ export const GROUP_COMPONENTS: GroupComponents = {
   connections: ConnectionsGroup,
   spend: SpendGroup,
   jobs: JobsGroup,
+  about: AboutGroup,
 };

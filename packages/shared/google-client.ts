@@ -11,3 +11,10 @@ export const GOOGLE_SCOPES = {
   analytics: 'https://www.googleapis.com/auth/analytics.readonly',
   businessProfile: 'https://www.googleapis.com/auth/business.manage',
 } as const;
+
+/** What each opens, by the name that Google gives it. */
+export const GOOGLE_SOURCES = [
+  { scope: GOOGLE_SCOPES.searchConsole, name: 'Search Console' },
+  { scope: GOOGLE_SCOPES.analytics, name: 'Google Analytics' },
+  { scope: GOOGLE_SCOPES.businessProfile, name: 'Business Profile' },
+] as const;

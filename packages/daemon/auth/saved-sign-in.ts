@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { readForm } from '#shared/read-form.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
-import { SECRETS } from '../secrets/workspace-secrets.ts';
+import { SECRETS, tellOfSignIns } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, saveSetting } from '../settings/workspace-settings.ts';
 import { readGoogleClient } from './google-client.ts';
@@ -37,5 +37,5 @@ export function markConnected({ stores }: ServiceContext): void {
 /** Remembers that Google has ended a sign-in. By its id, since another may have taken its place meanwhile. */
 export function markEnded({ stores, events }: ServiceContext, { id }: SavedSignIn): void {
   saveSetting(stores.control, 'google.ended_sign_in', id);
-  events.invalidate('triage');
+  tellOfSignIns(events);
 }

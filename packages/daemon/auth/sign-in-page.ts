@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { GoogleSignInStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
-import { GOOGLE_SCOPES } from '#shared/google-client.ts';
+import { GOOGLE_SOURCES } from '#shared/google-client.ts';
 import { describeSignInFailure } from '#shared/google-sign-in-failures.ts';
 
 /** What the browser shows once it is back from Google. */
@@ -35,11 +35,7 @@ export function sendPage(response: ServerResponse, status: GoogleSignInStatus): 
 }
 
 function signedIn({ missingScopes }: GoogleSignInStatus): string {
-  const missing = [
-    missingScopes.includes(GOOGLE_SCOPES.searchConsole) && 'Search Console',
-    missingScopes.includes(GOOGLE_SCOPES.analytics) && 'Google Analytics',
-    missingScopes.includes(GOOGLE_SCOPES.businessProfile) && 'Business Profile',
-  ].filter((name) => name !== false);
+  const missing = GOOGLE_SOURCES.filter(({ scope }) => missingScopes.includes(scope)).map(({ name }) => name);
   if (missing.length === 0) return 'You are signed in to Google.';
   return `You are signed in to Google, but without ${missing.join(' and ')}. To add what is missing, sign in again and tick every box.`;
 }

@@ -1,19 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
-import { z } from 'zod';
 import type { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parseGoogleClientFile } from '#shared/google-client-file.ts';
 import { describeSignInFailure } from '#shared/google-sign-in-failures.ts';
-import { readForm } from '#shared/read-form.ts';
 import { command } from './command.ts';
 import { targetOf, withService, workspaceOptions } from './workspace-options.ts';
 
 const POLL_MS = 1000;
-
-/** As Google Cloud gives it out for a client of the type "Desktop app". */
-const clientFileForm = z.object({
-  installed: z.object({ client_id: z.string(), client_secret: z.string() }),
-});
 
 export default command({
   options: {
@@ -45,7 +39,7 @@ export default command({
 });
 
 async function saveClient(client: DaemonClient, path: string): Promise<void> {
-  const file = readForm(clientFileForm, readFileSync(path, 'utf8'));
+  const file = parseGoogleClientFile(readFileSync(path, 'utf8'));
   if (!file) {
     throw new AppError(
       'invalid_input',
@@ -54,8 +48,7 @@ async function saveClient(client: DaemonClient, path: string): Promise<void> {
       'Download it in Google Cloud: Google Auth Platform, Clients.',
     );
   }
-  const { client_id: clientId, client_secret: clientSecret } = file.installed;
-  await client.call('auth.saveGoogleOAuthClient', { clientId, clientSecret });
+  await client.call('auth.saveGoogleOAuthClient', { clientId: file.id, clientSecret: file.secret });
 }
 
 async function signIn(client: DaemonClient, includeBusinessProfile: boolean): Promise<void> {

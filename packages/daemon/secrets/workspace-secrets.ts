@@ -26,13 +26,13 @@ export async function saveSecret(
   secret: string,
 ): Promise<void> {
   await secrets.save(name, secret);
-  tellOfChange(events);
+  tellOfSignIns(events);
 }
 
 /** Answers whether there was one. */
 export async function deleteSecret({ secrets, events }: Holder, name: SecretName): Promise<boolean> {
   const removed = await secrets.remove(name);
-  tellOfChange(events);
+  tellOfSignIns(events);
   return removed;
 }
 
@@ -44,6 +44,6 @@ export function pastedKey(text: string, field: string): string {
 }
 
 /** No database changes with the keyring, so nothing else tells the settings and the Inbox. */
-function tellOfChange(events: Holder['events']): void {
+export function tellOfSignIns(events: Holder['events']): void {
   for (const domain of ['spend', 'triage'] as const) events.invalidate(domain);
 }

@@ -7,7 +7,8 @@ export function googleHandlers(daemon: Daemon, host: AppHandlerHost) {
     'settings.googleSignInBegin': async ({ includeBusinessProfile }) => {
       const signIn = await daemon.call('auth.googleSignIn.begin', { includeBusinessProfile });
       if (signIn.state === 'pending' && signIn.authUrl) {
-        await openExternalChecked(signIn.authUrl, host.openExternal);
+        // Where no browser can be opened, the window shows the address to go on with by hand.
+        await openExternalChecked(signIn.authUrl, (url) => host.openExternal(url).catch(() => {}));
       }
       return signIn;
     },

@@ -1,6 +1,7 @@
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { Columns, Section } from '../../../components/pieces/section.tsx';
+import { GoogleSignInCard } from '../google-sign-in/google-sign-in-card.tsx';
 import { useAppSettings } from '../use-app-settings.ts';
 import styles from './connections-group.module.css';
 import { KeyForm } from './key-form.tsx';
@@ -14,7 +15,8 @@ export function ConnectionsGroup() {
     <>
       <KeyringBanner />
       <Columns className={styles.columns}>
-        <Section level={3} title="Google" data-focus={inboxFocus.googleSignIn}>
+        <div className={styles.google} data-focus={inboxFocus.googleSignIn}>
+          <GoogleSignInCard />
           <KeyForm
             label="Service account key (JSON), an alternative to signing in; kept in the system keyring"
             placeholder='{"type":"service_account","client_email":"...","private_key":"..."}'
@@ -31,7 +33,7 @@ export function ConnectionsGroup() {
               (await invoke('settings.saveSecret', { kind: 'google_service_account', secret })).message
             }
           />
-        </Section>
+        </div>
         <Section level={3} title="Optional API Keys (kept in the system keyring)" className={styles.keys}>
           <PagespeedKeyForm />
           <KeyForm

@@ -1,0 +1,49 @@
+import { NoticeBoard } from '../../../acts/notice-board.tsx';
+import { Answer } from '../../../components/pieces/answer.tsx';
+import { Banner } from '../../../components/pieces/banner.tsx';
+import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { useAppSettings } from '../use-app-settings.ts';
+import { ConnectedAccount } from './connected-account.tsx';
+import { GOOGLE_ACCESS, isSignedIn } from './google-access.ts';
+import { GoogleCheckPanel } from './google-check-panel.tsx';
+import styles from './google-sign-in.module.css';
+import { SignInView } from './sign-in-view.tsx';
+import { useSignInAttempt } from './use-sign-in-attempt.ts';
+
+/** Connects the workspace to Google. It can stand in any screen, and says by itself how things went. */
+export function GoogleSignInCard() {
+  return (
+    <NoticeBoard>
+      <Card />
+    </NoticeBoard>
+  );
+}
+
+function Card() {
+  const settings = useAppSettings();
+  const attempt = useSignInAttempt();
+  const access = settings.data?.googleAccess;
+  const badge = access ? GOOGLE_ACCESS[access] : ({ tone: 'neutral', label: 'Checking' } as const);
+  return (
+    <Section level={3} title="Google sign-in" aria-label="Google sign-in" note={<StatusBadge {...badge} />}>
+      <div className={styles.card}>
+        <NoticeBanners />
+        <Answer query={settings} unread="The Google sign-in could not be read">
+          {(settings) => (
+            <>
+              {access === 'expired' && <Banner tone="fail">Google access has expired, sign in again.</Banner>}
+              {access?.startsWith('keyring') && settings.googleNextStep && (
+                <Banner tone="warn">{settings.googleNextStep}</Banner>
+              )}
+              {access === 'connected' && <ConnectedAccount settings={settings} />}
+              {!isSignedIn(settings) && <SignInView settings={settings} attempt={attempt} />}
+            </>
+          )}
+        </Answer>
+        <GoogleCheckPanel disabled={attempt.pending !== null} />
+      </div>
+    </Section>
+  );
+}

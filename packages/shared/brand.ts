@@ -5,6 +5,9 @@ export const PRODUCT_SLUG = 'drumel';
 export const CLI_NAME = 'drumel';
 export const PUBLISHER_NAME = 'Tolvo';
 
+/** Two made-up sites to explore in a browser. Until the product has a web site, its name is one that nobody can own. */
+export const DEMO_ADDRESS = `https://${PRODUCT_SLUG}.example/demo/`;
+
 /** Fixed for good: macOS and Windows treat another id as another application. */
 export const APP_ID = 'au.tolvo.drumel';
 

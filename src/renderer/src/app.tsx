@@ -136,17 +136,15 @@ export function App({ brandMarkSrc }: AppProps) {
         <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1} {...keptFocus}>
           <OfflineState onRetry={service.reload} />
           {setupProgress ? (
-            <NoticeBoard>
-              <SetupScreen
-                progress={setupProgress}
-                onProgress={setup.setProgress}
-                onClose={() => places.change({ setupOpen: false })}
-                onOpenSettings={openSettings}
-                onOpenPortfolioAdd={addSite}
-                onOpenInbox={() => navigate('inbox')}
-                onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
-              />
-            </NoticeBoard>
+            <SetupScreen
+              progress={setupProgress}
+              onProgress={setup.setProgress}
+              onClose={() => places.change({ setupOpen: false })}
+              onOpenSettings={openSettings}
+              onOpenPortfolioAdd={addSite}
+              onOpenInbox={() => navigate('inbox')}
+              onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
+            />
           ) : (
             <OfflineGate>
               <ScreenBoundary key={places.destination}>

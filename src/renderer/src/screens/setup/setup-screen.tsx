@@ -1,29 +1,95 @@
-import type { SetupProgress } from '#bridge/calls/setup-calls.ts';
+import { useEffect, useRef } from 'react';
+import { PRODUCT_NAME } from '#shared/brand.ts';
+import { SETUP_STEP_TITLES } from '#shared/setup/setup-step-titles.ts';
+import { SETUP_STEP_IDS, type SetupStepId } from '#shared/setup/setup-steps.ts';
+import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { Banner } from '../../components/pieces/banner.tsx';
 import { Button } from '../../components/pieces/button.tsx';
-import { NotBuilt } from '../not-built.tsx';
-import type { SettingsGroupId } from '../settings/groups.ts';
+import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
+import { ScreenHead } from '../../components/pieces/screen-head.tsx';
+import styles from './setup-screen.module.css';
+import { StepBody } from './step-body.tsx';
+import { StepFoot } from './step-foot.tsx';
+import { StepList } from './step-list.tsx';
+import { type GuideProps, useGuide } from './use-guide.ts';
 
-interface SetupScreenProps {
-  progress: SetupProgress;
-  onProgress: (next: SetupProgress) => void;
-  onClose: () => void;
-  onOpenSettings: (group: SettingsGroupId) => void;
-  onOpenPortfolioAdd: () => void;
-  onOpenInbox: () => void;
-  /** `linked`: it has search data to look into. */
-  onExploreSite: (siteUid: string, linked: boolean) => void;
-}
+const NEEDS_SERVICE: readonly SetupStepId[] = ['site', 'google', 'keys', 'backup'];
 
-export function SetupScreen({ onClose }: SetupScreenProps) {
+/** Leads a new owner to a first check of their site, and through what can be connected. Every step can be left out. */
+export function SetupScreen(props: GuideProps) {
+  const guide = useGuide(props);
+  const { step, phase, warning } = guide;
+  const heading = useRef<HTMLHeadingElement>(null);
+  const lastStep = useRef(step);
+  useEffect(() => {
+    if (step !== lastStep.current) heading.current?.focus({ preventScroll: true });
+    lastStep.current = step;
+  }, [step]);
+
   return (
-    <NotBuilt
-      title="Setup guide"
-      what="Help with the first site, the sign-ins and the backups"
-      action={
-        <Button size="small" onClick={onClose}>
-          Back
-        </Button>
-      }
-    />
+    <section aria-label="Setup guide" className={styles.guide}>
+      <ScreenHead
+        title={`Set up ${PRODUCT_NAME}`}
+        note={
+          <>
+            <span className="num">
+              Step {SETUP_STEP_IDS.indexOf(step) + 1} of {SETUP_STEP_IDS.length}
+            </span>
+            <span className={styles.aside}>You can skip any step and finish it later in Settings.</span>
+          </>
+        }
+        actions={
+          <>
+            <Button
+              look="quiet"
+              tip="Resume at this step next time you open the app"
+              onClick={guide.finishLater}
+            >
+              Finish later
+            </Button>
+            <Button
+              look="quiet"
+              tip="Only show the guide again when you open it from Settings or the command palette"
+              onClick={guide.stopShowing}
+            >
+              Stop showing this guide
+            </Button>
+          </>
+        }
+      />
+      <StepList current={step} states={guide.states} onSelect={(to) => guide.move(to)} />
+      {/* What was said of one step is over with it. */}
+      <NoticeBoard key={step}>
+        <div className={styles.step}>
+          {step !== 'welcome' && (
+            <h2
+              ref={heading}
+              tabIndex={-1}
+              className={styles.heading}
+              data-above={step === 'site' || undefined}
+            >
+              {SETUP_STEP_TITLES[step]}
+            </h2>
+          )}
+          <div className={styles.messages}>
+            {warning && (
+              <Banner tone="warn" role="alert">
+                {warning}
+              </Banner>
+            )}
+            <NoticeBanners />
+            {phase !== 'online' && NEEDS_SERVICE.includes(step) && (
+              <Banner tone="warn">
+                The {PRODUCT_NAME} engine is not answering
+                {phase === 'starting' && ' yet: it is still starting'}, so this step cannot be saved right
+                now. Wait a moment, or skip it and finish it later in Settings.
+              </Banner>
+            )}
+          </div>
+          <StepBody guide={guide} heading={heading} />
+          {step !== 'welcome' && <StepFoot guide={guide} />}
+        </div>
+      </NoticeBoard>
+    </section>
   );
 }

@@ -1,0 +1,102 @@
+import { ExternalLink, HardDrive } from 'lucide-react';
+import type { RefObject } from 'react';
+import { DEMO_ADDRESS, PRODUCT_NAME } from '#shared/brand.ts';
+import { SETUP_STEP_TITLES } from '#shared/setup/setup-step-titles.ts';
+import type { SetupStepId } from '#shared/setup/setup-steps.ts';
+import appIcon from '../../../../../../assets/brand/app-icon-256.png';
+import { useNotices } from '../../../acts/notices.ts';
+import { invoke } from '../../../bridge/invoke.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { Button } from '../../../components/pieces/button.tsx';
+import { Disclosure } from '../../../components/pieces/disclosure.tsx';
+import styles from './welcome-step.module.css';
+
+interface WelcomeStepProps {
+  heading: RefObject<HTMLHeadingElement | null>;
+  /** Where there is something left to do, unless that is the next step. */
+  shortcut: SetupStepId | null;
+  onStart: (step: SetupStepId) => void;
+}
+
+/** What leaves the computer, and when. */
+const LEAVES = [
+  ['Your websites', 'Pages are requested as a visitor’s browser would.'],
+  [
+    'Google',
+    'Sign-in, Search Console, Analytics, Business Profile and PageSpeed Insights, only after you connect them here or in Settings.',
+  ],
+  ['DataForSEO', 'Only after you add a login, and only within your spend limits.'],
+  [
+    'Other services',
+    'Bing Webmaster Tools, ABN Lookup, Cloudflare publishing and Apple’s App Store lookup, only if you add them.',
+  ],
+] as const;
+
+/** One thing to do, and what a careful owner wants to know first. */
+export function WelcomeStep({ heading, shortcut, onStart }: WelcomeStepProps) {
+  const notices = useNotices();
+  const dataDir = useCall('app.status', {}).data?.dataDir;
+
+  function openDemo() {
+    invoke('app.openExternal', { url: DEMO_ADDRESS }).catch(() =>
+      notices.fail(`Open ${DEMO_ADDRESS} in your browser to try the demo.`),
+    );
+  }
+  return (
+    <>
+      <img src={appIcon} width={64} height={64} alt="" draggable={false} />
+      <h2 ref={heading} tabIndex={-1} className={styles.hello}>
+        Welcome
+      </h2>
+      <p className={styles.lede}>
+        Check your home page first, then connect Google to see which pages lost clicks. Or explore two
+        fictional sites in your browser.
+      </p>
+      <div className={styles.ways}>
+        <Button look="primary" onClick={() => onStart('site')}>
+          Start
+        </Button>
+        <Button onClick={openDemo}>
+          Try the browser demo <ExternalLink />
+        </Button>
+        {shortcut && (
+          <Button onClick={() => onStart(shortcut)}>
+            {shortcut === 'done' ? 'Review setup' : `Jump to ${SETUP_STEP_TITLES[shortcut]}`}
+          </Button>
+        )}
+      </div>
+      <section className={styles.kept}>
+        <HardDrive />
+        <div>
+          <h3 className="strong">{PRODUCT_NAME} stores your data on this computer</h3>
+          {dataDir ? (
+            <p className="mono">{dataDir}</p>
+          ) : (
+            <p className="muted">The folder could not be read yet (the engine is still starting).</p>
+          )}
+        </div>
+      </section>
+      <Disclosure
+        className={styles.leaves}
+        summary={
+          <span>
+            <b className="strong">What leaves this computer</b> Site checks and the services you connect. No
+            usage statistics or crash reports.
+          </span>
+        }
+      >
+        <dl>
+          {LEAVES.map(([who, what]) => (
+            <div key={who}>
+              <dt>{who}</dt>
+              <dd>{what}</dd>
+            </div>
+          ))}
+        </dl>
+        <p className="muted">
+          Nothing else leaves this computer. {PRODUCT_NAME} does not require an account.
+        </p>
+      </Disclosure>
+    </>
+  );
+}

@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Answer } from './world/internet/internet.ts';
+import { startWorld } from './world/world.ts';
+
+const page =
+  (head: string): Answer =>
+  ({ url }) =>
+    new URL(url).pathname === '/'
+      ? new Response(`<!doctype html><head>${head}</head>`, { headers: { 'content-type': 'text/html' } })
+      : new Response('', { status: 404 });
+
+/** Goes on with the Tab key until the named control has the keyboard, then presses it. */
+async function press(window: Page, name: string): Promise<void> {
+  const focused = window.locator(':focus');
+  for (let stops = 0; stops < 60; stops += 1) {
+    await window.keyboard.press('Tab');
+    const label = await focused.evaluate((it) => it.getAttribute('aria-label') ?? it.textContent);
+    if (label?.trim() !== name) continue;
+    await window.keyboard.press('Enter');
+    return;
+  }
+  throw new Error(`The keyboard doesn't reach "${name}".`);
+}
+
+test('a new owner learns by keyboard alone whether a site can be found, and goes on where the window ended', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  world.internet.host('www.tidewell.example', page('<meta name="robots" content="noindex">'));
+  const window = await world.window();
+  window.setDefaultTimeout(10_000);
+  await window.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await press(window, 'Skip to the screen');
+  await press(window, 'Start');
+  await window.getByRole('heading', { name: 'First site' }).waitFor();
+  await window.keyboard.press('Tab');
+  await window.keyboard.type('www.tidewell.example/areas/highton?from=mail');
+  await window.keyboard.press('Enter');
+  await window.getByText('The home page answers.').waitFor();
+  await window.getByText('asks search engines to leave it out ("noindex")').waitFor();
+  expect((await world.call('sites.list')).sites).toMatchObject([
+    { name: 'Tidewell', domain: 'tidewell.example', url: 'https://www.tidewell.example' },
+  ]);
+
+  await window.reload();
+  await window.getByText('asks search engines to leave it out').waitFor();
+  world.internet.host('www.tidewell.example', page(''));
+  await press(window, 'Check again');
+  await window.getByText('Search engines may list the home page.').waitFor();
+
+  await press(window, 'Continue setup');
+  for (const heading of ['Background service', 'Google', 'PageSpeed and DataForSEO', 'Backups']) {
+    await window.getByRole('heading', { name: heading, exact: true }).waitFor();
+    await press(window, 'Continue');
+  }
+  await press(window, 'Finish');
+  await window.getByRole('heading', { name: 'Set up Drumel' }).waitFor({ state: 'detached' });
+  await window.reload();
+  await window.getByRole('heading', { name: 'Inbox' }).waitFor();
+  expect(await window.getByRole('heading', { name: 'Set up Drumel' }).count()).toBe(0);
+});
+
+test('a site that does not answer is an answer, and what is no address is asked for again', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  world.internet.host('down.example', () => new Response('', { status: 503 }));
+  const window = await world.window();
+  window.setDefaultTimeout(10_000);
+  await window.getByRole('button', { name: 'Start', exact: true }).click();
+  const address = window.getByLabel('Website address');
+  await address.fill('my site');
+  await window.keyboard.press('Enter');
+  await window.getByText('Enter a public website address').waitFor();
+  await address.and(window.locator(':focus')).waitFor();
+  await address.fill('down.example');
+  await window.keyboard.press('Enter');
+  await window.getByText('it answers with HTTP 503').waitFor();
+  await window.getByRole('button', { name: 'Retry snapshot' }).waitFor();
+});

@@ -23,10 +23,14 @@ test('the opportunities are gone through by keyboard, and one of them becomes th
   expect(await selected.innerText()).toContain(
     await inspector.getByRole('heading', { level: 3 }).innerText(),
   );
-  await inspector.getByRole('button', { name: 'Close detail inspector' }).press('Escape');
+  await keyboard.press('Escape');
   await inspector.waitFor({ state: 'detached' });
-  // It had the keyboard, which goes on from the entry.
-  expect(await selected.locator('button:focus').count()).toBe(1);
+  // Below the lists nobody would see it open: the keyboard goes there, and back to the entry.
+  await page.setViewportSize({ width: 960, height: 640 });
+  await keyboard.press('Space');
+  await page.locator('aside:focus').waitFor();
+  await keyboard.press('Escape');
+  await selected.locator('button:focus').waitFor();
 
   // There the keys are the simulator's own.
   await page.getByRole('button', { name: 'Simulate impact' }).click();

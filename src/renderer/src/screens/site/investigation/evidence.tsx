@@ -2,9 +2,9 @@ import { useId, useState } from 'react';
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
 import { propertyPageLabel } from '../../../components/format/pages.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
-import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 import { Columns } from '../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import { MethodNote } from '../method-note.tsx';
 import type { WorkOrderDraft } from '../work-orders/work-order-draft.ts';
 import { Autopsy } from './autopsy/autopsy.tsx';
 import { ClicksTimeline } from './clicks/clicks-timeline.tsx';
@@ -72,13 +72,11 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
         </>
       )}
       {caveats.length > 0 && (
-        <Disclosure summary="Data coverage and limits" className={styles.limits}>
-          <ul>
-            {caveats.map((caveat) => (
-              <li key={caveat}>{caveat}</li>
-            ))}
-          </ul>
-        </Disclosure>
+        <MethodNote summary="Data coverage and limits">
+          {caveats.map((caveat) => (
+            <p key={caveat}>{caveat}</p>
+          ))}
+        </MethodNote>
       )}
     </div>
   );

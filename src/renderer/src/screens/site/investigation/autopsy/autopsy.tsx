@@ -2,8 +2,8 @@ import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
 import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
-import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
+import { MethodNote } from '../../method-note.tsx';
 import { type Compared, updateService } from '../report-words.ts';
 import styles from './autopsy.module.css';
 import { AveragePosition, FactorRows } from './factor-rows.tsx';
@@ -40,7 +40,7 @@ export function Autopsy({ report }: { report: Compared }) {
           </p>
           <FactorRows autopsy={autopsy} />
           {autopsy.beforeLatestRelease && <p className="muted">{earlier(autopsy.beforeLatestRelease)}</p>}
-          <Disclosure summary="How the click estimates work" className={styles.method}>
+          <MethodNote summary="How the click estimates work">
             <p>
               The impression estimate uses the change in impressions at the average of both click-through
               rates. The remaining change reflects the rate. A gain offsets a loss. With zero impressions, the
@@ -51,7 +51,7 @@ export function Autopsy({ report }: { report: Compared }) {
               once.
             </p>
             <p>{autopsy.next}</p>
-          </Disclosure>
+          </MethodNote>
         </>
       ) : (
         <p>{autopsy.next}</p>

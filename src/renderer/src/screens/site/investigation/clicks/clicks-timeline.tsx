@@ -26,7 +26,7 @@ export function ClicksTimeline({ report }: { report: Compared }) {
       <figcaption>
         <p className="muted">
           Google clicks · {scopeLabel(filterScope)}
-          {stale && <span className={styles.warning}> · Older data</span>}
+          {stale && <span className="caution"> · Older data</span>}
         </p>
         <p className={styles.answer}>
           <span className="unseen">Latest Google clicks · </span>
@@ -73,7 +73,7 @@ export function ClicksTimeline({ report }: { report: Compared }) {
 }
 
 function Change({ change, days }: { change: number | null; days: number }) {
-  if (change === null) return <b className={styles.warning}>Incomplete comparison</b>;
+  if (change === null) return <b className="caution">Incomplete comparison</b>;
   if (change === 0) return <b>No change</b>;
   return (
     <b className={toneOf(change)}>
@@ -91,7 +91,7 @@ function Period({ name, period, days }: { name: string; period: SearchPeriod; da
       </b>{' '}
       <span className="muted">{dates(period)}</span>
       {knownDays !== days && (
-        <span className={styles.warning}>
+        <span className="caution">
           {' '}
           {knownDays} of {days} days reported
         </span>

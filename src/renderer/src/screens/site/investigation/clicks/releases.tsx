@@ -1,10 +1,11 @@
-import { ChevronRight, Lock } from 'lucide-react';
+import { ChevronRight } from 'lucide-react';
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
 import { useOpenTarget } from '../../../../navigation/open-target.ts';
+import { Locked } from '../../locked.tsx';
 import { type DeclinedPage, freezeLabel } from '../report-words.ts';
 import styles from './releases.module.css';
 
@@ -21,7 +22,9 @@ export function Releases({ report, page }: ReleasesProps) {
     openTarget?.({ view: 'site', siteUid, lens: 'timeline', focus: inboxFocus.release(id) });
   return (
     <Section title="Releases and freezes" aria-label="Release history">
-      {freeze.active && !releases.some(({ frozen }) => frozen) && <Frozen until={freeze.until} />}
+      {freeze.active && !releases.some(({ frozen }) => frozen) && (
+        <Locked>{freezeLabel(freeze.until)}</Locked>
+      )}
       {releases.length === 0 ? (
         <p className="muted">No recorded releases in these periods.</p>
       ) : (
@@ -65,20 +68,11 @@ function Release({ release, page }: ReleaseProps) {
       <time dateTime={date}>{formatCalendarDate(date)}</time>
       <span>
         <b>{title}</b>
-        {frozen && <Frozen until={until} />}
+        {frozen && <Locked>{freezeLabel(until)}</Locked>}
         {isRelated && (
           <span className="small muted">{wholeSite ? 'Whole site' : 'Includes selected page'}</span>
         )}
       </span>
     </>
-  );
-}
-
-export function Frozen({ until }: { until: string | null }) {
-  return (
-    <span className={styles.frozen}>
-      <Lock />
-      {freezeLabel(until)}
-    </span>
   );
 }

@@ -2,7 +2,6 @@ import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { plural } from '#shared/plain-number.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
 import { complete } from '../report-words.ts';
-import styles from './declines.module.css';
 
 interface CoverageNoteProps {
   coverage: ComparisonCoverage;
@@ -17,7 +16,7 @@ export function CoverageNote({ coverage, days }: CoverageNoteProps) {
     <p className="small muted">
       {scopeLabel(filterScope)}
       {!complete(coverage, days) && (
-        <span className={styles.warning}>
+        <span className="caution">
           {` · Previous ${previousDays}/${days} days · Latest ${currentDays}/${days} days`}
           {truncatedDays > 0 && ` · ${plural(truncatedDays, 'day')} cut short`}
         </span>

@@ -1,8 +1,8 @@
-import { Lock } from 'lucide-react';
 import { formatInt } from '#shared/plain-number.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
+import { Locked } from '../../locked.tsx';
 import rowChoice from '../../row-choice.module.css';
 import { type Compared, complete, type DeclinedPage, signed } from '../report-words.ts';
 import { CoverageNote } from './coverage-note.tsx';
@@ -44,11 +44,7 @@ export function PageDeclines({ report, page, controls, onChoose }: PageDeclinesP
             onClick={() => onChoose(key)}
           >
             <span className="clip">{propertyPageLabel(key, property)}</span>
-            {freeze.active && (
-              <span className={styles.warning}>
-                <Lock /> Frozen
-              </span>
-            )}
+            {freeze.active && <Locked>Frozen</Locked>}
             <span className="muted">
               {formatInt(previous.clicks)} → {formatInt(current.clicks)}
             </span>

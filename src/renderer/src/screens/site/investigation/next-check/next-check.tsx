@@ -3,11 +3,11 @@ import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { CopyButton } from '../../../../components/pieces/copy-button.tsx';
 import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
+import { Locked } from '../../locked.tsx';
 import type { WorkOrderDraft } from '../../work-orders/work-order-draft.ts';
 import { AveragePosition, FactorRows } from '../autopsy/factor-rows.tsx';
 import { leadSignal } from '../autopsy/lead-signal.ts';
-import { Frozen } from '../clicks/releases.tsx';
-import { type Compared, type DeclinedPage, updateService } from '../report-words.ts';
+import { type Compared, type DeclinedPage, freezeLabel, updateService } from '../report-words.ts';
 import { investigationDraft } from './investigation-draft.ts';
 import { investigationHandoff } from './investigation-handoff.ts';
 import styles from './next-check.module.css';
@@ -28,7 +28,7 @@ export function NextCheck({ report, page, onDraft }: NextCheckProps) {
     <section aria-label="Next check" className={styles.check}>
       <div>
         <h2 className="head">
-          {page?.freeze.active ? <Frozen until={page.freeze.until} /> : 'Next check'}
+          {page?.freeze.active ? <Locked>{freezeLabel(page.freeze.until)}</Locked> : 'Next check'}
           {page && ` · ${propertyPageLabel(page.key, report.property)}`}
         </h2>
         <p>{page ? page.next : siteAdvice(report)}</p>

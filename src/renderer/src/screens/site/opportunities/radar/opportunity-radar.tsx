@@ -96,7 +96,7 @@ function RadarCard({ data, radar, property, filtered, simulating, setSimulating,
       note={
         <>
           {['All countries', dates, filtered && 'Filter applied'].filter(Boolean).join(' · ')}
-          {radar.stale && <span className={styles.held}> · Older data</span>}
+          {radar.stale && <span className="caution"> · Older data</span>}
         </>
       }
       actions={

@@ -1,4 +1,3 @@
-import { Lock } from 'lucide-react';
 import type { QuickWin } from '#bridge/records/site-opportunities.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import type { ImpactTarget, RadarPage } from '#shared/search/impact-model.ts';
@@ -7,9 +6,10 @@ import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { formatPosition } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Button, LinkButton } from '../../../../components/pieces/button.tsx';
-import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
 import { Pager } from '../../../../components/pieces/pager.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
+import { Locked } from '../../locked.tsx';
+import { MethodNote } from '../../method-note.tsx';
 import rowChoice from '../../row-choice.module.css';
 import type { WorkOrderDraft } from '../../work-orders/work-order-draft.ts';
 import { impactRate, impactSource } from '../simulator/impact-words.ts';
@@ -66,9 +66,7 @@ export function RadarPages({ pages, onChoose, ...detail }: RadarPagesProps) {
               </span>
               <span>{formatPosition(page.position)}</span>
               {page.frozen ? (
-                <span className={styles.held}>
-                  <Lock /> Held
-                </span>
+                <Locked>Held</Locked>
               ) : (
                 <>
                   <i aria-hidden="true" style={{ width: most > 0 ? `${(page.extra / most) * 100}%` : 0 }} />
@@ -87,7 +85,7 @@ export function RadarPages({ pages, onChoose, ...detail }: RadarPagesProps) {
         </div>
         <ActivePage {...detail} />
       </div>
-      <Disclosure summary="How the estimate works" className={styles.method}>
+      <MethodNote summary="How the estimate works">
         <p>
           Search Console supplied {radar.finalDays} final days of worldwide query and page data. This view
           groups matching queries with average positions above 10 and up to 20 and at least{' '}
@@ -101,7 +99,7 @@ export function RadarPages({ pages, onChoose, ...detail }: RadarPagesProps) {
           default curve. Queries can overlap. Choose Simulate impact to compare pages without counting a query
           twice.
         </p>
-      </Disclosure>
+      </MethodNote>
     </>
   );
 }
@@ -123,7 +121,7 @@ function ActivePage({
         {label}
       </b>
       {frozen ? (
-        <p className={styles.held}>
+        <p className="caution">
           {lead.frozenUntil ? `Frozen until ${formatDay(lead.frozenUntil)}.` : 'Freeze active.'} Leave this
           page unchanged.
         </p>

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { formatInt } from '#shared/plain-number.ts';
 import { type ImpactTarget, impactCohort, type RadarPage } from '#shared/search/impact-model.ts';
-import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
+import { MethodNote } from '../../method-note.tsx';
 import type { ImpactScope } from './impact-plan.ts';
 import styles from './impact-simulator.module.css';
 import { available, PageChoice } from './page-choice.tsx';
@@ -50,7 +50,7 @@ export function ImpactSimulator({ pages, targets, initialPosition, ...scope }: I
           onChange={setSelection}
         />
       </div>
-      <Disclosure summary="How the simulator works" className={styles.method}>
+      <MethodNote summary="How the simulator works">
         <p>
           The comparison uses {finalDays} final days of worldwide Search Console results. Each query and page
           pair must average worse than position 10 and no worse than 20, with at least {minImpressions}{' '}
@@ -67,7 +67,7 @@ export function ImpactSimulator({ pages, targets, initialPosition, ...scope }: I
           across the site. Otherwise Drumel uses its assumed rate. Competition, changes in demand and ranking
           likelihood are outside the model.
         </p>
-      </Disclosure>
+      </MethodNote>
     </>
   );
 }

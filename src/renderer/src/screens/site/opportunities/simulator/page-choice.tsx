@@ -1,4 +1,3 @@
-import { Lock } from 'lucide-react';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import {
   type Cohort,
@@ -10,6 +9,7 @@ import {
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
+import { Locked } from '../../locked.tsx';
 import styles from './impact-simulator.module.css';
 import { impactClicks } from './impact-words.ts';
 import { Change } from './target-choice.tsx';
@@ -75,7 +75,7 @@ export function PageChoice({ pages, cohort, target, property, selection, onChang
         {impressions > 0 &&
           `Holding ${formatInt(impressions)} impressions constant across ${plural(queries, 'query', 'queries')}. `}
         {shared > 0 && (
-          <span className={styles.held}>
+          <span className="caution">
             {plural(shared, 'shared query', 'shared queries')} excluded from both totals. Keep one page per
             search to include it.{' '}
           </span>
@@ -109,15 +109,7 @@ function PageEstimate({ page, own, target }: PageEstimateProps) {
   if (!estimate) {
     return (
       <span className={styles.note}>
-        {page.frozen ? (
-          <span className={styles.held}>
-            <Lock /> Held
-          </span>
-        ) : own ? (
-          'Shared queries only'
-        ) : (
-          'Excluded'
-        )}
+        {page.frozen ? <Locked>Held</Locked> : own ? 'Shared queries only' : 'Excluded'}
       </span>
     );
   }

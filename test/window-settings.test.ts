@@ -3,8 +3,12 @@ import type { JobHelpers } from '#daemon/jobs/job.ts';
 import { jobTable } from './support/job-table.ts';
 import { startWorld } from './world/world.ts';
 
+/** Without one the setup guide would open. */
+const SITE = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: '' };
+
 test('settings are found by what they set, and a cap and a key are saved by the keyboard', async () => {
   const { call, window } = await startWorld();
+  await call('sites.create', SITE);
   const page = await window();
   page.setDefaultTimeout(10_000);
   const { keyboard } = page;
@@ -55,7 +59,8 @@ test('a running job shows how far it is, and ends at its next safe point once it
       safePoint();
     }
   };
-  const { service, window } = await startWorld({ jobKinds: jobTable({ crawl }) });
+  const { call, service, window } = await startWorld({ jobKinds: jobTable({ crawl }) });
+  await call('sites.create', SITE);
   service.context.jobs.start('crawl', { payload: {} as never, actor: 'owner' });
   const page = await window();
   page.setDefaultTimeout(10_000);

@@ -5,6 +5,7 @@ import { subscribeAnnouncements } from '../announce/announce.ts';
 import { followJob } from './follow-job.ts';
 import { jobNumber } from './job-result.ts';
 import { jobProblem } from './job-words.ts';
+import { readBackupCheck } from './read-backup-check.ts';
 
 const running: AppJob = {
   id: 'job',
@@ -53,4 +54,19 @@ test('a figure that a job does not tell is unknown, not 0', () => {
   expect(jobNumber(running, 'pages')).toBeNull();
   const result = { pages: '12', found: 0 };
   expect([jobNumber({ result }, 'pages'), jobNumber({ result }, 'found')]).toEqual([null, 0]);
+});
+
+test('a backup check has passed only when it says so, and tells only what it knows', () => {
+  expect(readBackupCheck({ result: null })).toEqual({
+    valid: false,
+    blobCountVerified: null,
+    dbIntegrity: {},
+    errors: [],
+  });
+  const result = { valid: 'yes', dbIntegrity: { gsc: true, dfs: 'ok' }, errors: ['gsc.db is damaged.', 7] };
+  expect(readBackupCheck({ result })).toMatchObject({
+    valid: false,
+    dbIntegrity: { gsc: true },
+    errors: ['gsc.db is damaged.'],
+  });
 });

@@ -121,7 +121,7 @@ function tellReports(story: Story): void {
 async function tellDecisions(story: Story): Promise<void> {
   const { items } = await story.owner('inbox.list', { limit: 200 });
   const keys = (kind: string) => items.filter((item) => item.kind === kind).map(({ key }) => key);
-  for (const key of [...keys('experiment_checkpoint'), ...keys('live_hold')].slice(0, 4)) {
+  for (const key of keys('experiment_checkpoint').slice(0, 2)) {
     await story.owner('inbox.dismiss', { key });
   }
   const until = isoUtcNow(new Date(Date.now() + 5 * 86_400_000));

@@ -1,6 +1,7 @@
 import { cutText } from '#shared/cut-text.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
+import { pageName } from '../page-name.ts';
 
 type Finding = Omit<SearchAutopsy, 'next'>;
 
@@ -47,6 +48,10 @@ export function pageAdvice(
   const [leading, other] = autopsy.factors;
   if (autopsy.state !== 'decline' || !worst || !other) return autopsyAdvice(autopsy, through);
   const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
+  const rival = worst.competing.find(({ clicks }) => clicks > worst.current.clicks);
+  if (rival) {
+    return `Decide which page should answer ${query}: more people reach ${pageName(rival.url)} by it now than this one.`;
+  }
   if (leading!.metric === 'ctrPercent') {
     return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
   }

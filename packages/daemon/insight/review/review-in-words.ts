@@ -2,6 +2,7 @@ import type { OpportunityReview, ReviewWindow } from '#shared/inbox/opportunity-
 import { upperFirst } from '#shared/key-to-words.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
+import { pageName } from '../page-name.ts';
 import type { Review } from './opportunity-review.ts';
 import type { ReviewedPage } from './reviewed-page.ts';
 
@@ -109,10 +110,4 @@ function compared({ preClicks, postClicks, clicksChange }: ReviewWindow, when: s
   const change = `${formatInt(Math.abs(clicksChange))} ${clicksChange < 0 ? 'fewer' : 'more'}`;
   const share = preClicks === 0 ? '' : ` (${Math.round((100 * Math.abs(clicksChange)) / preClicks)}%)`;
   return `${clicks}, ${change}${share} than`;
-}
-
-function pageName(url: string): string {
-  const page = URL.parse(url);
-  const path = page ? page.pathname + page.search : url;
-  return path === '/' ? 'the home page' : path;
 }

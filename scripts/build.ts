@@ -23,13 +23,19 @@ export interface Program {
   workers: string[];
 }
 
+const ENGINE_WORKERS = 'packages/engine/**/*-worker.ts';
+
 /** It is also the service. */
 const CLI: Program = {
   dist: join(root, 'cli', 'dist'),
   source: 'packages/daemon/cli/cli.ts',
-  workers: ['packages/daemon/**/*-worker.ts'],
+  workers: ['packages/daemon/**/*-worker.ts', ENGINE_WORKERS],
 };
-const APPLICATION: Program = { dist: join(root, 'dist', 'main'), source: 'src/main/index.ts', workers: [] };
+const APPLICATION: Program = {
+  dist: join(root, 'dist', 'main'),
+  source: 'src/main/index.ts',
+  workers: [ENGINE_WORKERS],
+};
 
 /** A program that runs on from an earlier build still loads parts of itself from that build's folder. */
 const BUILDS_KEPT = 20;

@@ -1,4 +1,5 @@
 import { AppError } from '#shared/errors/app-error.ts';
+import { copyText } from '#shell/system/copy-text.ts';
 import { chooseFile, chooseFolder } from '#shell/system/dialogs.ts';
 import { openAddress, openPath } from '#shell/system/open-with-system.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
@@ -19,6 +20,7 @@ export function desktopHost(
       if (problem) throw new AppError('provider_unavailable', problem);
     },
     openPath,
+    copyText: (text) => copyText(text, mainWindow()),
     takeOpenLink,
     setup,
     chooseDirectory: (title = 'Choose folder', folder) => shown(chooseFolder({ title, folder })),

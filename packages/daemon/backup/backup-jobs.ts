@@ -1,24 +1,18 @@
-import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
-import { dirname, isAbsolute, join, resolve } from 'node:path';
-import { BACKUP_COPIES_DIRNAME } from '#engine/backup/copy-stores.ts';
-import { checkArchive, exportWorkspace } from '#engine/backup/export-workspace.ts';
+import { existsSync, realpathSync, statSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { exportWorkspace } from '#engine/backup/export-workspace.ts';
 import { BACKUP_FILE_EXTENSION } from '#engine/backup/find-backups.ts';
-import type { BackupProgress } from '#engine/backup/read-archive.ts';
-import {
-  type CheckedBackup,
-  defaultRestoreTarget,
-  isInside,
-  restoreBackupToNewDirectory,
-} from '#engine/backup/restore-backup.ts';
+import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
+import type { Watching } from '#engine/backup/read-archive.ts';
+import { type CheckedBackup, defaultRestoreTarget, isInside } from '#engine/backup/restore-backup.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
-import { sha256File } from '#engine/storage/sha256-file.ts';
 import type {
   BackupExportResult,
   BackupRestoreResult,
   BackupVerificationResult,
 } from '#shared/daemon-registry/outputs/backups.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Turns } from '../jobs/turns.ts';
 import { keepAnswer, takeOver } from './handed-over.ts';
@@ -41,55 +35,62 @@ interface ArchiveJob {
 export async function exportBackup({ archivePath, passphraseId }: ArchiveJob, helpers: JobHelpers) {
   const checked = await alone(() => backUp(archivePath, takeOver(passphraseId), helpers));
   const { manifest, archiveBytes: bytes } = checked;
-  keepAnswer(helpers.jobId, {
+  const { createdAt, blobCount } = manifest;
+  keepAnswer(helpers.jobId, manifest, {
     archivePath,
     bytes,
     manifest,
-    createdAt: manifest.createdAt,
+    createdAt,
   } satisfies BackupExportResult);
-  return { archivePath, bytes, blobCount: manifest.blobCount, createdAt: manifest.createdAt };
+  return { archivePath, bytes, blobCount, createdAt };
 }
 
 /** Writes a backup and checks it. The caller sees to it that nothing else is done to the stores meanwhile. */
-export function backUp(
-  archivePath: string,
-  passphrase: string,
-  { service, signal, progress }: JobHelpers,
-): Promise<CheckedBackup> {
-  return exportWorkspace(service.stores, {
-    archivePath,
-    passphrase,
-    appVersion: service.runtime.version,
-    onProgress: inWholePercents(progress),
-    signal,
-  });
+export function backUp(archivePath: string, passphrase: string, helpers: JobHelpers): Promise<CheckedBackup> {
+  const { stores, runtime } = helpers.service;
+  const backup = { archivePath, passphrase, appVersion: runtime.version };
+  return exportWorkspace(stores, { ...backup, ...watching(helpers) });
 }
 
 export async function verifyBackup({ archivePath, passphraseId }: ArchiveJob, helpers: JobHelpers) {
-  const { stores } = helpers.service;
-  const passphrase = takeOver(passphraseId);
-  const scratch = join(stores.layout.root, BACKUP_COPIES_DIRNAME, randomBytes(4).toString('hex'));
-  mkdirSync(scratch, { recursive: true, mode: 0o700 });
-  try {
-    const checked = await checkArchive(archivePath, passphrase, {
-      scratch,
-      onProgress: inWholePercents(helpers.progress),
-      signal: helpers.signal,
-    });
-    recordBackupVerification(stores.control, {
-      workspaceId: checked.manifest.workspaceId,
-      kind: 'verify',
-      archiveName: archivePath.slice(dirname(archivePath).length + 1),
-      archiveSha256: sha256File(archivePath),
-      manifestSha256: checked.manifest.sha256,
-      status: checked.valid ? 'ok' : 'failed',
-      detail: { archivePath, bytes: checked.archiveBytes, formatVersion: checked.formatVersion },
-    });
-    keepAnswer(helpers.jobId, checked satisfies BackupVerificationResult);
-    return checkInShort(checked);
-  } finally {
-    rmSync(scratch, { recursive: true, force: true });
-  }
+  const { layout, control, authority } = helpers.service.stores;
+  const backup = { archivePath, passphrase: takeOver(passphraseId), dataDir: layout.root };
+  const found = await inBackupProcess('checkBackup', backup, watching(helpers)).catch((error) => ({
+    checked: damagedBackup(archivePath, error),
+    archiveSha256: '',
+  }));
+  const checked: BackupVerificationResult = found.checked;
+  recordBackupVerification(control, {
+    workspaceId: checked.manifest?.workspaceId ?? authority.workspace_id,
+    kind: 'verify',
+    archiveName: basename(archivePath),
+    archiveSha256: found.archiveSha256,
+    manifestSha256: checked.manifest?.sha256 ?? '',
+    status: checked.valid ? 'ok' : 'failed',
+    detail: { archivePath, bytes: checked.archiveBytes, formatVersion: checked.formatVersion },
+  });
+  keepAnswer(helpers.jobId, checked.manifest, checked);
+  return checkInShort(checked);
+}
+
+/** Damage is what a check is there to find. Any other failure says nothing about the backup, and is thrown again. */
+function damagedBackup(archivePath: string, error: unknown): BackupVerificationResult {
+  if (!(error instanceof AppError) || error.details.reason !== 'backup_damaged') throw error;
+  return {
+    valid: false,
+    archivePath,
+    manifest: null,
+    dbIntegrity: {},
+    blobCountVerified: 0,
+    errors: [error.message],
+    verifiedAt: isoUtcNow(),
+    formatVersion: null,
+    archiveBytes: null,
+    schemaVersions: null,
+    contents: null,
+    warnings: [],
+    restorable: false,
+  };
 }
 
 export async function restoreBackup(
@@ -97,20 +98,19 @@ export async function restoreBackup(
   helpers: JobHelpers,
 ) {
   const liveDataDir = helpers.service.stores.layout.root;
-  const {
-    purgedSites,
-    workspaceId: _,
-    ...restored
-  } = await restoreBackupToNewDirectory({
+  const backup = {
     archivePath,
     passphrase: takeOver(passphraseId),
     targetDir: targetDir ?? defaultRestoreTarget(liveDataDir),
     liveDataDir,
-    onProgress: inWholePercents(helpers.progress),
-    signal: helpers.signal,
-  });
+  };
+  const {
+    purgedSites,
+    workspaceId: _,
+    ...restored
+  } = await inBackupProcess('restoreBackup', backup, watching(helpers));
   const { targetDataDir, activateCommand, verification } = restored;
-  keepAnswer(helpers.jobId, {
+  keepAnswer(helpers.jobId, verification.manifest, {
     ...restored,
     purgedSites: purgedSites.map(({ name, slug, purgedAt }) => ({ name, slug, purgedAt })),
   } satisfies BackupRestoreResult);
@@ -126,7 +126,7 @@ export function backupPath(path: string, dataDir: string): string {
   if (!statSync(dirname(whole), { throwIfNoEntry: false })?.isDirectory()) {
     throw invalid('The folder for the backup does not exist.', 'outputPath');
   }
-  if (isInside(whole, dataDir)) {
+  if (isInside(join(realpathSync(dirname(whole)), basename(whole)), realpathSync(dataDir))) {
     throw invalid(
       'Choose a folder outside the data folder: a backup in it would be lost with it.',
       'outputPath',
@@ -158,19 +158,12 @@ function checkInShort({
   errors,
   warnings,
   restorable,
-}: CheckedBackup) {
+}: BackupVerificationResult) {
   return { valid, blobCountVerified, dbIntegrity, errors, warnings, restorable };
 }
 
-/** Each report is stored, and a backup has thousands of pieces. */
-function inWholePercents(progress: JobHelpers['progress']): (report: BackupProgress) => void {
-  let last = '';
-  return ({ stage, done, total }) => {
-    const percent = total === 0 ? 100 : Math.floor((100 * done) / total);
-    if (last === `${stage} ${percent}`) return;
-    last = `${stage} ${percent}`;
-    progress({ label: stage, done: percent, total: 100 });
-  };
+function watching({ progress, signal }: JobHelpers): Watching {
+  return { signal, onProgress: ({ stage, done, total }) => progress({ label: stage, done, total }) };
 }
 
 function invalid(message: string, field: string): AppError {

@@ -11,7 +11,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { validZone } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { latestMoment } from '#shared/time-of-day.ts';
+import { nextMoment } from '#shared/time-of-day.ts';
 import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
@@ -40,7 +40,7 @@ export interface NightlyFile {
 }
 
 export interface NightlyRecord {
-  /** When the schedule was last switched on. Nights before that are none of its own. */
+  /** When the schedule was last switched on or moved. Nights before that are none of its own. */
   since: string | null;
   lastRun: NightlyRun | null;
   files: NightlyFile[];
@@ -68,11 +68,12 @@ export async function scheduleStatus(service: Service): Promise<BackupScheduleSt
   const passphrase = await savedPassphrase(service);
   const blockedReason = whyBlocked(settings, passphrase);
   const newestVerifiedAt = newestVerifiedBackup(service);
+  const nextRun = isoUtcNow(nextMoment(settings.time, settings.timeZone, new Date()));
   return {
     settings,
-    hasPassphrase: passphrase !== null && passphrase !== 'unreadable',
+    hasPassphrase: typeof passphrase === 'string',
     blockedReason,
-    nextRunAt: settings.enabled && blockedReason === null ? nextRun(settings) : null,
+    nextRunAt: settings.enabled && blockedReason === null ? nextRun : null,
     lastRun,
     newestVerifiedAt,
     stale: isStale(settings, newestVerifiedAt),
@@ -104,19 +105,22 @@ export async function saveSchedule(
   if (clearPassphrase) await deleteSecret(service, SECRETS.backup);
   else if (passphrase) await saveSecret(service, SECRETS.backup, newPassphrase(passphrase));
   setConfig(service.stores.control, SETTINGS_KEY, JSON.stringify(settings));
-  if (settings.enabled && !before.enabled) {
+  const isNew = (['enabled', 'time', 'timeZone'] as const).some((name) => settings[name] !== before[name]);
+  if (settings.enabled && isNew) {
     saveNightlyRecord(service, { ...nightlyRecord(service), since: isoUtcNow() });
   }
   saveBackupFolder(service.stores.layout.root, settings.folder);
   return scheduleStatus(service);
 }
 
-/** "unreadable" while the keyring is closed. */
-export async function savedPassphrase({ secrets }: Pick<ServiceContext, 'secrets'>): Promise<string | null> {
+/** Undefined while the keyring can't be read. */
+export async function savedPassphrase({
+  secrets,
+}: Pick<ServiceContext, 'secrets'>): Promise<string | null | undefined> {
   try {
     return await secrets.read(SECRETS.backup);
   } catch {
-    return 'unreadable';
+    return undefined;
   }
 }
 
@@ -132,23 +136,18 @@ export function isStale({ staleAfterDays }: ScheduleSettings, newestVerifiedAt: 
   return newestVerifiedAt === null || Date.now() - Date.parse(newestVerifiedAt) > staleAfterDays * DAY_MS;
 }
 
-function whyBlocked({ enabled, folder }: ScheduleSettings, passphrase: string | null): string | null {
-  if (!enabled) return null;
+/** Told also while the schedule is off, so that whoever is about to switch it on sees what is missing. */
+function whyBlocked({ folder }: ScheduleSettings, passphrase: string | null | undefined): string | null {
   if (folder === null) return 'No folder is chosen.';
   if (passphrase === null) return 'No passphrase is saved.';
-  if (passphrase === 'unreadable') return 'The keyring can not be read.';
+  if (passphrase === undefined) return 'The keyring cannot be read.';
   return existsSync(folder) ? null : 'The folder is not there. Is its drive connected?';
-}
-
-function nextRun({ time, timeZone }: ScheduleSettings): string {
-  // Over a change of clocks a day is an hour shorter or longer, so it is looked for from a day and an hour ahead.
-  const next = latestMoment(time, timeZone, new Date(Date.now() + DAY_MS));
-  return isoUtcNow(next);
 }
 
 /** Tried by writing, and compared by where the names lead: a link can point into the data folder. */
 function usableFolder(path: string, dataDir: string): string {
   const folder = wholePath(path, 'folder');
+  if (isInside(folder, dataDir)) throw insideDataFolder();
   const probe = join(folder, `.drumel-${process.pid}`);
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });

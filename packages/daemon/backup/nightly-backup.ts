@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { BACKUP_FILE_EXTENSION } from '#engine/backup/find-backups.ts';
 import type { NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
@@ -58,10 +58,10 @@ export async function runNightlyBackup(
       reason: folder === null ? 'No folder is chosen.' : 'No passphrase is saved.',
     });
   }
-  if (passphrase === 'unreadable') {
+  if (passphrase === undefined) {
     return end({ outcome: 'failed', reason: 'The keyring could not be read.' });
   }
-  const fileName = `drumel-nightly-${stamp()}${BACKUP_FILE_EXTENSION}`;
+  const fileName = freeFileName(folder);
   try {
     const { archiveBytes: bytes } = await alone(() => backUp(join(folder, fileName), passphrase, helpers));
     const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
@@ -77,11 +77,19 @@ export async function runNightlyBackup(
 /** By this workspace's own records: another computer may keep its backups in the same folder. */
 function prune(files: NightlyFile[], keep: number): { kept: NightlyFile[]; pruned: number } {
   const old = files.slice(keep);
-  for (const { folder, fileName } of old) rmSync(join(folder, fileName), { force: true });
+  for (const { folder, fileName, bytes } of old) {
+    const file = join(folder, fileName);
+    // One of another size has taken its place since.
+    if (statSync(file, { throwIfNoEntry: false })?.size === bytes) rmSync(file);
+  }
   return { kept: files.slice(0, keep), pruned: old.length };
 }
 
-/** "20261208T140530Z" */
-function stamp(): string {
-  return new Date().toISOString().replace(/\.\d+/, '').replace(/[-:]/g, '');
+/** "drumel-nightly-20261208T140530Z", or a second later: another computer may have begun at the same time. */
+function freeFileName(folder: string): string {
+  for (let time = Date.now(); ; time += 1000) {
+    const stamp = new Date(time).toISOString().replace(/\.\d+/, '').replace(/[-:]/g, '');
+    const fileName = `drumel-nightly-${stamp}${BACKUP_FILE_EXTENSION}`;
+    if (!existsSync(join(folder, fileName))) return fileName;
+  }
 }

@@ -15,6 +15,7 @@ import { exportWorkspace } from './export-workspace.ts';
 import { findBackups } from './find-backups.ts';
 import { defaultRestoreTarget, restoreBackupToNewDirectory } from './restore-backup.ts';
 import { siteIdHash } from './site-tombstones.ts';
+import { writeBackup } from './write-backup.ts';
 
 const PASSPHRASE = 'seven words that only the owner knows';
 
@@ -92,8 +93,15 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
 test('a failed export leaves the earlier backup of that name as it was', async () => {
   const { workspace, archivePath, options, dataDir } = await backedUp();
   const before = sha256File(archivePath);
-  await expect(exportWorkspace(workspace, { ...options, signal: AbortSignal.abort() })).rejects.toThrow();
-  await expect(exportWorkspace(workspace, { ...options, freeBytes: () => 10 })).rejects.toMatchObject({
+  const backup = {
+    ...options,
+    dataDir,
+    workspaceId: workspace.authority.workspace_id,
+    activeGenerationId: workspace.authority.active_generation_id,
+    createdAt: '2026-12-08T00:00:00Z',
+  };
+  await expect(writeBackup({ ...backup, signal: AbortSignal.abort() })).rejects.toThrow();
+  await expect(writeBackup({ ...backup, freeBytes: () => 10 })).rejects.toMatchObject({
     details: { reason: 'disk_full' },
   });
   expect(sha256File(archivePath)).toBe(before);

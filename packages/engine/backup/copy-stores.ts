@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { createReadStream, existsSync, globSync, mkdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
 import { evidenceBlobPath } from '../storage/evidence-blob-path.ts';
+import { quietly } from '../storage/generations/quietly.ts';
+import { readTextIfPresent } from '../storage/read-text.ts';
 import type { StoreKey } from '../storage/refusals.ts';
 import { APPLICATION_IDS, backupDatabase, openDatabase } from '../storage/sqlite-file.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
@@ -12,6 +14,8 @@ import { readUserVersion } from './backup-stores.ts';
 
 /** Holds unencrypted copies while a backup is made, so it stays in the data directory. */
 export const BACKUP_COPIES_DIRNAME = '.backup-copies';
+/** Lies among the copies, and tells where the backup is being written. */
+export const UNFINISHED_NOTE = 'unfinished.txt';
 
 /** The spend store last: no backup may hold the result of a paid check and miss its charge. */
 const ORDER: readonly StoreKey[] = ['workspace', 'control', 'gsc', 'dfs'];
@@ -80,7 +84,14 @@ export async function evidenceFiles(
 
 /** What a killed service left of the backup that it was making. */
 export function deleteLeftCopies({ root }: DataDirLayout): void {
-  rmSync(join(root, BACKUP_COPIES_DIRNAME), { recursive: true, force: true });
+  const copies = join(root, BACKUP_COPIES_DIRNAME);
+  quietly(() => {
+    for (const note of globSync(`*/${UNFINISHED_NOTE}`, { cwd: copies })) {
+      const unfinished = readTextIfPresent(join(copies, note));
+      if (unfinished?.endsWith('.partial')) rmSync(unfinished, { force: true });
+    }
+  });
+  rmSync(copies, { recursive: true, force: true });
 }
 
 async function fingerprint(file: string, signal?: AbortSignal): Promise<{ bytes: number; sha256: string }> {

@@ -18,6 +18,12 @@ export interface BackupProgress {
   total: number;
 }
 
+/** Who waits for the work hears how far it is, and can have it broken off. */
+export interface Watching {
+  onProgress(progress: BackupProgress): void;
+  signal: AbortSignal;
+}
+
 export type ReadArchiveOptions = {
   mode: ReadMode;
   /** The folder to write into */
@@ -25,10 +31,9 @@ export type ReadArchiveOptions = {
 } & Optional<{
   /** Called once the manifest has passed its own checks, before anything is written. What it throws ends the read. */
   beforeWrite(manifest: BackupManifest): void | Promise<void>;
-  onProgress(progress: BackupProgress): void;
   meter: ByteMeter;
-  signal: AbortSignal;
-}>;
+}> &
+  Optional<Watching>;
 
 export interface ArchiveRead extends Extracted {
   formatVersion: 1 | 2;

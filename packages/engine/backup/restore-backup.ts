@@ -32,16 +32,17 @@ export const RESTORE_INCOMPLETE_FILENAME = '.restore-incomplete.json';
 /** Beyond the files themselves, for what opening them adds */
 const SPARE_BYTES = 67_108_864;
 
-export type RestoreOptions = {
+export type BackupToRestore = {
   archivePath: string;
   passphrase: string;
   targetDir: string;
 } & Optional<{
   /** The data directory in use, which is only read */
   liveDataDir: string;
-  lockTimeoutMs: number;
-  freeBytes: FreeBytes;
-}> &
+}>;
+
+export type RestoreOptions = BackupToRestore &
+  Optional<{ lockTimeoutMs: number; freeBytes: FreeBytes }> &
   Pick<ReadArchiveOptions, 'onProgress' | 'meter' | 'signal'>;
 
 export interface CheckedBackup extends ExtractedCheck {

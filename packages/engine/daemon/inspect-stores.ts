@@ -12,7 +12,7 @@ import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-sche
 import { inspectSchema } from '../storage/inspect-schema.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
 import { all, get, pragma } from '../storage/query.ts';
-import type { StoreKey } from '../storage/refusals.ts';
+import { hasOutsideCause, type StoreKey } from '../storage/refusals.ts';
 import { safeJsonObject } from '../storage/safe-json-object.ts';
 import { schemaTargetVersion } from '../storage/schema-definition.ts';
 import { integrityCheck } from '../storage/sqlite-file.ts';
@@ -30,6 +30,8 @@ export interface StoreHealth {
   supportedVersion: number;
   integrity: 'ok' | 'failed' | 'unreadable' | 'absent';
   problems: string[];
+  /** Something else is in the way, such as a lock or missing rights, and says nothing about the file itself. */
+  isOutOfReach?: boolean;
 }
 
 export interface StoreInspection {
@@ -108,7 +110,7 @@ function inspectStore(
   read: (db: DatabaseSync) => string[] = () => [],
 ): StoreHealth {
   const stats = safeStat(path);
-  if (!stats) return absentStore(store, file);
+  if (!stats) return { ...absentStore(store, file), isOutOfReach: !isGone(path) };
   const found = { ...absentStore(store, file), ...stats, present: true, integrity: 'unreadable' } as const;
   if (stats.bytes === 0) return { ...found, problems: ['the file is empty'] };
   try {
@@ -123,7 +125,16 @@ function inspectStore(
     problems.push(...read(db));
     return { ...found, schemaVersion, problems, integrity: problems.length === 0 ? 'ok' : 'failed' };
   } catch (error) {
-    return { ...found, problems: [(error as Error).message] };
+    return { ...found, problems: [(error as Error).message], isOutOfReach: hasOutsideCause(error) };
+  }
+}
+
+/** A file that can't be asked about may be there all the same. */
+function isGone(path: string): boolean {
+  try {
+    return statSync(path, { throwIfNoEntry: false }) === undefined;
+  } catch {
+    return false;
   }
 }
 

@@ -74,7 +74,12 @@ export function describeStorageProblem(error: unknown): StorageProblem | null {
 }
 
 /** The problem that the service would meet, or null when the stores seem sound or nothing has been created yet. */
-export function problemFromInspection({ established, stores }: StoreInspection): StorageProblem | null {
+export function problemFromInspection({
+  established,
+  stores: found,
+}: Pick<StoreInspection, 'established' | 'stores'>): StorageProblem | null {
+  // The service's own words tell of what is only out of reach.
+  const stores = found.filter(({ isOutOfReach }) => !isOutOfReach);
   const missing = stores.flatMap(({ store, file, present, bytes }): MissingStore[] => {
     if (present && bytes !== 0) return [];
     return [{ store, file, state: present ? 'empty' : 'absent' }];

@@ -224,12 +224,20 @@ export class MigrationFailedError extends AppError {
   }
 }
 
-/** SQLite's results for a database in use, a disk that can't be written to, one that fails, and one that is full. */
-const OUTSIDE_CAUSES = [5, 6, 8, 10, 13];
+/**
+ * SQLite's results for missing rights, a database in use, a disk that can't be written to, one that fails, one that is
+ * full, and a file that can't be opened.
+ */
+const OUTSIDE_CAUSES = [3, 5, 6, 8, 10, 13, 14];
+
+/** Whether a database could not be used for a reason that lies outside its file. */
+export function hasOutsideCause(error: unknown): boolean {
+  const { errcode } = (error ?? {}) as { errcode?: unknown };
+  return typeof errcode === 'number' && OUTSIDE_CAUSES.includes(errcode & 0xff);
+}
 
 function nextAfterFailedUpgrade(cause: unknown): string {
-  const { errcode } = (cause ?? {}) as { errcode?: unknown };
-  if (typeof errcode === 'number' && OUTSIDE_CAUSES.includes(errcode & 0xff)) {
+  if (hasOutsideCause(cause)) {
     const { message, next } = fromSqlite(cause);
     return `${message} ${next}`;
   }

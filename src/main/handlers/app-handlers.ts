@@ -5,6 +5,7 @@ import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import type { SetupHost } from '../setup/setup-host.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
 import { appHandlers } from './app.ts';
+import { backupHandlers } from './backups.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
 import { forwardedHandlers } from './forwarded-handlers.ts';
@@ -25,7 +26,7 @@ import { siteHandlers } from './sites.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
 export type AppHandlers = BridgeHandlers;
-export type Daemon = Pick<DaemonConnector, 'call' | 'getConnectionInfo'>;
+export type Daemon = Pick<DaemonConnector, 'call' | 'getConnectionInfo' | 'setRestoring' | 'ensureConnected'>;
 
 /** What the handlers ask of the desktop. */
 export interface AppHandlerHost {
@@ -33,6 +34,8 @@ export interface AppHandlerHost {
   openExternal(url: string): Promise<void>;
   /** Answers what went wrong, or an empty text. */
   openPath(path: string): Promise<string>;
+  /** Answers whether the text is on the clipboard. */
+  copyText(text: string): Promise<boolean>;
   /** Hands over, once, the place that a link from outside asked for. */
   takeOpenLink(): string | null;
   chooseDirectory(title?: string, defaultPath?: string): Promise<string | null>;
@@ -62,6 +65,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...agentTokenHandlers(daemon),
     ...playbookHandlers(daemon, playbooks),
     ...setupHandlers(host.setup),
+    ...backupHandlers(daemon),
     ...recoveryHandlers(daemon, host),
   } satisfies Partial<AppHandlers>;
 }
@@ -100,22 +104,11 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'reports.openExport': 'opening reports',
   'reports.publications': 'publishing reports',
   'publishTargets.save': 'publishing reports',
-  'backup.export': 'backups',
-  'backup.verify': 'backups',
-  'backup.restore': 'backups',
-  'maintenance.compact': 'compacting the databases',
-  'settings.importLegacy': 'importing an earlier setup',
   'mcp.testConnection': 'checking the address for agents',
   'mcp.snippets': 'connection snippets for agents',
   'preview.open': 'previews',
   'preview.close': 'previews',
   'preview.list': 'previews',
-  'recovery.status': 'recovering a workspace',
-  'recovery.restoreToNewDir': 'recovering a workspace',
-  'recovery.activate': 'recovering a workspace',
-  'recovery.reinitialiseStore': 'recovering a workspace',
-  'recovery.copyDiagnostics': 'recovering a workspace',
-  'recovery.retry': 'recovering a workspace',
 };
 
 const refusing = Object.fromEntries(

@@ -1,14 +1,120 @@
+import { findBackups } from '#engine/backup/find-backups.ts';
+import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
+import { defaultRestoreTarget } from '#engine/backup/restore-backup.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
+import { problemFromInspection } from '#engine/daemon/storage-problem.ts';
+import { reinitialiseMissingStore } from '#engine/storage/generations/reinitialise-missing-store.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
+import { diagnosticReport } from '../recovery/diagnostic-report.ts';
 import type { AppHandlerHost, AppHandlers, Daemon } from './app-handlers.ts';
+
+const ACTIVATE_CONFIRMATION = 'switch';
+const MOST_BACKUPS = 5;
 
 /** What helps while no service can start, so none of it asks one. */
 export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
+  const connect = () => daemon.ensureConnected().catch(() => false);
   return {
+    'recovery.status': async () => {
+      const { connected, dataDir } = daemon.getConnectionInfo();
+      if (!connected) return recoveryStatus(daemon);
+      return {
+        needed: false,
+        daemonConnected: true,
+        daemonMessage: null,
+        dataDir,
+        logPath: logPathFor(dataDir),
+        problem: null,
+        stores: [],
+        resets: [],
+        previousDataDirs: [],
+        backups: [],
+      };
+    },
+    'recovery.restoreToNewDir': async ({ archivePath, passphrase, targetDir }) => {
+      const { dataDir } = daemon.getConnectionInfo();
+      const { targetDataDir, verification, migrated, revokedAgentTokens } = await inBackupProcess(
+        'restoreBackup',
+        {
+          archivePath,
+          passphrase,
+          targetDir: targetDir || defaultRestoreTarget(dataDir),
+          liveDataDir: dataDir,
+        },
+      );
+      return {
+        targetDataDir,
+        backupCreatedAt: verification.manifest.createdAt,
+        sites: verification.contents?.sites.map(({ name }) => name) ?? [],
+        migrated,
+        revokedAgentTokens,
+        warnings: verification.warnings.map((warning) => withoutUserPaths(warning)),
+      };
+    },
+    'recovery.activate': async ({ restoredDir, confirmation }) => {
+      assertTyped(confirmation.trim().toLowerCase(), ACTIVATE_CONFIRMATION);
+      assertServiceStopped(daemon, 'switching folders');
+      const { dataDir } = daemon.getConnectionInfo();
+      daemon.setRestoring(true);
+      const switched = await inBackupProcess('switchFolders', { restoredDir, liveDataDir: dataDir }).finally(
+        () => daemon.setRestoring(false),
+      );
+      return { ...switched, connected: await connect() };
+    },
+    'recovery.reinitialiseStore': async ({ store, confirmation }) => {
+      assertTyped(confirmation.trim(), `reinitialise ${store}`);
+      assertServiceStopped(daemon, 'starting a store again');
+      const { dataDir } = daemon.getConnectionInfo();
+      const { file, reinitialisedAt } = await reinitialiseMissingStore({ dataDir, store });
+      return { file, reinitialisedAt, connected: await connect() };
+    },
     'recovery.openLog': async () => {
       const logPath = logPathFor(daemon.getConnectionInfo().dataDir);
       const problem = await host.openPath(logPath);
-      return { opened: problem === '', logPath: withoutUserPaths(logPath) };
+      return { opened: problem === '', logPath };
     },
+    'recovery.copyDiagnostics': async () => {
+      const text = await diagnosticReport(await recoveryStatus(daemon), host.appVersion);
+      return { copied: await host.copyText(text), text };
+    },
+    'recovery.retry': async () => ({ connected: await connect() }),
   } satisfies Partial<AppHandlers>;
+}
+
+async function recoveryStatus(daemon: Daemon) {
+  const { connected, dataDir, lastError } = daemon.getConnectionInfo();
+  const [inspection, backups] = await Promise.all([
+    inBackupProcess('inspectStores', dataDir),
+    findBackups({ dataDir, limit: MOST_BACKUPS }).catch(() => []),
+  ]);
+  const { stores, resets, previousDataDirs } = inspection;
+  const problem = problemFromInspection(inspection);
+  return {
+    needed: !connected && problem !== null,
+    daemonConnected: connected,
+    daemonMessage: lastError === null ? null : withoutUserPaths(lastError),
+    dataDir,
+    logPath: logPathFor(dataDir),
+    problem,
+    stores,
+    resets,
+    previousDataDirs,
+    backups,
+  };
+}
+
+function assertTyped(typed: string, phrase: string): void {
+  if (typed === phrase) return;
+  throw new AppError('invalid_input', `Type "${phrase}" to confirm. Nothing was changed.`);
+}
+
+function assertServiceStopped(daemon: Daemon, what: string): void {
+  if (!daemon.getConnectionInfo().connected) return;
+  throw new AppError(
+    'conflict',
+    `Drumel is running normally, so ${what} is not needed here and nothing was changed.`,
+    { reason: 'daemon_running' },
+    'Use Settings > Backups instead.',
+  );
 }

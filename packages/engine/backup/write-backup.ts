@@ -1,0 +1,89 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { Optional } from '#shared/optional.ts';
+import { layoutFor } from '../storage/data-dir.ts';
+import { BACKUP_STORES } from './backup-manifest.ts';
+import { type BackupCheck, checkBackup } from './check-backup.ts';
+import { storeFiles } from './check-extracted.ts';
+import { BACKUP_COPIES_DIRNAME, copyStores, evidenceFiles, UNFINISHED_NOTE } from './copy-stores.ts';
+import { type FreeBytes, freeBytesAt, requireFreeSpace } from './free-space.ts';
+import type { Watching } from './read-archive.ts';
+import { sourceIn, writeArchive } from './write-archive.ts';
+
+export interface BackupToWrite {
+  dataDir: string;
+  workspaceId: string;
+  activeGenerationId: string;
+  archivePath: string;
+  passphrase: string;
+  appVersion: string;
+  createdAt: string;
+}
+
+/** Copies of the stores stand in the data directory twice: to write from, and to read back into. */
+const COPIES = 2;
+
+/**
+ * Backs up the whole workspace into one encrypted file. It gets its name only once it was read back and found whole, so
+ * a failure leaves an earlier file of that name as it was.
+ */
+export async function writeBackup(
+  options: BackupToWrite & Optional<Watching & { freeBytes: FreeBytes }>,
+): Promise<BackupCheck> {
+  const { dataDir, activeGenerationId, archivePath, passphrase, onProgress, signal } = options;
+  const { workspaceId, appVersion, createdAt, freeBytes = freeBytesAt } = options;
+  const layout = layoutFor(dataDir);
+  const unique = randomBytes(4).toString('hex');
+  const copies = join(layout.root, BACKUP_COPIES_DIRNAME, unique);
+  const partial = `${archivePath}.${unique}.partial`;
+  mkdirSync(copies, { recursive: true, mode: 0o700 });
+  try {
+    writeFileSync(join(copies, UNFINISHED_NOTE), partial);
+    const files = storeFiles(layout.root, activeGenerationId);
+    const bytes = BACKUP_STORES.reduce((total, store) => total + statSync(files[store]).size, 0);
+    requireFreeSpace(copies, COPIES * bytes, 'the backup', freeBytes);
+    const stores = await copyStores(layout, activeGenerationId, copies, signal);
+    const evidence = await evidenceFiles(layout, stores.referencedBlobs, signal);
+    const inCopies = sourceIn(copies);
+    const inDataDir = sourceIn(layout.root);
+    await writeArchive({
+      path: partial,
+      passphrase,
+      contents: {
+        createdAt,
+        appVersion,
+        workspaceId,
+        activeGenerationId,
+        schemaVersions: stores.schemaVersions,
+        files: [...stores.files, ...evidence.files],
+        missingBlobs: evidence.missing,
+      },
+      sourceOf: (path) => (path.startsWith('evidence_blobs/') ? inDataDir(path) : inCopies(path)),
+      onProgress,
+      signal,
+    });
+    for (const { relativePath } of stores.files) rmSync(inCopies(relativePath));
+    const { checked, archiveSha256 } = await checkBackup({
+      archivePath: partial,
+      passphrase,
+      dataDir: layout.root,
+      onProgress,
+      signal,
+    });
+    if (!checked.valid) {
+      throw new AppError(
+        'internal',
+        `The backup did not pass its check after it was written, so it was not kept: ${checked.errors.slice(0, 5).join('; ')}`,
+        { reason: 'backup_check_failed' },
+      );
+    }
+    signal?.throwIfAborted();
+    renameSync(partial, archivePath);
+    return { checked: { ...checked, archivePath }, archiveSha256 };
+  } finally {
+    rmSync(partial, { force: true });
+    rmSync(copies, { recursive: true, force: true });
+  }
+}

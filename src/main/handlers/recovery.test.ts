@@ -1,0 +1,98 @@
+import { readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { expect, test } from 'vitest';
+import { askBridge } from '#test/support/ask-bridge.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const passphrase = 'seven words that only the owner knows';
+
+test('a lost workspace comes back from its backup while no service runs', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { ask } = await askBridge(world);
+  await ask('sites.create', {
+    name: 'Tidewell',
+    domain: 'tidewell.example',
+    url: 'https://tidewell.example',
+  });
+  const outputPath = join(temporaryFolder(), 'today.drumel-backup');
+  const { job } = await ask('backup.export', { outputPath, passphrase });
+  await ask('jobs.wait', { jobId: job.id, timeoutMs: 30_000 });
+  expect(await ask('recovery.status', {})).toMatchObject({ needed: false, stores: [], backups: [] });
+  const isRunning = { details: { reason: 'daemon_running' } };
+  await expect(
+    ask('recovery.activate', { restoredDir: '/nowhere', confirmation: ' SWITCH ' }),
+  ).rejects.toMatchObject(isRunning);
+
+  await world.service.stop();
+  const control = join(world.dataDir, 'control.db');
+  const whole = readFileSync(control);
+  const broken = Buffer.from(whole);
+  broken.fill(7, 100, 9000);
+  writeFileSync(control, broken);
+  expect(await ask('recovery.status', {})).toMatchObject({
+    needed: true,
+    problem: { title: 'control.db is damaged', choices: [{ id: 'restore_backup' }] },
+  });
+  writeFileSync(control, whole);
+  truncateSync(join(world.dataDir, 'gsc.db'));
+  expect(await ask('recovery.status', {})).toMatchObject({
+    needed: true,
+    problem: { title: 'gsc.db is empty', choices: [{}, { id: 'reinitialise_store', store: 'gsc' }] },
+    backups: [{ path: outputPath, verified: true }],
+  });
+
+  await expect(
+    ask('recovery.restoreToNewDir', { archivePath: outputPath, passphrase: 'wrong' }),
+  ).rejects.toMatchObject({ details: { reason: 'wrong_passphrase' } });
+  const restored = await ask('recovery.restoreToNewDir', { archivePath: outputPath, passphrase });
+  expect(restored).toMatchObject({
+    sites: ['Tidewell'],
+    revokedAgentTokens: 0,
+    warnings: [expect.any(String)],
+  });
+  const { targetDataDir: restoredDir } = restored;
+  await expect(ask('recovery.activate', { restoredDir, confirmation: 'yes' })).rejects.toThrow(
+    'Type "switch" to confirm. Nothing was changed.',
+  );
+  const switched = await ask('recovery.activate', { restoredDir, confirmation: 'switch' });
+  expect(switched).toMatchObject({ activeDataDir: world.dataDir, connected: false });
+  const status = await ask('recovery.status', {});
+  expect(status).toMatchObject({
+    needed: false,
+    problem: null,
+    previousDataDirs: [switched.previousDataDir],
+  });
+
+  const { text } = await ask('recovery.copyDiagnostics', {});
+  expect(text).toContain('Problem: none found by the read-only check\nStores:\n  control.db: ');
+}, 60_000);
+
+test('a store that is lost is started again empty, once its name was typed', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { ask } = await askBridge(world);
+  await world.service.stop();
+  rmSync(join(world.dataDir, 'gsc.db'));
+  const again = (confirmation: string) => ask('recovery.reinitialiseStore', { store: 'gsc', confirmation });
+  await expect(again('Reinitialise gsc')).rejects.toThrow('Type "reinitialise gsc" to confirm.');
+  expect(await again(' reinitialise gsc ')).toMatchObject({ file: 'gsc.db', connected: false });
+  expect(await ask('recovery.status', {})).toMatchObject({ needed: false, resets: [{ store: 'gsc' }] });
+});
+
+test('a store that is locked is not called damaged', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { ask } = await askBridge(world);
+  await world.service.stop();
+  const control = join(world.dataDir, 'control.db');
+  {
+    using other = new DatabaseSync(control);
+    other.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; UPDATE service_config SET value = value');
+    const status = await ask('recovery.status', {});
+    expect(status).toMatchObject({
+      needed: false,
+      problem: null,
+      stores: [{ integrity: 'unreadable' }, {}, {}, {}],
+    });
+  }
+}, 30_000);

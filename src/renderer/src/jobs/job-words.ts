@@ -1,8 +1,6 @@
 import type { AppJob } from '#bridge/records/app-job.ts';
 import { ownEntry } from '#shared/own-entry.ts';
 import type { Politeness } from '../announce/announce.ts';
-import { jobString } from './job-result.ts';
-import { readBackupCheck } from './read-backup-check.ts';
 
 type EndedJob = Pick<AppJob, 'kind' | 'state' | 'error'>;
 
@@ -39,16 +37,6 @@ export function jobProblem({ state, error }: EndedJob): string | null {
   if (state === 'succeeded') return null;
   const end = state === 'interrupted' ? 'It was interrupted before it finished.' : ENDS[state];
   return [end ?? `It is still ${state}.`, error?.message, error?.next].filter(Boolean).join(' ');
-}
-
-/** What went wrong in a job that succeeded as such: null when nothing did. */
-export function outcomeProblem(job: Pick<AppJob, 'kind' | 'result'>): string | null {
-  if (job.kind === 'backup_verify') {
-    return readBackupCheck(job).valid ? null : 'The backup did not pass its check.';
-  }
-  const outcome = job.kind === 'snapshot' && jobString(job, 'outcome');
-  if (outcome === 'failed') return 'The snapshot failed.';
-  return outcome === 'partial' ? 'Some checks could not finish.' : null;
 }
 
 export function jobAnnouncement({ kind, state, error }: EndedJob): { text: string; politeness: Politeness } {

@@ -58,17 +58,27 @@ test.each<[Partial<JobListItem>, badge: string, sentence: string]>([
   ],
   [{ state: 'failed' }, 'Failed', 'Failed: it stopped with an error the daemon did not describe.'],
   [{ state: 'succeeded', startedAt: at }, 'Finished', 'Finished.'],
-  [
-    { state: 'succeeded', result: { outcome: 'failed' } },
-    'Finished with a problem',
-    'The snapshot failed. Finished.',
-  ],
+  [{ state: 'succeeded', result: { outcome: 'failed' } }, 'Finished with a problem', 'The snapshot failed.'],
   [
     { state: 'succeeded', kind: 'backup_verify', result: { valid: 'true' } },
     'Finished with a problem',
-    'The backup did not pass its check. Finished.',
+    'The backup did not pass its check.',
   ],
   [{ state: 'succeeded', kind: 'backup_verify', result: { valid: true } }, 'Finished', 'Finished.'],
+  [
+    {
+      state: 'succeeded',
+      kind: 'backup_nightly',
+      result: { outcome: 'skipped', reason: 'No folder is chosen.' },
+    },
+    'Finished with a problem',
+    'No backup was made. No folder is chosen.',
+  ],
+  [
+    { state: 'succeeded', kind: 'run_due', result: { errors: [{ message: 'No disk.' }] } },
+    'Finished with a problem',
+    'Some of the work failed.',
+  ],
 ])('%o shows "%s"', (job, badge, sentence) => {
   const listed = { ...waiting, terminal: true, ...job };
   expect([jobBadge(listed).label, jobOutcomeSentence(listed)]).toEqual([badge, sentence]);

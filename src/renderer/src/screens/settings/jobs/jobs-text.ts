@@ -3,7 +3,7 @@ import { jobKindLabel } from '#shared/job-kind-label.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import type { StatusTone } from '../../../components/pieces/status-badge.tsx';
 import { jobString } from '../../../jobs/job-result.ts';
-import { outcomeProblem } from '../../../jobs/job-words.ts';
+import { outcomeProblem } from '../../../jobs/outcome-problem.ts';
 
 export interface JobPause {
   resumeAfter: string;
@@ -61,8 +61,9 @@ export function jobOutcomeSentence(job: JobListItem): string {
       return job.cancelRequested ? 'Cancel asked for; it stops at its next safe point.' : 'Running.';
     case 'succeeded': {
       const duration = jobDuration(job.startedAt, job.finishedAt);
-      const end = duration ? `Finished after ${duration}.` : 'Finished.';
-      return [outcomeProblem(job), end].filter(Boolean).join(' ');
+      const problem = outcomeProblem(job);
+      if (problem) return duration ? `${problem} It took ${duration}.` : problem;
+      return duration ? `Finished after ${duration}.` : 'Finished.';
     }
     case 'failed':
       return `Failed: ${because('it stopped with an error the daemon did not describe.')}`;
@@ -75,13 +76,14 @@ export function jobOutcomeSentence(job: JobListItem): string {
   }
 }
 
-function pauseSentence({ error }: JobListItem, { resumeAfter, reason }: JobPause): string {
+function pauseSentence({ kind, error }: JobListItem, { resumeAfter, reason }: JobPause): string {
   const usual =
     reason === 'rate'
       ? 'Google kept answering that too many requests were being sent.'
       : 'Google’s daily quota for this account is used up.';
   const why = error?.message ? withStop(error.message) : usual;
-  return `Paused: ${why} It carries on by itself after ${formatTimestamp(resumeAfter)}; days already collected are kept.`;
+  const kept = kind === 'webhook_delivery' ? '' : '; days already collected are kept';
+  return `Paused: ${why} It carries on by itself after ${formatTimestamp(resumeAfter)}${kept}.`;
 }
 
 export function withStop(text: string): string {

@@ -1,4 +1,9 @@
-import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
+import {
+  listVerifiedFacts,
+  upsertVerifiedFact,
+  type VerifiedFactInput,
+} from '#engine/storage/workspace/verified-facts.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
@@ -23,16 +28,28 @@ export function saveFact(
   if (value === undefined) throw new AppError('invalid_input', 'The fact needs a value.', { field: 'value' });
   assertShortEnough({ factKey, value, sourceRef }, 'The fact');
   assertMaySay(sourceKind, caller, method);
-  const standing = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
-  if (standing && caller.role !== 'owner') assertNotMoreTrusted(standing, sourceKind);
-  return upsertVerifiedFact(workspace, {
+  const saved = {
     siteUid,
     factKey,
     value,
     sourceKind,
     sourceRef: sourceRef?.trim() || null,
     expiresAt: expiresAt ? instant(expiresAt) : null,
-  });
+  };
+  return replaceFact(workspace, saved, caller);
+}
+
+/** For facts whose source is certain. */
+export function replaceFact(
+  workspace: WorkspaceStore,
+  fact: VerifiedFactInput,
+  caller: Caller,
+): VerifiedFactRow {
+  const standing = listVerifiedFacts(workspace, fact.siteUid).find(
+    ({ fact_key }) => fact_key === fact.factKey,
+  );
+  if (standing && caller.role !== 'owner') assertNotMoreTrusted(standing, fact.sourceKind);
+  return upsertVerifiedFact(workspace, fact);
 }
 
 function assertNotMoreTrusted(

@@ -1,14 +1,12 @@
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
 import { addProof } from '../proof/add-proof.ts';
 import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { validateAbn } from './business-number.ts';
+import { checkedNumber, lookUpNumber, NUMBER_FACT } from './look-up-number.ts';
 import { saveDecision } from './save-decision.ts';
 import { saveFact } from './save-fact.ts';
 import { syncFactsFile } from './sync-facts-file.ts';
@@ -17,10 +15,11 @@ type Input = DaemonInput<'facts.save'>;
 type Saved = DaemonOutput<'facts.save'>;
 
 /** The one call with which an agent records a fact, a job as proof, or a decision. */
-export function saveRecord(service: ServiceContext, input: Input, caller: Caller): Saved {
+export function saveRecord(service: ServiceContext, input: Input, caller: Caller): Saved | Promise<Saved> {
   const { site_uid: siteUid } = requireSite(service.stores.workspace, input);
   switch (input.mode) {
     case 'fact':
+      if (input.lookupAbr) return saveFromRegister(service, siteUid, input, caller);
       return joinWrites(service.stores.workspace.db, () => saveFactRecord(service, siteUid, input, caller));
     case 'local_proof':
       return {
@@ -51,7 +50,6 @@ export function saveRecord(service: ServiceContext, input: Input, caller: Caller
 }
 
 function saveFactRecord(service: ServiceContext, siteUid: string, input: Input, caller: Caller): Saved {
-  if (input.lookupAbr) throw notBuilt('looking up the Australian Business Register');
   const save = () => {
     if (!input.sourceKind) {
       throw new AppError('invalid_input', 'Say where the fact is from.', { field: 'sourceKind' });
@@ -66,35 +64,33 @@ function saveFactRecord(service: ServiceContext, siteUid: string, input: Input, 
     };
     return saveFact(service, fact, caller, 'facts.save');
   };
-  const sync = () =>
-    input.syncSiteFactsFile ? syncFactsFile(service, { siteUid, direction: 'push' }) : null;
 
   if (input.validateAbn) {
-    const abrLookup = checkedNumber(input.value, save);
-    const { savedFact: fact } = abrLookup;
-    return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync() };
+    const checked = checkedNumber(String(input.value ?? ''));
+    // Only what can be a business number is saved.
+    const fact = checked.checksumValid ? save() : null;
+    const abrLookup = { ...checked, savedFact: fact };
+    return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync(service, siteUid, input) };
   }
   const fact = save();
-  return { mode: 'fact', fact, isExpired: isExpired(fact), syncedFile: sync() };
+  return { mode: 'fact', fact, isExpired: isExpired(fact), syncedFile: sync(service, siteUid, input) };
 }
 
-/** Saves the fact only when its value can be a business number. */
-function checkedNumber(value: unknown, save: () => VerifiedFactRow): AuAbnLookupResult {
-  const text = String(value ?? '');
-  const { valid, normalized, formatted, error } = validateAbn(text);
-  return {
-    abn: normalized,
-    formatted: formatted ?? text,
-    checksumValid: valid,
-    abrQueried: false,
-    entityName: null,
-    abnStatus: null,
-    gstRegistered: null,
-    state: null,
-    postcode: null,
-    savedFact: valid ? save() : null,
-    ...(error !== undefined && { note: error }),
-  };
+/** The value is the number to look up. What was found is kept even when it can't be written into the file. */
+async function saveFromRegister(
+  service: ServiceContext,
+  siteUid: string,
+  input: Input,
+  caller: Caller,
+): Promise<Saved> {
+  const fact = { siteUid, factKey: input.factKey?.trim() || NUMBER_FACT };
+  const abrLookup = await lookUpNumber(service, String(input.value ?? ''), fact, caller);
+  const { savedFact } = abrLookup;
+  return { mode: 'fact', fact: savedFact, abrLookup, syncedFile: savedFact && sync(service, siteUid, input) };
+}
+
+function sync(service: ServiceContext, siteUid: string, { syncSiteFactsFile }: Input) {
+  return syncSiteFactsFile ? syncFactsFile(service, { siteUid, direction: 'push' }) : null;
 }
 
 function isExpired({ expires_at }: VerifiedFactRow): boolean {

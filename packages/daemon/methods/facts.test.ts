@@ -89,13 +89,6 @@ test('an agent records a fact, a job or a decision with one call', async () => {
     abrLookup: { abn: '51824753556', checksumValid: true, entityName: null },
     syncedFile: null,
   });
-  const lookUp = asAgent('facts.save', {
-    ...number,
-    factKey: 'other',
-    value: '51 824 753 556',
-    lookupAbr: true,
-  });
-  await expect(lookUp).rejects.toMatchObject({ details: { reason: 'not_built' } });
   expect(Object.keys(await facts())).toEqual(['business_reg', 'warranty_terms']);
 
   const job = { locality: 'Fremantle', jobDate: '2026-11-08', summary: 'Switchboard' };

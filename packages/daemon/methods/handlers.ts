@@ -112,7 +112,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'bing.sync': 'Bing figures',
   'directories.list': 'directory listings',
   'directories.check': 'directory listings',
-  'au.lookupAbn': 'looking up the Australian Business Register',
   'leads.list': 'enquiries',
   'leads.sync': 'enquiries',
   'leads.updateVerdict': 'enquiries',

@@ -13,6 +13,7 @@ import { doOnce } from './receipts.ts';
 import { inputRefused, ownerActNeeded, unknownCall } from './refusals.ts';
 import { requestHash } from './request-hash.ts';
 
+type Fields = Readonly<Record<string, unknown>>;
 type AnyHandler = (input: unknown, service: ServiceContext, caller: Caller) => unknown;
 
 /** Fields that only the owner may send, in methods that agents may call, and what to ask the owner for. */
@@ -81,7 +82,7 @@ export class Dispatcher {
 
   #run(method: DaemonMethod, input: unknown, caller: Caller): Promise<unknown> {
     const handler = this.#handlers[method] as AnyHandler;
-    const { siteUid, idempotencyKey } = (input ?? {}) as { siteUid?: unknown; idempotencyKey?: unknown };
+    const { siteUid, idempotencyKey, lookupAbr } = (input ?? {}) as Fields;
     const { readOnly, longRunning } = DAEMON_METHODS[method].flags;
     const site = typeof siteUid === 'string' ? siteUid : null;
     const work = () => this.#service.events.concerning(site, () => handler(input, this.#service, caller));
@@ -92,7 +93,8 @@ export class Dispatcher {
         method,
         idempotencyKey,
         input: input as object,
-        waits: longRunning,
+        // A fact that is looked up first waits for the register.
+        waits: longRunning || lookupAbr === true,
       };
       return doOnce(this.#service, write, work);
     }

@@ -1,0 +1,86 @@
+import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
+import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
+import { SECRETS } from '../secrets/workspace-secrets.ts';
+import type { Caller } from '../server/caller.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { askRegister } from '../sources/abr/ask-register.ts';
+import { validateAbn } from './business-number.ts';
+import { replaceFact } from './save-fact.ts';
+
+/** Where a number that was looked up is kept. Work Orders and the facts file know it by this name. */
+export const NUMBER_FACT = 'business_reg';
+
+/** A fact that the register can prove: whose, and under which key. */
+export interface NumberFact {
+  siteUid: string;
+  factKey: string;
+}
+
+/** What a number's check digits tell, and nobody else was asked. */
+export function checkedNumber(text: string): AuAbnLookupResult {
+  const { valid, normalized, formatted, error } = validateAbn(text);
+  return {
+    abn: normalized,
+    formatted: formatted ?? text,
+    checksumValid: valid,
+    abrQueried: false,
+    entityName: null,
+    abnStatus: null,
+    gstRegistered: null,
+    state: null,
+    postcode: null,
+    savedFact: null,
+    ...(error !== undefined && { note: error }),
+  };
+}
+
+/** Looks a number up in the register, and saves it as a fact when it is one that a business trades under. */
+export async function lookUpNumber(
+  service: ServiceContext,
+  text: string,
+  fact: NumberFact | null,
+  caller: Caller,
+): Promise<AuAbnLookupResult> {
+  const checked = checkedNumber(text);
+  if (!checked.checksumValid) return checked;
+  const guid = await service.secrets.read(SECRETS.abnLookup);
+  if (guid === null) {
+    const note =
+      'Only the check digits were checked: no GUID for the Australian Business Register is saved in Settings.';
+    return { ...checked, note };
+  }
+  const entry = await askRegister(service.http, guid, checked.abn);
+  if (!entry) {
+    return { ...checked, abrQueried: true, note: 'The Australian Business Register has no such number.' };
+  }
+  const { entityName, status, ...about } = entry;
+  const found = { ...checked, ...about, abrQueried: true, entityName: entityName || null, abnStatus: status };
+  if (status !== 'Active') {
+    const note = `This ABN is ${status.toLowerCase()} in the register${fact ? ', so it was not saved as verified' : ''}.`;
+    return { ...found, note };
+  }
+  return { ...found, savedFact: fact && saveNumber(service, found, fact, caller) };
+}
+
+function saveNumber(
+  { stores }: ServiceContext,
+  { formatted, entityName }: AuAbnLookupResult,
+  fact: NumberFact,
+  caller: Caller,
+): VerifiedFactRow {
+  const register = 'Australian Business Register';
+  // It may have been removed while the register was asked.
+  requireSite(stores.workspace, fact);
+  return replaceFact(
+    stores.workspace,
+    {
+      ...fact,
+      value: formatted,
+      sourceKind: 'abr_lookup',
+      sourceRef: entityName ? `${register}: ${entityName}` : register,
+      expiresAt: null,
+    },
+    caller,
+  );
+}

@@ -8,6 +8,7 @@ import type { StandInProperty } from '../google/search-console.ts';
 import type { Internet } from '../internet/internet.ts';
 import { addressOf, type Business, pagesOf } from './business.ts';
 import { BUSINESSES, business } from './businesses.ts';
+import { EDITS, type Edit } from './edits.ts';
 import { iconOf } from './icon.ts';
 import { Random } from './random.ts';
 import { type Days, searchesOn } from './searches.ts';
@@ -96,7 +97,10 @@ export class Sites {
       return icon ? new Response(icon) : new Response('', { status: 404 });
     }
     if (!pages.includes(path)) return new Response('<h1>Not found</h1>', { status: 404 });
-    return new Response(pageOf(site, path), { headers: { 'content-type': 'text/html; charset=utf-8' } });
+    const edit = EDITS.find((each) => each.site === site.slug && each.page === path);
+    return new Response(pageOf(site, path, edit), {
+      headers: { 'content-type': 'text/html; charset=utf-8' },
+    });
   }
 }
 
@@ -116,8 +120,10 @@ export function titleOf(site: Business, path: string): string {
   return words === '' ? `${site.name} in ${site.suburbs[0]}` : words[0]!.toUpperCase() + words.slice(1);
 }
 
-function pageOf(site: Business, path: string): string {
-  const title = titleOf(site, path);
+/** A page with what was changed on it. Whatever that was, its text is another. */
+export function pageOf(site: Business, path: string, edit?: Edit): string {
+  const title = edit?.title ?? titleOf(site, path);
+  const pages = sitePages(site);
   const business = { '@context': 'https://schema.org', '@type': 'LocalBusiness', name: site.name };
   return `<!doctype html>
 <html lang="en-AU">
@@ -127,11 +133,11 @@ function pageOf(site: Business, path: string): string {
 <script type="application/ld+json">${JSON.stringify(business)}</script>
 </head>
 <body>
-<nav>${sitePages(site)
+<nav>${(edit?.links?.(pages) ?? pages)
     .map((page) => `<a href="${page}">${titleOf(site, page).replace('&', '&amp;')}</a>`)
     .join(' ')}</nav>
 <h1>${title.replace('&', '&amp;')}</h1>
-<p>Serving ${site.suburbs.join(', ')} and nearby.</p>
+<p>Serving ${site.suburbs.join(', ')} and nearby.${edit ? ' Prices and times are new.' : ''}</p>
 <a class="button" href="/contact">Get a quote</a>
 </body>
 </html>`;

@@ -1,14 +1,15 @@
 import { saveDiagnosis } from '#daemon/collect/search-console/save-diagnosis.ts';
+import { readContent, wordsOf } from '#daemon/crawl/read-content.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
-import { addressOf } from './business.ts';
+import { addressOf, type Business } from './business.ts';
 import { BUSINESSES, business } from './businesses.ts';
-import { Random } from './random.ts';
-import { fingerprint, sitePages, titleOf } from './sites-online.ts';
+import { EDITS, type Edit } from './edits.ts';
+import { fingerprint, pageOf, sitePages } from './sites-online.ts';
 import type { Story } from './story.ts';
 
 interface Told extends Omit<FindingInput, 'pageUrl'> {
@@ -134,37 +135,6 @@ function tellGap(story: Story): void {
   ]);
 }
 
-/** What was changed on a page by the time of a round of checks, and has stayed so */
-interface Edit {
-  site: string;
-  page: string;
-  daysAgo: number;
-  /** Where they are left out, only the text was rewritten. */
-  title?: string;
-  links?: (pages: string[]) => string[];
-}
-
-const EDITS: Edit[] = [
-  { site: 'saltpan-lane-catering', page: '/menus', daysAgo: 2, title: 'Christmas menus' },
-  { site: 'saltpan-lane-catering', page: '/weddings', daysAgo: 2, title: 'Christmas menus' },
-  {
-    site: 'tidewell-plumbing',
-    page: '/hot-water',
-    daysAgo: 2,
-    title: 'Hot water systems in Geelong, with prices',
-    links: (pages) => [...pages, '/hot-water/electric', '/hot-water/gas', '/hot-water/heat-pump'],
-  },
-  { site: 'tidewell-plumbing', page: '/services/blocked-drains?suburb=belmont', daysAgo: 2 },
-  {
-    site: 'tidewell-plumbing',
-    page: '/services/gas-fitting',
-    daysAgo: 17,
-    title: 'Licensed gas fitter in Geelong and the Bellarine',
-  },
-  { site: 'tidewell-plumbing', page: '/', daysAgo: 17, links: (pages) => pages.slice(0, -2) },
-  { site: 'tidewell-plumbing', page: '/guides/running-toilet', daysAgo: 17 },
-];
-
 /** What the pages looked like every fortnight. */
 function tellPages(story: Story): void {
   for (const daysAgo of [45, 31, 17, 2]) {
@@ -176,44 +146,48 @@ function tellPages(story: Story): void {
           const edits = EDITS.filter((edit) => edit.site === site.slug);
           for (const page of new Set([...sitePages(site), ...edits.map((edit) => edit.page)])) {
             const edit = edits.find((each) => each.page === page && each.daysAgo >= daysAgo);
-            observe(
-              story,
-              site.slug,
-              addressOf(site, page),
-              edit?.title ?? titleOf(site, page.split('?')[0]!),
-              edit,
-            );
+            tellPage(story, site, page, edit);
           }
         }
-        const rival = 'https://enoggeracreekphysio.example/dry-needling';
-        const edit = daysAgo === 2 ? { title: 'Dry needling in Ashgrove and Enoggera' } : undefined;
-        observe(story, 'wattlebank-physiotherapy', rival, edit?.title ?? 'Dry needling', edit, 'competitor');
+        tellRival(story, daysAgo === 2);
       }),
     );
   }
 }
 
-function observe(
-  story: Story,
-  slug: string,
-  pageUrl: string,
-  title: string,
-  edit: Partial<Edit> | undefined,
-  subject: 'site' | 'competitor' = 'site',
-): void {
-  const text = `${pageUrl} ${edit !== undefined}`;
-  const pages = sitePages(business(slug));
+/** As a crawl reads it, so that the next one finds nothing changed that wasn't. */
+function tellPage(story: Story, site: Business, page: string, edit: Edit | undefined): void {
+  const html = pageOf(site, page.split('?')[0]!, edit);
+  const pageUrl = addressOf(site, page);
+  const content = readContent(html, pageUrl);
   recordPageContentHash(story.workspace, {
-    siteUid: story.site(slug).site_uid,
+    siteUid: story.site(site.slug).site_uid,
     pageUrl,
     httpStatus: 200,
-    rawHtmlSha256: fingerprint(`html ${text}`),
-    rawVisibleTextSha256: fingerprint(text),
+    rawHtmlSha256: fingerprint(html),
+    rawVisibleTextSha256: fingerprint(content.text),
+    hydratedTextSha256: fingerprint(content.text),
+    title: content.title,
+    h1: content.h1,
+    canonicalUrl: content.canonical,
+    wordCount: wordsOf(content).length,
+    internalLinks: content.links.map((link) => new URL(link).pathname),
+  });
+}
+
+function tellRival(story: Story, isNew: boolean): void {
+  const title = isNew ? 'Dry needling in Ashgrove and Enoggera' : 'Dry needling';
+  const pageUrl = 'https://enoggeracreekphysio.example/dry-needling';
+  recordPageContentHash(story.workspace, {
+    siteUid: story.site('wattlebank-physiotherapy').site_uid,
+    pageUrl,
+    httpStatus: 200,
+    rawHtmlSha256: fingerprint(`html ${title}`),
+    rawVisibleTextSha256: fingerprint(title),
     title,
     h1: title,
     canonicalUrl: pageUrl,
-    wordCount: new Random(text).whole(280, 1150),
-    subject,
-    internalLinks: subject === 'site' ? (edit?.links?.(pages) ?? pages) : null,
+    wordCount: isNew ? 1040 : 520,
+    subject: 'competitor',
   });
 }

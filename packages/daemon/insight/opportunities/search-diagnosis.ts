@@ -51,7 +51,8 @@ const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
   brand: 0.2,
 };
 
-export type Pair = WindowQueryPage & { position: number; segment: QuerySegment };
+export type Pair = WindowQueryPage & { position: number };
+type SortedPair = Pair & { segment: QuerySegment };
 
 export function searchDiagnosis(
   { gsc, workspace }: TaskStores,
@@ -102,7 +103,7 @@ export function searchDiagnosis(
 
 interface ReadPairs {
   /** Those that could rank better and were shown often enough to count. */
-  listed: Pair[];
+  listed: SortedPair[];
   rateAt: (position: number) => ClickRate;
   minImpressions: number;
   splits: SplitQuery[];
@@ -120,23 +121,16 @@ function readPairs(
   return keptUntilChanged(gsc, key, () => {
     const isOwn = ownPages(workspace, site);
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
-    const pairs = getWindowQueryPages(gsc, siteUid, startDate, endDate, { sourceId }).flatMap(
-      (row): Pair[] =>
-        row.position !== null && isOwn(row.page_url)
-          ? [
-              {
-                ...row,
-                position: row.position,
-                segment: segments.get(row.query_id) ?? 'general_service_guide',
-              },
-            ]
-          : [],
+    const pairs = getWindowQueryPages(gsc, siteUid, startDate, endDate, { sourceId }).filter(
+      (row): row is Pair => row.position !== null && isOwn(row.page_url),
     );
-    const withoutBrand = pairs.filter(({ segment }) => segment !== 'brand');
+    const withoutBrand = pairs.filter(({ query_id }) => segments.get(query_id) !== 'brand');
     const reachable = pairs.filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION);
     const minImpressions = leastImpressions(reachable, days);
     return {
-      listed: reachable.filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS),
+      listed: reachable
+        .filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS)
+        .map((pair) => ({ ...pair, segment: segments.get(pair.query_id) ?? 'general_service_guide' })),
       rateAt: clickRatesOf(withoutBrand),
       minImpressions,
       splits: splitQueries(withoutBrand),
@@ -163,7 +157,7 @@ function basisOf(days: number, finalDays: number, isLinked: boolean): QuickWinBa
 }
 
 function quickWin(
-  pair: Pair,
+  pair: SortedPair,
   rateAt: ReturnType<typeof clickRatesOf>,
   scale: number,
   freeze: RouteFreeze,

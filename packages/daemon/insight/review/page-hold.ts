@@ -2,9 +2,8 @@ import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { openWorkOrdersOnPage, type WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { activeFreeze } from '#shared/releases/active-freeze.ts';
-import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
+import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
 /** What keeps anybody from starting on a page. */
@@ -26,12 +25,10 @@ const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'held_freeze', 'aban
 export function pageHold(workspace: WorkspaceStore, site: SiteRow, url: string | null, now: Date): PageHold {
   const path = url === null ? undefined : URL.parse(url)?.pathname;
   if (path === undefined) return { freeze: { active: false, until: null }, order: null };
-  const releases = listReleases(workspace, site.site_uid).filter(({ affected_prefixes_json }) =>
-    releaseCoversPage(JSON.parse(affected_prefixes_json), path),
-  );
+  const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
   const [latest] = openWorkOrdersOnPage(workspace, site, path);
   return {
-    freeze: activeFreeze(releases, dayOfSite(site, now)),
+    freeze: freezeOf(path),
     order: latest ? { id: latest.id, title: latest.title, isWaiting: WAITING.includes(latest.status) } : null,
   };
 }

@@ -71,7 +71,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'sites.delete': 'removing a site',
   'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
-  'sites.matchRepos': 'finding repositories',
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
   'site.rivalMonitor': 'watching rivals',

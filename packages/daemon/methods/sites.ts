@@ -1,5 +1,6 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { siteHealth } from '../health/site-health.ts';
+import { matchRepositories } from '../repositories/match-repositories.ts';
 import type { Handlers } from '../server/handler.ts';
 import { storedSiteIcon } from '../site-checks/site-icon.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -15,6 +16,8 @@ export const siteHandlers = {
   'sites.health': (input, service) => siteHealth(service, input?.siteUid),
   'sites.favicon': ({ siteUid }, service) =>
     storedSiteIcon(service, requireSite(service.stores.workspace, { siteUid }).site_uid),
+  'sites.matchRepos': ({ searchDirs, apply = false }, { stores }) =>
+    matchRepositories(stores.workspace, searchDirs, apply),
   'sites.create': (input, service) => ({ site: createSite(service, input) }),
   'sites.update': (input, service) => ({ site: updateSite(service, input) }),
 } satisfies Partial<Handlers>;

@@ -17,9 +17,7 @@ const PLAIN_PAGES = [/^(?<path>(?:.+\/)?)index\.html$/];
 
 /** Tells the path of the page that a file is, where that is certain. */
 export function pageFinder({ topLevel, packageJson }: Pick<GitHistory, 'topLevel' | 'packageJson'>) {
-  const { dependencies, devDependencies } = safeJsonObject(packageJson);
-  const installed = Object.keys({ ...(dependencies as object), ...(devDependencies as object) });
-  const framework = Object.keys(PAGE_FILES).find((name) => installed.includes(name));
+  const framework = frameworkIn(packageJson);
   const isPlain = packageJson === null && topLevel.includes('index.html');
   const patterns = framework ? PAGE_FILES[framework]! : isPlain ? PLAIN_PAGES : [];
   return (file: string): string | null => {
@@ -28,6 +26,13 @@ export function pageFinder({ topLevel, packageJson }: Pick<GitHistory, 'topLevel
       .find((path) => path !== undefined);
     return found === undefined ? null : pathOf(found);
   };
+}
+
+/** The framework that a site is made with, by what its code installs. */
+export function frameworkIn(packageJson: string | null): string | null {
+  const { dependencies, devDependencies } = safeJsonObject(packageJson);
+  const installed = Object.keys({ ...(dependencies as object), ...(devDependencies as object) });
+  return Object.keys(PAGE_FILES).find((name) => installed.includes(name)) ?? null;
 }
 
 /** Null where part of the path is made up when the page is asked for, or isn't shown by itself. */

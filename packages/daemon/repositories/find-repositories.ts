@@ -1,0 +1,89 @@
+import { lstat, readdir, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { frameworkIn } from '../releases/git/page-of-file.ts';
+
+export interface Repository {
+  path: string;
+  framework: string | null;
+  /** The domains that it may be the site of, the surest first, each with what names it. */
+  domains: { domain: string; namedBy: string }[];
+}
+
+/** Below the folder that was given. Projects are seldom kept deeper, and a whole disk would take minutes. */
+const DEEPEST = 4;
+const MOST_FOLDERS = 20_000;
+const MOST_BYTES = 262_144;
+
+/** Files in which a site's own address stands, and how it is written there. */
+const ADDRESS_FILES: readonly (readonly [file: string, address: RegExp])[] = [
+  ...['CNAME', 'public/CNAME', 'static/CNAME'].map((file) => [file, /^\s*([\w.-]+)\s*$/] as const),
+  ...['js', 'mjs', 'ts', 'mts'].map(
+    (end) => [`astro.config.${end}`, /^\s*site\s*:\s*['"`](https?:[^'"`]+)/m] as const,
+  ),
+  ...['js', 'mjs', 'cjs'].map(
+    (end) => [`next-sitemap.config.${end}`, /\bsiteUrl\s*:[^\n]*?['"`](https?:[^'"`]+)/] as const,
+  ),
+  ['gatsby-config.js', /\bsiteUrl\s*:\s*['"`](https?:[^'"`]+)/],
+  ['hugo.toml', /^\s*baseURL\s*=\s*['"](https?:[^'"]+)/im],
+  ['_config.yml', /^url\s*:\s*['"]?(https?:[^'"\s]+)/m],
+];
+
+/** The git repositories in a folder and below it. Links are not followed. */
+export async function findRepositories(folder: string): Promise<Repository[]> {
+  const found: Repository[] = [];
+  const waiting = [{ path: folder, depth: 0 }];
+  for (let read = 0; waiting.length > 0 && read < MOST_FOLDERS; read += 1) {
+    const { path, depth } = waiting.shift()!;
+    const entries = await readdir(path, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
+      if (depth === 0) throw unreadable(path);
+      // One that belongs to somebody else, or went meanwhile, holds nothing for the owner.
+      if (['EACCES', 'EPERM', 'ENOENT'].includes(error.code ?? '')) return [];
+      throw error;
+    });
+    if (entries.some(({ name }) => name === '.git')) found.push(await readRepository(path));
+    else if (depth < DEEPEST) {
+      const folders = entries.filter(
+        (entry) => entry.isDirectory() && !/^\.|^node_modules$/.test(entry.name),
+      );
+      waiting.push(...folders.map(({ name }) => ({ path: join(path, name), depth: depth + 1 })));
+    }
+  }
+  return found;
+}
+
+async function readRepository(path: string): Promise<Repository> {
+  const packageJson = await readSmall(join(path, 'package.json'));
+  const domains: Repository['domains'] = [];
+  const add = (address: unknown, namedBy: string) => {
+    const domain = typeof address === 'string' ? normalizeDomain(address) : '';
+    if (domain !== '') domains.push({ domain, namedBy });
+  };
+  for (const [file, pattern] of ADDRESS_FILES) {
+    add(pattern.exec((await readSmall(join(path, file))) ?? '')?.[1], file);
+  }
+  add(safeJsonObject(packageJson).homepage, 'package.json');
+  add(basename(path), 'folder name');
+  return { path, framework: frameworkIn(packageJson), domains };
+}
+
+/** Null when there is no such plain file of a size that people write. */
+async function readSmall(path: string): Promise<string | null> {
+  try {
+    const file = await lstat(path);
+    return file.isFile() && file.size <= MOST_BYTES ? await readFile(path, 'utf8') : null;
+  } catch {
+    return null;
+  }
+}
+
+function unreadable(folder: string): AppError {
+  return new AppError(
+    'not_found',
+    'A folder to look in is not there, or cannot be read.',
+    { folder },
+    'Choose a folder that holds the repositories.',
+  );
+}

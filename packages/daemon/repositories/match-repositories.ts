@@ -1,0 +1,62 @@
+import { listSites, type SiteRow, updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { wholePath } from '../backup/backup-jobs.ts';
+import { findRepositories, type Repository } from './find-repositories.ts';
+
+type Matches = DaemonOutput<'sites.matchRepos'>;
+type Match = Matches['matches'][number];
+
+/** Finds the repository of each site by the domain that it names. With `apply`, links it in place of any other. */
+export async function matchRepositories(
+  workspace: WorkspaceStore,
+  folders: readonly string[],
+  apply: boolean,
+): Promise<Matches> {
+  const repositories: Repository[] = [];
+  for (const folder of folders) {
+    repositories.push(...(await findRepositories(wholePath(folder, 'searchDirs'))));
+  }
+  const sites = listSites(workspace);
+  const matches = sites.flatMap((site) => matchOf(site, repositories) ?? []);
+  if (!apply) return { matches, applied: 0 };
+  return joinWrites(workspace.db, () => {
+    const changed = matches.filter((match) => {
+      const site = sites.find(({ site_uid }) => site_uid === match.siteUid)!;
+      return link(workspace, site, match);
+    });
+    return { matches, applied: changed.length };
+  });
+}
+
+/** The repository that states the domain, or else one whose folder is named after it; of several, the first. */
+function matchOf(site: SiteRow, repositories: readonly Repository[]): Match | null {
+  const candidates = repositories.flatMap((repository) => {
+    const named = repository.domains.find(({ domain }) => domain === site.domain);
+    return named ? [{ repository, namedBy: named.namedBy }] : [];
+  });
+  const named = candidates.find(({ namedBy }) => namedBy !== 'folder name') ?? candidates[0];
+  if (!named) return null;
+  return {
+    siteUid: site.site_uid,
+    siteSlug: site.slug,
+    domain: site.domain,
+    repoPath: named.repository.path,
+    framework: named.repository.framework,
+    matchedVia: named.namedBy,
+  };
+}
+
+/** Answers whether anything was changed by it. */
+function link(workspace: WorkspaceStore, site: SiteRow, { repoPath, framework }: Match): boolean {
+  if (site.repo_path === repoPath && site.has_repo === 1) return false;
+  // The site's folder was one of the other repository.
+  const folder = site.repo_path === repoPath ? {} : { appSubdir: '' };
+  const linked = updateSiteRepo(workspace, site.site_uid, {
+    repoPath,
+    ...(framework !== null && { framework }),
+    ...folder,
+  });
+  return linked !== null;
+}

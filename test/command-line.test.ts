@@ -90,6 +90,11 @@ test.runIf(process.platform === 'linux')(
     expect((await drumel(['service', 'status'], env)).stdout).toContain(
       'The service starts when you log in.',
     );
+    const { stdout: setUp } = await drumel(['setup', 'status'], env);
+    expect(setUp).toMatch(/^done +Background service +Runs at login \(systemd user service\)\.$/m);
+    expect(setUp).toMatch(
+      /^missing +First site +No site added yet\.\n +`npm run --silent drumel -- sites add`$/m,
+    );
     const unit = join(home, 'config/systemd/user/drumel-serve.service');
     const startsAnother = 'It starts another program than this one';
     expect((await drumel(['doctor'], env)).stdout).not.toContain(startsAnother);

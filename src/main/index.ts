@@ -8,7 +8,7 @@ import { DisplayMissingError } from '#engine/browser/browser.ts';
 import { readDevOverrides } from '#engine/install/dev-overrides.ts';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
-import { chooseUserData, systemAppData, UserDataOverlapError } from '#engine/install/user-data.ts';
+import { ownUserData, UserDataOverlapError } from '#engine/install/user-data.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
@@ -42,12 +42,7 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
   if (installed && debuggerAddress()) throw new Error(`${PRODUCT_NAME} does not run under a debugger.`);
 
   const overrides = readDevOverrides(process.env, installed !== null);
-  const folder = chooseUserData({
-    platform: process.platform,
-    appData: systemAppData(),
-    dataDir: defaultDataDir(),
-    override: overrides.userData,
-  });
+  const folder = ownUserData();
   const application = new Application({
     shell: { name: PRODUCT_NAME, folder },
     connector: connectorOptions(installed, overrides),

@@ -48,6 +48,11 @@ export const commands: readonly CommandEntry[] = [
     summary: 'No longer start the service when you log in',
     load: () => import('./service-disable.ts'),
   },
+  {
+    name: 'setup status',
+    summary: 'Show what is set up, and what sets up the rest',
+    load: () => import('./setup-status.ts'),
+  },
   { name: 'sites list', summary: 'List the sites', load: () => import('./sites-list.ts') },
   { name: 'sites add', summary: 'Add a site', load: () => import('./sites-add.ts') },
   {

@@ -2,6 +2,9 @@ import { homedir } from 'node:os';
 import { posix, win32 } from 'node:path';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import type { Optional } from '#shared/optional.ts';
+import { defaultDataDir } from '../storage/data-dir.ts';
+import { readDevOverrides } from './dev-overrides.ts';
+import { installedBuild } from './install-manifest.ts';
 
 export type UserDataOptions = {
   platform: NodeJS.Platform;
@@ -21,6 +24,16 @@ export class UserDataOverlapError extends Error {
       `${PRODUCT_NAME} keeps its window state apart from your workspace, but both would be in the same folder (${userData} and ${dataDir}). Point ${ENV_PREFIX}_USER_DATA or ${ENV_PREFIX}_DATA_DIR somewhere else.`,
     );
   }
+}
+
+/** Where the window of this build remembers things for this user. */
+export function ownUserData(): string {
+  return chooseUserData({
+    platform: process.platform,
+    appData: systemAppData(),
+    dataDir: defaultDataDir(),
+    override: readDevOverrides(process.env, installedBuild() !== null).userData,
+  });
 }
 
 /** The folder for what the window remembers, which is never inside the workspace nor around it. */

@@ -19,7 +19,8 @@ export function useChecklist(siteCount: number | null): ChecklistItem[] {
       : null,
     googleAccess: settings?.googleAccess ?? null,
     pagespeedKey: settings?.pagespeedKeySaved ?? null,
-    dataforseo: settings?.dfsConfigured ?? null,
+    // Nothing in a closed keyring is known to be missing.
+    dataforseo: settings?.secretStoreStatus === 'unlocked' ? settings.dfsConfigured : null,
     siteCount,
     backup: backup ? { ...backup.settings, hasPassphrase: backup.hasPassphrase } : null,
   }).sort((one, other) => SETUP_STEP_IDS.indexOf(one.step) - SETUP_STEP_IDS.indexOf(other.step));

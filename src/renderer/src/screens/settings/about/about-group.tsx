@@ -1,4 +1,5 @@
 import { ListChecks } from 'lucide-react';
+import { BackgroundServiceCard } from '../../../components/login-service/background-service-card.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import type { GroupProps } from '../group-components.ts';
@@ -27,6 +28,7 @@ export function AboutGroup({ onOpenSetup, ...theme }: GroupProps) {
         </p>
       </Section>
       <ServiceCard />
+      <BackgroundServiceCard />
       <LicencesCard />
     </>
   );

@@ -1,6 +1,7 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { GoogleSignInCard } from '../../settings/google-sign-in/google-sign-in-card.tsx';
 import { useAppSettings } from '../../settings/use-app-settings.ts';
 import type { Guide } from '../use-guide.ts';
 import { StepLoading, StepUnreadable } from './step-notices.tsx';
@@ -23,6 +24,7 @@ export function GoogleStep({ guide }: { guide: Guide }) {
         Analytics (visits) for your sites. Both are read-only: {PRODUCT_NAME} never changes anything in your
         Google accounts.
       </p>
+      <GoogleSignInCard />
       {site && guide.linkSearchConsole && <LinkSite site={site} onLink={guide.linkSearchConsole} />}
     </div>
   );

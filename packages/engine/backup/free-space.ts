@@ -1,12 +1,9 @@
 import { existsSync, statfsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { AppError } from '#shared/errors/app-error.ts';
+import { formatBytes } from '#shared/format-bytes.ts';
 
 export type FreeBytes = (dir: string) => number | null;
-
-const KIB = 1024;
-const MIB = 1024 * KIB;
-const GIB = 1024 * MIB;
 
 /** What this user may still write on the drive of a folder, which needn't exist yet. */
 export function freeBytesAt(dir: string): number | null {
@@ -30,10 +27,4 @@ export function requireFreeSpace(dir: string, needed: number, what: string, free
     { reason: 'disk_full', neededBytes: needed, freeBytes: free },
     'Free up space on that drive, or choose a folder on another drive.',
   );
-}
-
-export function formatBytes(bytes: number): string {
-  if (bytes >= GIB) return `${(bytes / GIB).toFixed(1)} GiB`;
-  if (bytes >= MIB) return `${(bytes / MIB).toFixed(1)} MiB`;
-  return `${Math.max(1, Math.ceil(bytes / KIB))} KiB`;
 }

@@ -10,7 +10,7 @@ import { usePortfolio } from './components/site/use-portfolio.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
-import { RecoveryScreen } from './screens/setup/recovery-screen.tsx';
+import { RecoveryScreen } from './screens/setup/recovery/recovery-screen.tsx';
 import { SetupScreen } from './screens/setup/setup-screen.tsx';
 import { ActivityTapeDrawer } from './shell/activity/activity-drawer.tsx';
 import { breadcrumbOf } from './shell/breadcrumb.ts';
@@ -101,6 +101,7 @@ export function App({ brandMarkSrc }: AppProps) {
           <RecoveryScreen status={recovery.status} onRecovered={service.reload} onRefresh={recovery.reload} />
         </main>
         <LiveAnnouncer />
+        <Tooltips />
       </>
     );
   }

@@ -1,0 +1,54 @@
+import { Button } from './button.tsx';
+import controls from './control.module.css';
+import { Field, type FieldProps } from './field.tsx';
+import styles from './path-field.module.css';
+
+interface PathFieldProps extends FieldProps {
+  value: string;
+  onChange(value: string): void;
+  placeholder?: string;
+  /** On the button beside it: "Browse…" */
+  chooseLabel: string;
+  /** Shows the system's dialog. Answers null when nothing was chosen, which leaves the field as it is. */
+  choose(): Promise<string | null>;
+  disabled?: boolean;
+}
+
+/** The path of a file or folder, typed or chosen. */
+export function PathField({
+  value,
+  onChange,
+  placeholder,
+  chooseLabel,
+  choose,
+  disabled,
+  ...field
+}: PathFieldProps) {
+  async function browse() {
+    // A dialog that can't be shown leaves the typing.
+    const path = await choose().catch(() => null);
+    if (path !== null) onChange(path);
+  }
+  return (
+    <Field {...field}>
+      {(control) => (
+        <div className={styles.path}>
+          <input
+            {...control}
+            className={controls.input}
+            type="text"
+            data-mono={value ? '' : undefined}
+            autoComplete="off"
+            spellCheck={false}
+            placeholder={placeholder}
+            value={value}
+            onChange={(event) => onChange(event.target.value)}
+          />
+          <Button disabled={disabled ?? false} onClick={browse}>
+            {chooseLabel}
+          </Button>
+        </div>
+      )}
+    </Field>
+  );
+}

@@ -51,6 +51,8 @@ const TIMEOUT_MS = 20_000;
 const MAX_BYTES = 2_000_000;
 const SHORTEST_PAUSE_MS = 250;
 const LONGEST_PAUSE_MS = 10_000;
+/** Meanwhile no other job works on the site. */
+const LONGEST_CRAWL_MS = 2 * 3_600_000;
 /** In a row. Then the site has trouble, or doesn't want to be read. */
 const MOST_REFUSALS = 5;
 const REDIRECTS = [301, 302, 303, 307, 308];
@@ -144,9 +146,11 @@ export class SiteCrawl {
   async #readOn(): Promise<boolean> {
     const { maxPages, maxDepth = Number.POSITIVE_INFINITY } = this.#options;
     const { safePoint, progress, signal } = this.#helpers;
+    const latest = performance.now() + LONGEST_CRAWL_MS;
     let isWhole = true;
     for (let next = this.#addresses.next(); next; next = this.#addresses.next()) {
       if (this.#pages.length >= maxPages || this.#requests >= maxPages * REQUESTS_A_PAGE) return false;
+      if (performance.now() > latest) return false;
       if (next.depth > maxDepth) {
         isWhole = false;
         continue;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseRobotsTxt, robotsVerdict } from './robots-txt.ts';
+import { crawlDelayFor, parseRobotsTxt, robotsVerdict } from './robots-txt.ts';
 
 const SHOP = `\uFEFF# A shop
 User-agent: Googlebot
@@ -57,6 +57,13 @@ test.each<[robots: string, agent: string, path: string, isAllowed: boolean, line
 test('sitemaps stand outside of all groups', () => {
   expect(parseRobotsTxt(SHOP).sitemaps).toEqual(['https://shop.example/sitemap.xml']);
   expect(parseRobotsTxt(SLIPS).sitemaps).toEqual(['/all.xml']);
+});
+
+test('a crawler waits as long as its own group asks, and nobody waits for nonsense', () => {
+  const robots = parseRobotsTxt(
+    'User-agent: *\nCrawl-delay: 5\nDisallow: /a\n\nUser-agent: slow\nCrawl-delay: 1.5\n\nUser-agent: odd\nCrawl-delay: soon',
+  );
+  expect(['Drumel', 'Slow', 'odd'].map((agent) => crawlDelayFor(robots, agent))).toEqual([5, 1.5, 0]);
 });
 
 test('a rule made to take long takes no time', () => {

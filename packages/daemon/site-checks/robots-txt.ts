@@ -13,8 +13,8 @@ interface RobotsGroup {
   /** In lower case; "*" is everybody without a group of their own. */
   agents: string[];
   rules: RobotsRule[];
-  /** The seconds that crawlers are asked to leave between two pages. Google pays no heed to it. */
-  delay: number | null;
+  /** The seconds to leave between two pages, by the name of who is asked to. As no rule, it ends no list of names. */
+  delays: Map<string, number>;
 }
 
 export interface RobotsRule {
@@ -85,7 +85,11 @@ export function rulesFor(robots: RobotsTxt, agent: string): RobotsRule[] {
 
 /** How long a crawler is asked to wait between two pages, in seconds. */
 export function crawlDelayFor(robots: RobotsTxt, agent: string): number {
-  return Math.max(0, ...groupsFor(robots, agent).map(({ delay }) => delay ?? 0));
+  const name = agent.toLowerCase();
+  return Math.max(
+    0,
+    ...groupsFor(robots, agent).map(({ delays }) => delays.get(name) ?? delays.get('*') ?? 0),
+  );
 }
 
 function groupsFor({ forGoogle, forOthers }: RobotsTxt, agent: string): RobotsGroup[] {
@@ -125,9 +129,10 @@ function groupsOf(lines: readonly Line[], patternsOf: (rule: Line) => string[]):
     if (field === 'user-agent') {
       // Names follow each other where they share the rules after them.
       if (group?.rules.length === 0) group.agents.push(agentIn(value));
-      else groups.push({ agents: [agentIn(value)], rules: [], delay: null });
+      else groups.push({ agents: [agentIn(value)], rules: [], delays: new Map() });
     } else if (field === 'crawl-delay') {
-      if (group && /^[\d.]+$/.test(value)) group.delay = Number(value) || null;
+      const asked = group?.agents.filter((agent) => !group.delays.has(agent)) ?? [];
+      for (const agent of asked) group!.delays.set(agent, Number(value) || 0);
     } else if (field !== 'sitemap') {
       const allows = field === 'allow';
       group?.rules.push(...patternsOf(each).map((pattern) => ({ allows, pattern, line, text })));

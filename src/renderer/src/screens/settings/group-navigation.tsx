@@ -85,7 +85,7 @@ export function GroupNavigation({ group, onSelectGroup }: GroupNavigationProps) 
           (found.length ? `${plural(found.length, 'group')} found` : `No setting matches “${words}”.`)}
       </p>
       {[...Map.groupBy(found, ({ scope }) => scope)].map(([scope, groups]) => (
-        <section key={scope} className={styles.scope}>
+        <section key={scope} className={styles.scope} data-tips="beside">
           <h2>{SCOPE_TITLES[scope]}</h2>
           <ul>
             {groups.map(({ id, title, description }) => {

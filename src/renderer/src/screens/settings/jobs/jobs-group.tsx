@@ -18,6 +18,7 @@ import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import { useOpenTarget } from '../../../navigation/open-target.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
+import { useSectionFocus } from '../use-section-focus.ts';
 import styles from './jobs-group.module.css';
 import {
   jobBadge,
@@ -40,6 +41,7 @@ export function JobsGroup() {
   const progress = useLiveProgress();
   const { cancel, cancelledId, dialog } = useCancelJob(jobs.reload);
   const openTarget = useOpenTarget();
+  const sectionFocus = useSectionFocus();
   const { active = [], recent = [] } = jobs.data ?? {};
 
   const siteOf = ({ siteUid }: JobListItem) => sites?.find(({ site_uid }) => site_uid === siteUid);
@@ -135,7 +137,7 @@ export function JobsGroup() {
   return (
     <>
       <UnreadableNotices items={[{ what: 'the background jobs', query: jobs }]} />
-      <Section level={3} title="Running and waiting" note="Updates as jobs move along.">
+      <Section level={3} title="Running and waiting" note="Updates as jobs move along." {...sectionFocus}>
         <Table
           {...table}
           label="Running and waiting jobs"

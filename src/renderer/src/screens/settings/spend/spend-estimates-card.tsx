@@ -20,6 +20,7 @@ import { Table } from '../../../components/pieces/table.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
+import { useSectionFocus } from '../use-section-focus.ts';
 import { estimateReason, spendClearBlockedReason, spendClearWording } from './spend-estimates-text.ts';
 import styles from './spend-group.module.css';
 
@@ -31,6 +32,7 @@ export function SpendEstimatesCard() {
   const { confirm, dialog } = useConfirm();
   const clearing = useAct('Could not clear the possible charge.');
   const [clearedId, setClearedId] = useState<number | null>(null);
+  const sectionFocus = useSectionFocus();
   const { estimates = [], totalMicros = 0 } = charges.data ?? {};
 
   function siteName({ siteUid }: SpendEstimate): string {
@@ -58,6 +60,7 @@ export function SpendEstimatesCard() {
       level={3}
       title="Possible charges counted as estimates"
       data-focus={inboxFocus.spend}
+      {...sectionFocus}
       actions={
         charges.data && (
           <p className="num muted">

@@ -23,9 +23,9 @@ test.each([
     '--launched-by takes one of app, systemd, launchd, task-scheduler.',
   ],
   [['dfs', '--action', 'collect_pending'], 1, "isn't built yet"],
-  [['backup', 'schedule'], 1, 'run `npm run --silent drumel -- stop` and copy the data directory'],
-  [['restore', 'old.drumel-backup', '--to', 'new'], 1, 'put your own copy of the data directory'],
-  [['restore', 'activate', 'new'], 1, "isn't built yet"],
+  [['backup', 'schedule', '--keep', '61'], 2, '--keep takes a whole number from 1 to 60.'],
+  [['restore', 'old.drumel-backup'], 2, '--to tells which new folder to restore into.'],
+  [['restore', 'activate', '/nowhere'], 1, 'That folder is not a completed restore'],
   [
     ['status', '--data-dir', '/nowhere'],
     1,

@@ -14,17 +14,18 @@ export interface Finished {
 }
 
 /** Runs the command-line program as people have it, bundled, until it ends. */
-export async function drumel(args: string[], env: NodeJS.ProcessEnv = {}): Promise<Finished> {
-  const { finished } = await startDrumel(args, env);
+export async function drumel(...given: Parameters<typeof startDrumel>): Promise<Finished> {
+  const { finished } = await startDrumel(...given);
   return finished;
 }
 
 /** The same, without waiting for its end. It ends with the test. */
-export async function startDrumel(args: string[], env: NodeJS.ProcessEnv = {}) {
+export async function startDrumel(args: string[], env: NodeJS.ProcessEnv = {}, piped = '') {
   const child = spawn(process.execPath, [await buildCli(), ...args], {
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: 'pipe',
     env: { ...process.env, ...env },
   });
+  child.stdin.end(piped);
   onTestFinished(() => void child.kill('SIGKILL'));
   const printed = Promise.all([text(child.stdout), text(child.stderr)]);
   const finished = once(child, 'close').then(async ([code]): Promise<Finished> => {

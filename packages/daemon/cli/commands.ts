@@ -1,4 +1,3 @@
-import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Command } from './command.ts';
 
@@ -70,26 +69,37 @@ export const commands: readonly CommandEntry[] = [
     summary: 'Save a PageSpeed Insights API key',
     load: () => import('./auth-pagespeed-key-set.ts'),
   },
+  {
+    name: 'backup export',
+    summary: 'Back up the whole workspace into one encrypted file',
+    load: () => import('./backup-export.ts'),
+  },
+  {
+    name: 'backup verify',
+    summary: 'Check whether a backup is whole',
+    load: () => import('./backup-verify.ts'),
+  },
+  {
+    name: 'backup schedule',
+    summary: 'Show or set the nightly backup',
+    load: () => import('./backup-schedule.ts'),
+  },
+  {
+    name: 'restore activate',
+    summary: 'Switch to a restored workspace',
+    load: () => import('./restore-activate.ts'),
+  },
+  {
+    name: 'restore',
+    summary: 'Restore a backup into a new folder',
+    load: () => import('./restore.ts'),
+  },
   // The application names these already, so that they have to answer, whatever follows them.
   {
     name: 'dfs',
     summary: 'Collect finished DataForSEO results (not built yet)',
     load: notYet(
       "Collecting DataForSEO results isn't built yet, and there is nothing to do meanwhile: this version runs no paid checks, so none has results waiting.",
-    ),
-  },
-  {
-    name: 'backup schedule',
-    summary: 'Show or set the nightly backup (not built yet)',
-    load: notYet(
-      `Backups aren't built yet; until they are, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop\` and copy the data directory that \`${CLI_NAME} doctor\` names.`,
-    ),
-  },
-  {
-    name: 'restore',
-    summary: 'Restore a backup (not built yet)',
-    load: notYet(
-      `Restoring a backup isn't built yet; until it is, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop\` and put your own copy of the data directory in the place that \`${CLI_NAME} doctor\` names.`,
     ),
   },
 ];

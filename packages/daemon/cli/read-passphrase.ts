@@ -1,0 +1,14 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { readSecret } from './read-secret.ts';
+
+/** Typed without being shown, or piped in with a line's end, which is no part of it. */
+export async function readPassphrase(name = 'Backup passphrase'): Promise<string> {
+  return (await readSecret(name)).replace(/\r?\n$/, '');
+}
+
+/** A slip in one that nobody sees would make a backup that nobody can open. */
+export async function readNewPassphrase(): Promise<string> {
+  const passphrase = await readPassphrase('New backup passphrase');
+  if (!process.stdin.isTTY || (await readPassphrase('The same again')) === passphrase) return passphrase;
+  throw new AppError('invalid_input', 'The two passphrases differ. Nothing was done.');
+}

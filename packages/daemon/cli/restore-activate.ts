@@ -1,0 +1,25 @@
+import { resolve } from 'node:path';
+import { activateRestoredDataDirectory } from '#engine/backup/activate-restored.ts';
+import { command } from './command.ts';
+import { printAnswer } from './print-answer.ts';
+import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
+
+const { 'data-dir': dataDirOption } = workspaceOptions;
+
+/** Asks for no confirmation: the workspace that was there before is kept, and can be switched back to. */
+export default command({
+  operands: ['<restored folder>'],
+  options: { ...jsonOption, 'data-dir': dataDirOption },
+  async run(values, [folder]) {
+    const switched = await activateRestoredDataDirectory({
+      restoredDir: resolve(folder!),
+      liveDataDir: targetOf(values).dataDir,
+    });
+    printAnswer(switched, values, ({ previousDataDir }) =>
+      [
+        'The restored workspace is in use from the next start on.',
+        ...(previousDataDir ? [`The one before is kept in ${previousDataDir}.`] : []),
+      ].join('\n'),
+    );
+  },
+});

@@ -1,0 +1,40 @@
+import { resolve } from 'node:path';
+import { restoreBackupToNewDirectory } from '#engine/backup/restore-backup.ts';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { command, UsageError } from './command.ts';
+import { printAnswer } from './print-answer.ts';
+import { readPassphrase } from './read-passphrase.ts';
+import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
+
+const { 'data-dir': dataDirOption } = workspaceOptions;
+
+/** Needs no service: a workspace that can't be opened is the usual reason for it. */
+export default command({
+  operands: ['<backup file>'],
+  options: {
+    to: { type: 'string', value: 'folder', help: 'A new, empty folder for the restored workspace' },
+    ...jsonOption,
+    'data-dir': dataDirOption,
+  },
+  async run(values, [file]) {
+    if (!values.to) throw new UsageError('--to tells which new folder to restore into.');
+    const passphrase = await readPassphrase();
+    const ending = new AbortController();
+    process.once('SIGINT', () => ending.abort());
+    const restored = await restoreBackupToNewDirectory({
+      archivePath: resolve(file!),
+      passphrase,
+      targetDir: resolve(values.to),
+      liveDataDir: targetOf(values).dataDir,
+      signal: ending.signal,
+    });
+    const { targetDataDir, activateCommand, verification, revokedAgentTokens } = restored;
+    printAnswer({ targetDataDir, activateCommand, revokedAgentTokens }, values, () =>
+      [
+        `Restored and checked in ${targetDataDir}. The workspace in use was not touched.`,
+        ...verification.warnings,
+        `To switch to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop\` and then \`${activateCommand}\`.`,
+      ].join('\n'),
+    );
+  },
+});

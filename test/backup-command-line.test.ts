@@ -1,0 +1,57 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { drumel, serve } from './support/drumel.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
+
+const piped = 'seven words that only the owner knows\n';
+
+test('a workspace is backed up, restored and switched to in a terminal', async () => {
+  const dataDir = join(temporaryFolder(), 'data');
+  const options = ['--data-dir', dataDir];
+  const { client, finished } = await serve(dataDir);
+  await drumel(['sites', 'add', 'tidewell.example', ...options]);
+  const folder = temporaryFolder();
+  const file = join(folder, 'today.drumel-backup');
+  expect(await drumel(['backup', 'export', file, ...options], {}, piped)).toMatchObject({
+    code: 0,
+    stdout: expect.stringContaining(`Backed up and checked: ${file} (`),
+  });
+  expect(await drumel(['backup', 'verify', file, ...options], {}, 'another one')).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('The passphrase does not open this backup.'),
+  });
+  expect((await drumel(['backup', 'verify', file, ...options], {}, piped)).stdout).toContain('is whole');
+
+  const restored = join(dataDir, '..', 'back');
+  expect(await drumel(['restore', file, '--to', restored, ...options], {}, piped)).toMatchObject({
+    code: 0,
+    stdout: expect.stringContaining(`restore activate '${restored}'`),
+  });
+  expect((await drumel(['restore', 'activate', restored, ...options])).stderr).toContain('is still running');
+  await client.call('daemon.shutdown');
+  await finished;
+  expect(await drumel(['restore', 'activate', restored, ...options])).toMatchObject({ code: 0, stderr: '' });
+  const again = await serve(dataDir);
+  expect((await again.client.call('sites.list')).sites).toHaveLength(1);
+}, 90_000);
+
+test('a service that is killed while it makes a backup leaves nothing of it', async () => {
+  const dataDir = join(temporaryFolder(), 'data');
+  const folder = temporaryFolder();
+  const { client, child, finished } = await serve(dataDir);
+  const backup = { outputPath: join(folder, 'a.drumel-backup'), passphrase: piped, async: true };
+  const copies = join(dataDir, '.backup-copies');
+  await client.call('backup.export', backup);
+  await vi.waitFor(() => expect(readdirSync(copies)).toHaveLength(1), { timeout: 10_000, interval: 1 });
+  child.kill('SIGKILL');
+  await finished;
+  await serve(dataDir);
+  await vi.waitFor(
+    () => {
+      expect(readdirSync(folder)).toEqual([]);
+      expect(existsSync(copies) && readdirSync(copies).length > 0).toBe(false);
+    },
+    { timeout: 10_000 },
+  );
+}, 60_000);

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -94,12 +103,33 @@ test('a backup is made each night, also after one asleep, and only its own old o
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('backup_stale');
 }, 90_000);
 
-test('compaction tells what it would clear away before it does', async () => {
+test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {
   const world = await startWorld({ dueTasks: [] });
-  expect(await world.call('maintenance.compact', { dryRun: true })).toMatchObject({
-    dryRun: true,
-    prunedGenerations: [],
-    walCheckpointedDbs: [],
-  });
-  expect((await world.call('maintenance.compact')).tombstonesRecorded).toBe(0);
+  const { layout, dfs } = world.service.context.stores;
+  for (const [index, id] of ['g0100', 'g0101'].entries()) {
+    mkdirSync(join(layout.generationsDir, id));
+    const copy = join(layout.generationsDir, id, 'workspace.db');
+    copyFileSync(join(layout.generationsDir, 'g0001', 'workspace.db'), copy);
+    utimesSync(copy, 1000 + index, 1000 + index);
+  }
+  const [old, young] = ['a'.repeat(64), 'b'.repeat(64)];
+  for (const digest of [old, young]) {
+    mkdirSync(join(layout.evidenceBlobsDir, digest.slice(0, 2)), { recursive: true });
+    writeFileSync(join(layout.evidenceBlobsDir, digest.slice(0, 2), digest), 'evidence');
+  }
+  utimesSync(join(layout.evidenceBlobsDir, 'aa', old), 1000, 1000);
+  dfs.db.exec(`CREATE TABLE filler AS SELECT randomblob(2000000) AS bytes; DROP TABLE filler`);
+  const before = statSync(layout.dfsDb).size;
+
+  const found = { prunedGenerations: ['g0100'], reclaimedBlobCount: 1, reclaimedBlobBytes: 8 };
+  const plan = await world.call('maintenance.compact', { dryRun: true });
+  expect(plan).toMatchObject({ ...found, tombstonesRecorded: 0, walCheckpointedDbs: [] });
+  const request = ['maintenance.compact', { vacuum: true }] as const;
+  const [first, second] = await Promise.all([world.call(...request), world.call(...request)]);
+  expect(first).toMatchObject({ ...found, tombstonesRecorded: 2, removedBlobSha256s: [old] });
+  expect(second).toEqual(first);
+  expect(first.walCheckpointedDbs).toContain('dfs.db');
+  expect(readdirSync(layout.generationsDir)).toEqual(['g0001', 'g0101']);
+  expect(existsSync(join(layout.evidenceBlobsDir, 'bb', young))).toBe(true);
+  expect(statSync(layout.dfsDb).size).toBeLessThan(Math.max(before, 2_000_000) / 2);
 });

@@ -1,13 +1,11 @@
-import { compactWorkspace } from '#engine/storage/generations/compact-workspace.ts';
-import { alone, backupPath, existingBackup, newPassphrase, wholePath } from '../backup/backup-jobs.ts';
+import { backupPath, existingBackup, newPassphrase, wholePath } from '../backup/backup-jobs.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
+import { compactStores } from '../backup/compact-stores.ts';
 import { handOver, takeAnswer } from '../backup/handed-over.ts';
 import type { StartedJob } from '../jobs/job-runner.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import type { ServiceContext } from '../service-context.ts';
-
-const DEFAULT_GENERATIONS = 1;
 
 export const backupHandlers = {
   'backup.export': async ({ outputPath, passphrase, async }, service, caller) => {
@@ -29,10 +27,7 @@ export const backupHandlers = {
   },
   'backup.schedule': (_input, service) => scheduleStatus(service),
   'backup.saveSchedule': (input, service) => saveSchedule(service, input),
-  'maintenance.compact': (
-    { retainPreviousGenerations = DEFAULT_GENERATIONS, dryRun = false } = {},
-    { stores },
-  ) => alone(async () => compactWorkspace(stores, { retainPreviousGenerations, dryRun })),
+  'maintenance.compact': (input, service) => compactStores(service, input),
 } satisfies Partial<Handlers>;
 
 /** Who waits gets the whole answer, of which the job keeps only the counts. */

@@ -1,3 +1,4 @@
+import { shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
@@ -65,6 +66,10 @@ export const storeTasks = {
   useSearchProperty: { writes: true, run: useSearchProperty } satisfies StoreTask<PropertyInUse, number>,
   saveSearchDays: { writes: true, run: saveSearchDays } satisfies StoreTask<FetchedDays, DayFailure[]>,
   markHistoryComplete: { writes: true, run: markHistoryComplete } satisfies StoreTask<CompleteHistory, void>,
+  shrinkWarehouse: { writes: true, run: ({ gsc }) => shrinkDatabase(gsc) } satisfies StoreTask<
+    undefined,
+    void
+  >,
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
     ReadonlySet<string>,
     Map<string, SearchFigures>

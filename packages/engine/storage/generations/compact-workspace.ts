@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { listPendingTransitions } from '../control/generation-transitions.ts';
 import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
 import { generationDbPath } from '../data-dir.ts';
-import { get } from '../query.ts';
+import { get, pragma } from '../query.ts';
 import { collectBlobRefsFromDb } from '../workspace/blob-references.ts';
 import { openToRead } from './check-generation.ts';
 import { listGenerationIds } from './generation-files.ts';
@@ -13,6 +14,8 @@ import type { WorkspaceManager } from './workspace-manager.ts';
 
 /** Evidence is written before the record that names it, and a restored generation may still name older evidence. */
 const BLOB_GRACE_MS = 7 * 86_400_000;
+/** Of a database's file */
+const WORTHWHILE = 0.1;
 
 export interface CompactionOptions {
   /** Older generations to keep, beside the active one */
@@ -52,7 +55,7 @@ export function compactWorkspace(
     prunedGenerations: pruned,
     reclaimedBlobCount: blobs.length,
     reclaimedBlobBytes: blobs.reduce((total, { bytes }) => total + bytes, 0),
-    walCheckpointedDbs: dryRun ? [] : foldLogs(workspace),
+    walCheckpointedDbs: [],
     tombstonesRecorded: dryRun ? 0 : pruned.length + blobs.length,
     dryRun,
     removedBlobSha256s: blobs.map(({ sha256 }) => sha256),
@@ -92,8 +95,14 @@ function unreferencedBlobs({ layout, workspace }: WorkspaceManager, keptGenerati
     .filter(({ mtimeMs }) => mtimeMs < youngest);
 }
 
+/** Rewrites a database whose file has room that nothing uses. The others would only take time. */
+export function shrinkDatabase({ db }: { db: DatabaseSync }): void {
+  const unused = Number(pragma(db, 'freelist_count')) / Number(pragma(db, 'page_count'));
+  if (unused > WORTHWHILE) db.exec('VACUUM');
+}
+
 /** Brings the write-ahead logs into their databases. Answers those where no reader was in the way. */
-function foldLogs({ control, dfs, gsc, workspace }: WorkspaceManager): string[] {
+export function foldLogs({ control, dfs, gsc, workspace }: WorkspaceManager): string[] {
   return Object.entries({ control, dfs, gsc, workspace })
     .filter(([, { db }]) => get<{ busy: number }>(db, 'PRAGMA wal_checkpoint(TRUNCATE)')?.busy === 0)
     .map(([store]) => `${store}.db`);

@@ -1,0 +1,24 @@
+import { compactWorkspace, foldLogs, shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { alone } from './backup-jobs.ts';
+import { joinRunning } from './join-running.ts';
+
+/** Clears away what nothing needs any more, while nobody copies the stores. */
+export function compactStores(
+  { stores, storeWork }: Pick<ServiceContext, 'stores' | 'storeWork'>,
+  input: DaemonInput<'maintenance.compact'> = {},
+): Promise<CompactionResult> {
+  const { retainPreviousGenerations = 1, vacuum = false, dryRun = false } = input;
+  const compact = async () => {
+    const result = compactWorkspace(stores, { retainPreviousGenerations, dryRun });
+    if (dryRun) return result;
+    if (vacuum) {
+      await storeWork.write('shrinkWarehouse', undefined);
+      for (const store of [stores.control, stores.dfs, stores.workspace]) shrinkDatabase(store);
+    }
+    return { ...result, walCheckpointedDbs: foldLogs(stores) };
+  };
+  return joinRunning(stores, input, () => alone(compact));
+}

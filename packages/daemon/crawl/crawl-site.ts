@@ -115,7 +115,8 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
     domDiffGapsCount: pages.filter(({ gap }) => gap !== null).length,
     linkStarvationCount: starved.length,
     competitorDiffsCount: 0,
-    findingsStored: problems.length + starved.length,
+    // The window leads from them to the Inbox, which leaves out what matters little.
+    findingsStored: [...problems, ...starved].filter(({ severity }) => severity !== 'low').length,
     redirectDuplicateCount: addresses.countRedirects(),
   } as const;
 }

@@ -37,7 +37,7 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
       '/menu': page('Menu', `<div id="menu"></div><script src="/menu.js"></script>${links('/')}`),
       '/old': () => Response.redirect(`https://${HOST}/menu`),
       '/shut/': page('Shut', ''),
-      '/late': page('Menu', ''),
+      '/late': '<title>Menu</title><h1>Menu</h1>',
       '/menu.js': () =>
         new Response(
           `fetch('/moved.json').then((answer) => answer.text()).then((text) => {
@@ -71,8 +71,10 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     `broken_link https://${HOST}/`,
     `duplicate_title https://${HOST}/late`,
     `duplicate_title https://${HOST}/menu`,
+    `missing_description https://${HOST}/late`,
     `scripted_text https://${HOST}/menu`,
   ]);
+  // The Inbox doesn't list the missing description.
   expect(result!.findingsStored).toBe(4);
   expect(listLatestPageContentHashes(workspace, siteUid)[0]).toMatchObject({
     page_url: `https://${HOST}/`,

@@ -38,7 +38,8 @@ test.each([
   expect(welchTest(before, after)! / p).toBeCloseTo(1, 8);
 });
 
-test('values that are one and the same, or a single one, say nothing of chance', () => {
-  expect(welchTest([3, 3, 3], [4, 4, 4])).toBeNull();
+test('values that are all one and the same, or a single one, say nothing of chance', () => {
+  expect(welchTest([3, 3, 3], [4, 4, 4])).toBe(0);
+  expect(welchTest([3, 3, 3], [3, 3, 3, 3])).toBeNull();
   expect(welchTest([3], [4, 5, 6])).toBeNull();
 });

@@ -1,14 +1,15 @@
 const STEPS = 2_000;
 
 /**
- * Welch's t-test, two-sided: how likely chance alone sets two means this far apart. Null where the values don't vary
- * or are too few to tell.
+ * Welch's t-test, two-sided: how likely chance alone sets two means this far apart. Null where the values are too few
+ * to tell, or all the same.
  */
 export function welchTest(before: readonly number[], after: readonly number[]): number | null {
   if (before.length < 2 || after.length < 2) return null;
   const [a, b] = [spread(before), spread(after)];
   const error = a.error + b.error;
-  if (error === 0) return null;
+  // Values that never vary don't come to stand elsewhere by chance.
+  if (error === 0) return a.mean === b.mean ? null : 0;
   const freedom = error ** 2 / (a.error ** 2 / (before.length - 1) + b.error ** 2 / (after.length - 1));
   return tails((a.mean - b.mean) / Math.sqrt(error), freedom);
 }

@@ -7,17 +7,30 @@ import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
 
 export const CALLS = ['worked', 'inconclusive', 'regressed'] as const;
 
+interface FreezeWords {
+  failed: string;
+  lifted: (label: string) => string;
+  /** When absent, a list that shows the freeze says it. */
+  frozen?: (label: string) => string;
+}
+
+const FREEZE_WORDS: FreezeWords = {
+  failed: 'Could not update freeze state.',
+  lifted: (label) => `Lifted route freeze on "${label}".`,
+  frozen: (label) => `Activated route freeze on "${label}".`,
+};
+
 /** Puts the freeze of a release on, or lifts it. A lifted one can be put back from the notice. */
-export function useToggleFreeze() {
-  const act = useAct('Could not update freeze state.');
+export function useToggleFreeze({ failed, lifted, frozen } = FREEZE_WORDS) {
+  const act = useAct(failed);
   const notices = useNotices();
   return function toggleFreeze(release: Pick<ReleaseCard, 'id' | 'label' | 'freeze_active'>) {
     const { id, label, freeze_active: wasFrozen } = release;
     return act.run(async () => {
       await invoke('releases.toggleFreeze', { releaseId: id, freezeActive: !wasFrozen });
-      if (!wasFrozen) return notices.tell(`Activated route freeze on "${label}".`);
+      if (!wasFrozen) return frozen ? notices.tell(frozen(label)) : notices.clear('notice');
       const undo = () => toggleFreeze({ id, label, freeze_active: false });
-      notices.tell(`Lifted route freeze on "${label}".`, { undo });
+      notices.tell(lifted(label), { undo });
     });
   };
 }

@@ -3,6 +3,7 @@ import { PRODUCT_NAME } from '#shared/brand.ts';
 import { SETUP_STEP_TITLES } from '#shared/setup/setup-step-titles.ts';
 import { SETUP_STEP_IDS, type SetupStepId } from '#shared/setup/setup-steps.ts';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { Button } from '../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -25,6 +26,7 @@ export function SetupScreen(props: GuideProps) {
     if (step !== lastStep.current) heading.current?.focus({ preventScroll: true });
     lastStep.current = step;
   }, [step]);
+  const keptFocus = useKeptFocus(() => heading.current);
 
   return (
     <section aria-label="Setup guide" className={styles.guide}>
@@ -60,13 +62,13 @@ export function SetupScreen(props: GuideProps) {
       <StepList current={step} states={guide.states} onSelect={(to) => guide.move(to)} />
       {/* What was said of one step is over with it. */}
       <NoticeBoard key={step}>
-        <div className={styles.step}>
+        <div className={styles.step} {...keptFocus}>
           {step !== 'welcome' && (
             <h2
               ref={heading}
               tabIndex={-1}
-              className={styles.heading}
-              data-above={step === 'site' || undefined}
+              // There the question stands below it.
+              className={`${styles.heading} ${step === 'site' ? 'muted' : 'ask'}`}
             >
               {SETUP_STEP_TITLES[step]}
             </h2>

@@ -31,8 +31,8 @@ export function AddressForm({ address, onAddress, isBusy, canCheck, ...ways }: A
     field.current?.focus();
   }
   return (
-    <form className={styles.question} onSubmit={submit} noValidate>
-      <h3 className={styles.ask}>Can Google index your home page?</h3>
+    <form onSubmit={submit} noValidate>
+      <h3 className="ask">Can Google index your home page?</h3>
       <p className={styles.lede}>Check your site’s response and indexing rules. No Google sign-in needed.</p>
       <div className={styles.address}>
         <Field

@@ -5,6 +5,7 @@ import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { plural } from '../../../components/format/figures.ts';
+import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { AddSiteForm } from '../../../components/site/add-site-form.tsx';
@@ -38,6 +39,9 @@ export function FirstSiteCheck({ guide, address, onAddress }: FirstSiteCheckProp
       isShown.current = false;
     };
   }, []);
+
+  const area = useRef<HTMLDivElement>(null);
+  const keptFocus = useKeptFocus(() => area.current?.querySelector<HTMLElement>('input, select, [tabindex]'));
 
   const chosen = sites.find(({ site_uid }) => site_uid === firstSiteUid);
   const only = !firstSiteUid && sites.length === 1 ? sites[0] : undefined;
@@ -81,7 +85,7 @@ export function FirstSiteCheck({ guide, address, onAddress }: FirstSiteCheckProp
   }
 
   return (
-    <>
+    <div ref={area} className={styles.area} {...keptFocus}>
       {firstSiteUid && !site && <p role="status">Your previous site isn’t in this workspace.</p>}
       {site ? (
         <Snapshot
@@ -141,6 +145,6 @@ export function FirstSiteCheck({ guide, address, onAddress }: FirstSiteCheckProp
           )}
         </div>
       )}
-    </>
+    </div>
   );
 }

@@ -17,7 +17,7 @@ export function HomeChecks({ checks }: { checks: readonly SiteHealthCheck[] }) {
             <Icon />
             <div>
               <b className="strong">{check.label}</b>
-              <p className={styles.answer}>{answer}</p>
+              <p className="ask">{answer}</p>
               {rest.length > 0 && <p className="muted">{rest.join(' ')}</p>}
             </div>
           </li>

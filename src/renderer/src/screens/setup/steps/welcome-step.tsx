@@ -45,7 +45,7 @@ export function WelcomeStep({ heading, shortcut, onStart }: WelcomeStepProps) {
   return (
     <>
       <img src={appIcon} width={64} height={64} alt="" draggable={false} />
-      <h2 ref={heading} tabIndex={-1} className={styles.hello}>
+      <h2 ref={heading} tabIndex={-1} className={`ask ${styles.hello}`}>
         Welcome
       </h2>
       <p className={styles.lede}>

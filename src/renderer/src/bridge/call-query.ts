@@ -66,6 +66,12 @@ export class CallQuery<Name extends BridgeCall> {
   /** Reads at once, whatever is under way. */
   readonly reload = () => void this.#load();
 
+  /** Shows at once what another call has answered of the same, and reads it again. */
+  readonly show = (data: BridgeResult<Name>) => {
+    this.#change(this.#answered(data));
+    this.reload();
+  };
+
   /** Reads again after a change, and after the read that is under way: once for all that is told of it. */
   readonly refresh = () => {
     this.#refreshTimer ??= setTimeout(() => this.#readAgain(), ONE_CHANGE_MS);
@@ -123,8 +129,7 @@ export class CallQuery<Name extends BridgeCall> {
   async #read(): Promise<QueryState<BridgeResult<Name>>> {
     try {
       const input: BridgeInput<Name> = JSON.parse(this.#inputText);
-      const data = await invoke(this.#name, input);
-      return { data, readAt: remember(this.#requestKey, data).readAt, loading: false, stale: false };
+      return this.#answered(await invoke(this.#name, input));
     } catch (thrown) {
       const error = this.#asBridgeError(thrown);
       const { data, readAt } = this.#state;
@@ -133,6 +138,10 @@ export class CallQuery<Name extends BridgeCall> {
       const shown = data === undefined ? this.#kept() : held;
       return { ...shown, loading: shown === undefined, stale: true };
     }
+  }
+
+  #answered(data: BridgeResult<Name>): QueryState<BridgeResult<Name>> {
+    return { data, readAt: remember(this.#requestKey, data).readAt, loading: false, stale: false };
   }
 
   #asBridgeError(thrown: unknown): BridgeError {

@@ -16,6 +16,8 @@ interface CallOptions {
 
 export interface CallAnswer<Data> extends QueryState<Data> {
   reload(): void;
+  /** Takes what another call has answered of the same. It is read again all the same. */
+  show(data: Data): void;
 }
 
 const NO_QUERY = {
@@ -23,6 +25,7 @@ const NO_QUERY = {
   getState: () => DISABLED,
   reload: () => {},
   refresh: () => {},
+  show: () => {},
 };
 const DISABLED = { loading: false, stale: false };
 
@@ -44,7 +47,7 @@ export function useCall<Name extends BridgeCall>(
     // What is stale is read again by itself.
     if (connected && changes.invalidateDomains && !state.stale) query.refresh();
   });
-  return { ...state, reload: query.reload };
+  return { ...state, reload: query.reload, show: query.show };
 }
 
 function mayChange(event: DaemonEvent, { invalidateDomains, siteUid }: CallOptions): boolean {

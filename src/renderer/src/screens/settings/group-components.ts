@@ -4,6 +4,7 @@ import { AboutGroup } from './about/about-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
+import { SiteProfileGroup } from './profile/site-profile-group.tsx';
 import { SiteReleasesGroup } from './releases/site-releases-group.tsx';
 import { SpendGroup } from './spend/spend-group.tsx';
 
@@ -28,6 +29,7 @@ type GroupComponents = {
 
 /** What shows each group. In place of those that are missing the screen says so. */
 export const GROUP_COMPONENTS: GroupComponents = {
+  profile: SiteProfileGroup,
   releases: SiteReleasesGroup,
   connections: ConnectionsGroup,
   spend: SpendGroup,

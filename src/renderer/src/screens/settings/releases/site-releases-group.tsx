@@ -43,7 +43,7 @@ export function SiteReleasesGroup({ siteUid }: SiteGroupProps) {
             {
               id: 'prefixes',
               heading: 'Prefixes',
-              width: 150,
+              width: 140,
               cell: ({ affected_prefixes }) => (
                 <span className="mono">{affected_prefixes.join(', ') || '/'}</span>
               ),
@@ -54,7 +54,7 @@ export function SiteReleasesGroup({ siteUid }: SiteGroupProps) {
               id: 'action',
               heading: 'Action',
               figure: true,
-              width: 124,
+              width: 136,
               cell: (release) => {
                 const action = release.freeze_active ? 'Unfreeze pages' : 'Freeze pages';
                 const day = formatCalendarDate(release.release_date);

@@ -57,7 +57,7 @@ export function OrganicTraffic({ siteUid }: LensProps) {
 }
 
 /** For the days that the chart shows. Until those are known it is they that are waited for, or that failed. */
-function useTraffic(siteUid: string): CallAnswer<Traffic> {
+function useTraffic(siteUid: string): Omit<CallAnswer<Traffic>, 'show'> {
   const timeline = useTimeline(siteUid, useWorkspace().kept.range);
   const days = timeline.data?.dailySeries.length ?? 0;
   const traffic = useCall(

@@ -1,0 +1,22 @@
+import { NoticeBoard } from '../../../acts/notice-board.tsx';
+import { useSite } from '../../site/site-queries.ts';
+import type { SiteGroupProps } from '../group-components.ts';
+import { UnreadableNotices } from '../unreadable-notices.tsx';
+import { ProfileForm } from './profile-form.tsx';
+import { ServiceAreasEditor } from './service-areas-editor.tsx';
+import { SiteTimeZoneField } from './site-time-zone-field.tsx';
+
+/** Who a site belongs to, where its data come from, and where and for what it is looked for. */
+export function SiteProfileGroup({ siteUid }: SiteGroupProps) {
+  const site = useSite(siteUid);
+  return (
+    <>
+      <UnreadableNotices items={[{ what: 'this site’s settings', query: site }]} />
+      <ProfileForm siteUid={siteUid} />
+      <ServiceAreasEditor siteUid={siteUid} />
+      <NoticeBoard>
+        <SiteTimeZoneField siteUid={siteUid} />
+      </NoticeBoard>
+    </>
+  );
+}

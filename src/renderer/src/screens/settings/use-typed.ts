@@ -1,0 +1,12 @@
+import { useState } from 'react';
+
+/** What is typed over the stored values of a form. It outlasts every new read, until it is saved. */
+export function useTyped<Values extends object>() {
+  const [typed, setTyped] = useState<Partial<Values>>({});
+  return {
+    typed,
+    type: (values: Partial<Values>) => setTyped((before) => ({ ...before, ...values })),
+    /** What was typed since it was sent stays. */
+    saved: () => setTyped((now) => (now === typed ? {} : now)),
+  };
+}

@@ -5,6 +5,7 @@ import { LiveAnnouncer } from './announce/live-announcer.tsx';
 import styles from './app.module.css';
 import { useCall } from './bridge/use-call.ts';
 import { useKeptFocus } from './components/keyboard/use-kept-focus.ts';
+import { useReturnedFocus } from './components/keyboard/use-returned-focus.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { usePortfolio } from './components/site/use-portfolio.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
@@ -84,6 +85,7 @@ export function App({ brandMarkSrc }: AppProps) {
     heading?.setAttribute('tabindex', '-1');
     return heading;
   }, address);
+  useReturnedFocus();
 
   /** A narrow window's rail closes once it has led somewhere. */
   const fromRail =

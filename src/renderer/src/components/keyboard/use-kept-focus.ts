@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { type FocusEvent, useEffect, useRef } from 'react';
 
 /**
  * Keeps the keyboard in an area when what had its focus is gone: a dismissed entry, a form that closed, the button of a
@@ -17,9 +17,10 @@ export function useKeptFocus(findNext: () => HTMLElement | null | undefined, pla
     onFocus() {
       hadFocus.current = true;
     },
-    // React calls this when the focus moves on, but not when the focused element is removed.
-    onBlur() {
-      hadFocus.current = false;
+    // React calls this when the focus moves on, but not when the focused element is removed. A button that is disabled
+    // while it works loses the focus as well, and is often gone afterwards.
+    onBlur({ target }: FocusEvent) {
+      hadFocus.current = target.matches(':disabled');
     },
   };
 }

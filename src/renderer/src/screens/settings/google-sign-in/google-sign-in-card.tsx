@@ -1,4 +1,6 @@
+import { useRef } from 'react';
 import { NoticeBoard } from '../../../acts/notice-board.tsx';
+import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Answer } from '../../../components/pieces/answer.tsx';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
@@ -26,8 +28,21 @@ function Card() {
   const attempt = useSignInAttempt();
   const access = settings.data?.googleAccess;
   const badge = access ? GOOGLE_ACCESS[access] : ({ tone: 'neutral', label: 'Checking' } as const);
+  const card = useRef<HTMLElement>(null);
+  const keptFocus = useKeptFocus(() => {
+    const heading = card.current?.querySelector('h3');
+    heading?.setAttribute('tabindex', '-1');
+    return heading;
+  });
   return (
-    <Section level={3} title="Google sign-in" aria-label="Google sign-in" note={<StatusBadge {...badge} />}>
+    <Section
+      ref={card}
+      level={3}
+      title="Google sign-in"
+      aria-label="Google sign-in"
+      note={<StatusBadge {...badge} />}
+      {...keptFocus}
+    >
       <div className={styles.card}>
         <NoticeBanners />
         <Answer query={settings} unread="The Google sign-in could not be read">

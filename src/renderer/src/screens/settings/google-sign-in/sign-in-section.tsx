@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { AppSettings } from '#bridge/calls/settings-calls.ts';
+import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Checkbox } from '../../../components/pieces/toggle.tsx';
 import { formatLeft } from './format-left.ts';
@@ -27,8 +28,11 @@ export function SignInSection({ settings, attempt: { pending, isBusy, begin, can
       : ownClient === null
         ? 'The system keyring can’t be read'
         : 'Save the OAuth client first';
+  // From the button that begins to the one that cancels, and back.
+  const section = useRef<HTMLDivElement>(null);
+  const keptFocus = useKeptFocus(() => section.current?.querySelector('button'));
   return (
-    <div className={styles.signIn}>
+    <div ref={section} className={styles.signIn} {...keptFocus}>
       {offersBusinessProfile ? (
         <Checkbox
           label={BUSINESS_PROFILE_LABEL}

@@ -8,6 +8,7 @@ test.each([
   ['Ng: 2 lights. li let us in', 'Li Ng', '[removed]: 2 lights. [removed] let us in'],
   ['To replace the tap, as quoted to Kim', 'Kim To', '[removed] replace the tap, as quoted to [removed]'],
   ['Zoe Obrien, door bell', 'Zoë O’Brien', '[removed] [removed], door bell'],
+  ['JSmith tap, VanDerBerg oven', 'John Smith / Van der Berg', '[removed] tap, [removed] oven'],
   ['Ms Jones has a new oven', 'Amy Smith-Jones', 'Ms [removed] has a new oven'],
   ['John and mary out', 'John and Mary Smith', '[removed] and [removed] out'],
   [

@@ -47,12 +47,17 @@ export function replaceNames(text: string, customers: readonly string[], replace
     .replace(WORD, (word, at, rest) => (isName(word, at, rest) ? replacement : word));
 }
 
-/** A word in small letters without accents: as it is, without a last "s", and each side of a hyphen. */
+/**
+ * A word in small letters without accents: as it is, without a last "s", and each side of a hyphen, or of a capital
+ * within, since "JSmith" is how some write of John Smith.
+ */
 function spellings(word: string): string[] {
   const plain = word
+    .replaceAll(/['’]/g, '')
+    .replaceAll(/(?<=\p{L})(?=\p{Lu}\p{Ll})/gu, '-')
     .toLowerCase()
     .normalize('NFD')
-    .replaceAll(/[\p{M}'’]/gu, '')
+    .replaceAll(/\p{M}/gu, '')
     .replaceAll(/[đøłßæ]/g, (letter) => PLAIN_LETTERS[letter]!);
   const parts = plain.includes('-') ? [plain.replaceAll('-', ''), ...plain.split('-')] : [plain];
   return parts.flatMap((part) =>

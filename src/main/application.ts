@@ -42,6 +42,7 @@ export class Application {
   #prepared: Promise<unknown> = Promise.resolve();
   #mainWindow: ShellWindow | null = null;
   #opening: Promise<ShellWindow> | null = null;
+  #isStarted = false;
   #bridge: Promise<Bridge> | null = null;
   /** Why there is no window that should be there. */
   #failure: Error | null = null;
@@ -69,6 +70,7 @@ export class Application {
     this.#prepared = afterThis().then(this.#options.prepare);
     const connected = this.connect().catch(() => false);
     const [window] = await Promise.all([this.openMainWindow(), this.#prepared]);
+    this.#isStarted = true;
     // Whether or not a service answers: this is about who starts the next one.
     connected.then(() => offerBackgroundServiceOnce(this.connector, this.#options.shell, window));
     return window;
@@ -100,6 +102,8 @@ export class Application {
       const window = await this.openMainWindow();
       await window.bringToFront();
     } catch (error) {
+      // Whoever starts the application hears of it, and may still need the link to the service.
+      if (!this.#isStarted) return;
       console.error('[drumel] The window could not be shown:', plainErrorMessage(error));
       this.#failure = error as Error;
       this.#endWithoutWindows();

@@ -11,6 +11,19 @@ type Request = DaemonInput<'releases.manage'>;
 const sydney = { time_zone: 'Australia/Sydney' };
 const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
 
+test('more releases than fit into one answer leave the newest in view', async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace, { slug: 'north' });
+  const affectedPrefixes = Array.from({ length: 200 }, (_, page) => `/${page}${'x'.repeat(900)}`);
+  for (let at = 0; at < 50; at += 1) {
+    await call('releases.manage', { action: 'log', siteUid, label: `Release ${at}`, affectedPrefixes });
+  }
+  const { releases, verdictCards } = await call('releases.list', { siteUid });
+  expect(releases.length).toBeLessThan(50);
+  expect(releases[0]!.label).toBe('Release 49');
+  expect(verdictCards).toHaveLength(releases.length);
+});
+
 test('a release that names pages freezes them until it is read back, and one of the whole site nothing', async () => {
   const { call, service } = await startWorld();
   const siteUid = siteIn(service.context.stores.workspace, { slug: 'north' });

@@ -58,6 +58,17 @@ test.each([
   expect(site).toMatchObject({ domain: 'acme.example', url });
 });
 
+test('settings too long for a list of all sites are refused, and leave nothing behind', async () => {
+  const { call } = await startWorld();
+  const { site } = await call('sites.create', acme);
+  const serviceTerms = Array.from({ length: 10_000 }, (_, at) => `service number ${at}`);
+  const tooLong = { code: 'invalid_input', details: { reason: 'too_long' } };
+  await expect(call('sites.update', { siteUid: site.site_uid, serviceTerms })).rejects.toMatchObject(tooLong);
+  const other = { ...acme, slug: 'other', domain: 'other.example', tags: serviceTerms };
+  await expect(call('sites.create', other)).rejects.toMatchObject(tooLong);
+  expect((await call('sites.list')).sites).toEqual([site]);
+});
+
 test('a taken slug or domain is refused, and its site stays as it was', async () => {
   const { call } = await startWorld();
   await call('sites.create', acme);

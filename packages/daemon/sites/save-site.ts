@@ -1,9 +1,13 @@
+import { getSiteServiceTerms } from '#engine/storage/workspace/site-service-terms.ts';
 import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.ts';
 import { getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts';
-import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import { type SiteInput, upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
+import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { deleteFaults } from './faulty-settings.ts';
@@ -24,7 +28,7 @@ export function createSite(service: ServiceContext, input: DaemonInput<'sites.cr
   const domain = hostIn(typedDomain || url);
   if (getSiteByDomain(workspace, domain)) throw alreadyExists(['sites.domain']);
   if (getSiteBySlug(workspace, slug)) throw alreadyExists(['sites.slug']);
-  const site = upsertSite(workspace, {
+  const site = saveSite(workspace, {
     // Null is a choice: no cap of its own.
     ...storedSettings({ monthlyBudgetMicros: defaultMonthlySiteCapMicros, ...settings }, null),
     slug,
@@ -43,7 +47,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
   const property = settings.gscProperty;
   const site = requireSite(workspace, { siteUid });
   if (Object.keys(input).length === 1) return site;
-  const updated = upsertSite(workspace, {
+  const updated = saveSite(workspace, {
     ...storedSettings(settings, site),
     site_uid: siteUid,
     slug: slug ?? site.slug,
@@ -57,6 +61,16 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
   deleteFaults(workspace, site, updated);
   followSettings(service, updated);
   return updated;
+}
+
+/** Every list of the sites has all of each, so that a single one could keep the owner from seeing any. */
+function saveSite(workspace: WorkspaceStore, input: SiteInput): SiteRow {
+  return joinWrites(workspace.db, () => {
+    const site = upsertSite(workspace, input);
+    const serviceTerms = getSiteServiceTerms(workspace, site.site_uid);
+    assertShortEnough({ ...site, serviceTerms }, 'All that is set for the site');
+    return site;
+  });
 }
 
 function givenName(typed: string): string {

@@ -1,3 +1,5 @@
+export const BACKUP_FILE_EXTENSION = '.drumel-backup';
+
 /** What a nightly backup can be set to. */
 
 export const BACKUP_KEEP_RANGE = { min: 1, max: 60 } as const;

@@ -1,11 +1,11 @@
 import { existsSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { exportWorkspace } from '#engine/backup/export-workspace.ts';
-import { BACKUP_FILE_EXTENSION } from '#engine/backup/find-backups.ts';
 import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
 import type { Watching } from '#engine/backup/read-archive.ts';
 import { type CheckedBackup, defaultRestoreTarget, isInside } from '#engine/backup/restore-backup.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
+import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type {
   BackupExportResult,
   BackupRestoreResult,

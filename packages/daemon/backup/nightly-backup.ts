@@ -1,6 +1,6 @@
 import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { BACKUP_FILE_EXTENSION } from '#engine/backup/find-backups.ts';
+import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type { NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';

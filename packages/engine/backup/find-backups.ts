@@ -1,5 +1,6 @@
 import { readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type { Optional } from '#shared/optional.ts';
 import { layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
@@ -7,8 +8,6 @@ import { all } from '../storage/query.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
 import { safeJsonObject } from '../storage/safe-json-object.ts';
 import { readArchiveHead } from './archive-head.ts';
-
-export const BACKUP_FILE_EXTENSION = '.drumel-backup';
 
 export interface FoundBackup {
   path: string;

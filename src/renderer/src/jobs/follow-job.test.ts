@@ -62,6 +62,7 @@ test('a backup check has passed only when it says so, and tells only what it kno
     blobCountVerified: null,
     dbIntegrity: {},
     errors: [],
+    warnings: [],
   });
   const result = { valid: 'yes', dbIntegrity: { gsc: true, dfs: 'ok' }, errors: ['gsc.db is damaged.', 7] };
   expect(readBackupCheck({ result })).toMatchObject({

@@ -8,16 +8,23 @@ export interface BackupCheck {
   /** Whether each store in the backup is whole, by its name. */
   dbIntegrity: Record<string, boolean>;
   errors: string[];
+  /** What the owner should know of a backup that can be used */
+  warnings: string[];
 }
 
 /** What a finished backup check or restore found. Nothing counts as passed that it doesn't say. */
 export function readBackupCheck(job: Pick<AppJob, 'result'>): BackupCheck {
-  const { valid, dbIntegrity, errors } = job.result ?? {};
+  const { valid, dbIntegrity, errors, warnings } = job.result ?? {};
   const stores = Object.entries(dbIntegrity ?? {});
   return {
     valid: valid === true,
     blobCountVerified: jobNumber(job, 'blobCountVerified'),
     dbIntegrity: Object.fromEntries(stores.filter(([, isWhole]) => typeof isWhole === 'boolean')),
-    errors: Array.isArray(errors) ? errors.filter((error) => typeof error === 'string') : [],
+    errors: texts(errors),
+    warnings: texts(warnings),
   };
+}
+
+function texts(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((text) => typeof text === 'string') : [];
 }

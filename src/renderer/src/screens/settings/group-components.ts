@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
 import { AboutGroup } from './about/about-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
+import { DataGroup } from './data/data-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
 import { SiteProfileGroup } from './profile/site-profile-group.tsx';
@@ -33,6 +34,7 @@ export const GROUP_COMPONENTS: GroupComponents = {
   releases: SiteReleasesGroup,
   connections: ConnectionsGroup,
   spend: SpendGroup,
+  data: DataGroup,
   jobs: JobsGroup,
   about: AboutGroup,
 };

@@ -1,4 +1,5 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { BackupScheduleCard } from '../../../components/backup/backup-schedule-card.tsx';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import styles from './steps.module.css';
 
@@ -15,7 +16,7 @@ export function BackupStep() {
         <b className="strong">Keep the passphrase somewhere safe.</b> The backups can only be opened with it,
         and there is no way to recover a lost passphrase: not by {PRODUCT_NAME}, and not by anyone else.
       </Banner>
-      <p className="muted">Setting up the nightly backup here comes with the next version.</p>
+      <BackupScheduleCard passphraseNote={false} />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { existsSync, realpathSync, statSync } from 'node:fs';
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { exportWorkspace } from '#engine/backup/export-workspace.ts';
 import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
 import type { Watching } from '#engine/backup/read-archive.ts';
@@ -16,6 +16,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Turns } from '../jobs/turns.ts';
 import { keepAnswer, takeOver } from './handed-over.ts';
+import { wholePath } from './whole-path.ts';
 
 const MIN_PASSPHRASE = 8;
 
@@ -139,11 +140,6 @@ export function existingBackup(path: string): string {
   const whole = wholePath(path, 'archivePath');
   if (existsSync(whole)) return whole;
   throw new AppError('not_found', 'The backup file does not exist.', { reason: 'backup_missing' });
-}
-
-export function wholePath(path: string, field: string): string {
-  if (isAbsolute(path.trim())) return resolve(path.trim());
-  throw invalid('Give the whole path, from the top folder on.', field);
 }
 
 export function newPassphrase(passphrase: string): string {

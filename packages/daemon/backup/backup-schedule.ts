@@ -15,7 +15,8 @@ import { nextMoment } from '#shared/time-of-day.ts';
 import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
-import { newPassphrase, wholePath } from './backup-jobs.ts';
+import { newPassphrase } from './backup-jobs.ts';
+import { wholePath } from './whole-path.ts';
 
 export type ScheduleSettings = BackupScheduleStatus['settings'];
 

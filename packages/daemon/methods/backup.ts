@@ -1,8 +1,10 @@
-import { backupPath, existingBackup, newPassphrase, wholePath } from '../backup/backup-jobs.ts';
+import { backupPath, existingBackup, newPassphrase } from '../backup/backup-jobs.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
 import { compactStores } from '../backup/compact-stores.ts';
 import { handOver, takeAnswer } from '../backup/handed-over.ts';
+import { wholePath } from '../backup/whole-path.ts';
 import type { StartedJob } from '../jobs/job-runner.ts';
+import { importLegacy } from '../legacy-import/import-legacy.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -28,6 +30,7 @@ export const backupHandlers = {
   'backup.schedule': (_input, service) => scheduleStatus(service),
   'backup.saveSchedule': (input, service) => saveSchedule(service, input),
   'maintenance.compact': (input, service) => compactStores(service, input),
+  'import.legacy': (input, service) => importLegacy(service, input),
 } satisfies Partial<Handlers>;
 
 /** Who waits gets the whole answer, of which the job keeps only the counts. */

@@ -82,7 +82,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.export': 'exporting reports',
   'reports.list': 'reports',
   'reports.preview': 'report previews',
-  'import.legacy': 'importing an earlier setup',
   'mcp.printConfig': 'connection snippets for agents',
   'playbooks.list': 'playbooks',
   'playbooks.saveAddendum': 'adding to playbooks',

@@ -2,7 +2,7 @@ import { listSites, type SiteRow, updateSiteRepo } from '#engine/storage/workspa
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { wholePath } from '../backup/backup-jobs.ts';
+import { wholePath } from '../backup/whole-path.ts';
 import { findRepositories, type Repository } from './find-repositories.ts';
 
 type Matches = DaemonOutput<'sites.matchRepos'>;
@@ -31,12 +31,16 @@ export async function matchRepositories(
 }
 
 /** The repository that states the domain, or else one whose folder is named after it; of several, the first. */
-function matchOf(site: SiteRow, repositories: readonly Repository[]): Match | null {
+export function repositoryOf(domain: string, repositories: readonly Repository[]) {
   const candidates = repositories.flatMap((repository) => {
-    const named = repository.domains.find(({ domain }) => domain === site.domain);
+    const named = repository.domains.find((each) => each.domain === domain);
     return named ? [{ repository, namedBy: named.namedBy }] : [];
   });
-  const named = candidates.find(({ namedBy }) => namedBy !== 'folder name') ?? candidates[0];
+  return candidates.find(({ namedBy }) => namedBy !== 'folder name') ?? candidates[0] ?? null;
+}
+
+function matchOf(site: SiteRow, repositories: readonly Repository[]): Match | null {
+  const named = repositoryOf(site.domain, repositories);
   if (!named) return null;
   return {
     siteUid: site.site_uid,

@@ -9,30 +9,34 @@ export function ScheduleFacts({ status }: { status: BackupScheduleStatus }) {
   const { settings, newestVerifiedAt, lastRun, nextRunAt, blockedReason, hasPassphrase, stale } = status;
   return (
     <>
-      <TermList className={styles.facts}>
-        <Term name="Newest checked backup">
-          {newestVerifiedAt ? (
-            formatTimestamp(newestVerifiedAt)
-          ) : (
-            <NullValue reason="No backup has passed its check yet" />
-          )}
-        </Term>
-        <Term name="Last night">
-          {lastRun ? (
-            [formatTimestamp(lastRun.startedAt), lastRun.outcome, lastRun.reason].filter(Boolean).join(' · ')
-          ) : (
-            <NullValue reason="No nightly backup has run yet" />
-          )}
-        </Term>
-        <Term name="Next">
-          {nextRunAt ? (
-            formatTimestamp(nextRunAt)
-          ) : (
-            <NullValue reason={blockedReason ?? 'The schedule is off'} />
-          )}
-        </Term>
-        <Term name="Passphrase">{hasPassphrase ? 'Saved in the keyring' : 'Not saved'}</Term>
-      </TermList>
+      <div className={styles.facts}>
+        <TermList>
+          <Term name="Newest checked backup">
+            {newestVerifiedAt ? (
+              formatTimestamp(newestVerifiedAt)
+            ) : (
+              <NullValue reason="No backup has passed its check yet" />
+            )}
+          </Term>
+          <Term name="Last night">
+            {lastRun ? (
+              [formatTimestamp(lastRun.startedAt), lastRun.outcome, lastRun.reason]
+                .filter(Boolean)
+                .join(' · ')
+            ) : (
+              <NullValue reason="No nightly backup has run yet" />
+            )}
+          </Term>
+          <Term name="Next">
+            {nextRunAt ? (
+              formatTimestamp(nextRunAt)
+            ) : (
+              <NullValue reason={blockedReason ?? 'The schedule is off'} />
+            )}
+          </Term>
+          <Term name="Passphrase">{hasPassphrase ? 'Saved in the keyring' : 'Not saved'}</Term>
+        </TermList>
+      </div>
       {stale && (
         <p className="caution">
           {newestVerifiedAt

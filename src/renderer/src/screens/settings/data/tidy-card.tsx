@@ -65,14 +65,16 @@ export function TidyCard() {
 
 function Tidied(result: CompactionResult) {
   return (
-    <TermList className={styles.result}>
-      <Term name="Tidied:">{formatTimestamp(result.compactedAt)}</Term>
-      <Term name="Old database copies removed:">{result.prunedGenerations.length}</Term>
-      <Term name="Unused evidence files removed:">
-        {result.reclaimedBlobCount} ({formatKib(result.reclaimedBlobBytes)} KiB)
-      </Term>
-      <Term name="Databases shrunk:">{result.walCheckpointedDbs.join(', ') || 'none'}</Term>
-      <Term name="Removals recorded:">{result.tombstonesRecorded}</Term>
-    </TermList>
+    <div className={styles.result}>
+      <TermList>
+        <Term name="Tidied:">{formatTimestamp(result.compactedAt)}</Term>
+        <Term name="Old database copies removed:">{result.prunedGenerations.length}</Term>
+        <Term name="Unused evidence files removed:">
+          {result.reclaimedBlobCount} ({formatKib(result.reclaimedBlobBytes)} KiB)
+        </Term>
+        <Term name="Databases shrunk:">{result.walCheckpointedDbs.join(', ') || 'none'}</Term>
+        <Term name="Removals recorded:">{result.tombstonesRecorded}</Term>
+      </TermList>
+    </div>
   );
 }

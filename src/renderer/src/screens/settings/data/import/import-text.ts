@@ -2,7 +2,7 @@ import type { LegacyImportExistingSite, LegacyImportNewSite } from '#bridge/call
 
 export type SiteGroup = LegacyImportNewSite['group'];
 /** The groups that the owner picked, by the sites' short names */
-export type GroupPicks = Readonly<Partial<Record<string, SiteGroup>>>;
+export type GroupPicks = Readonly<Record<string, SiteGroup>>;
 
 /** Prospects come in through their own screen. */
 export const PICKABLE_GROUPS: readonly SiteGroup[] = ['local_client', 'own_agency', 'own_app', 'custom'];

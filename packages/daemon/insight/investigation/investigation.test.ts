@@ -128,7 +128,7 @@ test('nothing is estimated or ranked without every day', async () => {
   });
 });
 
-test('a page of another site on the same property is left to that site', async () => {
+test('the pages of a larger site on the same property are left to that site', async () => {
   const { call, service } = await startWorld();
   const { stores } = service.context;
   const siteUid = searchedSite(stores, 'east', { last: LAST, count: 0, day: () => null });
@@ -138,7 +138,8 @@ test('a page of another site on the same property is left to that site', async (
     count: 14,
     day: (date) => {
       const clicks = date >= WEEK ? 1 : 5;
-      return { pages: { 'east.example/menu': clicks, 'shop.east.example/mugs': 4 * clicks } };
+      const mugs = Array.from({ length: 60 }, (_, mug) => [`shop.east.example/mugs/${mug}`, 4 * clicks]);
+      return { pages: { 'east.example/menu': clicks, ...Object.fromEntries(mugs) } };
     },
   });
   const { pages } = await call('site.investigation', { siteUid, days: 7 });

@@ -11,8 +11,8 @@ import { comparisonCoverage, coversAll } from './row-coverage.ts';
 
 /** So many gains and so many losses are told. */
 const MOST_MOVEMENTS = 5;
-/** Read for the few that are told, where some may be pages of another site on the same property. */
-const MOST_READ = 50;
+/** Read first for the few that are told, where some may be pages of another site on the same property. */
+const FIRST_READ = 50;
 
 type Chosen = Optional<{ limit: number; isOwn: (address: string) => boolean }>;
 
@@ -34,18 +34,40 @@ export function searchRankings(
     currentStartDate: current.startDate,
     endDate: current.endDate,
     filterScope,
-    limit: isOwn ? MOST_READ : limit,
   };
   const { siteUid, sourceId } = property;
-  const key = `movements ${JSON.stringify([siteUid, sourceId, item, windows])}`;
-  const movements = keptUntilChanged(gsc, key, () => getSearchMovements(gsc, siteUid, item, windows))
-    .filter(({ key }) => isOwn?.(key) ?? true)
-    .map(searchMovement);
+  const read = (most: number) => {
+    const options = { ...windows, limit: most };
+    const key = `movements ${JSON.stringify([siteUid, sourceId, item, options])}`;
+    return keptUntilChanged(gsc, key, () => getSearchMovements(gsc, siteUid, item, options)).map(
+      searchMovement,
+    );
+  };
+  const movements = isOwn ? ownMovements(read, isOwn, limit) : read(limit);
   return {
     ...coverage,
-    gains: movements.filter(({ clicksChange }) => clicksChange > 0).slice(0, limit),
-    losses: movements.filter(({ clicksChange }) => clicksChange < 0).slice(0, limit),
+    gains: movements.filter(isGain).slice(0, limit),
+    losses: movements.filter(isLoss).slice(0, limit),
   };
+}
+
+const isGain = ({ clicksChange }: SearchMovement) => clicksChange > 0;
+const isLoss = ({ clicksChange }: SearchMovement) => clicksChange < 0;
+
+/** All the largest changes may be those of a larger site on the property, so it is read on until there are enough. */
+function ownMovements(
+  read: (most: number) => SearchMovement[],
+  isOwn: (address: string) => boolean,
+  wanted: number,
+): SearchMovement[] {
+  for (let most = FIRST_READ; ; most *= 20) {
+    const all = read(most);
+    const own = all.filter(({ key }) => isOwn(key));
+    const isEnough = [isGain, isLoss].every(
+      (direction) => own.filter(direction).length >= wanted || all.filter(direction).length < most,
+    );
+    if (isEnough) return own;
+  }
 }
 
 export function searchMovement(row: MovementRow): SearchMovement {

@@ -75,6 +75,8 @@ function Proposals({ siteUid }: LensProps) {
   const isKnown = data !== undefined && !(dismissals.loading && !dismissals.data);
   const open = isKnown ? data.proposals.filter((proposal) => !isDismissed(proposal)) : [];
   const dismissed = isKnown ? data.proposals.filter(isDismissed) : [];
+  // It may have been dismissed, or logged elsewhere, with its form open.
+  const accepted = open.find(({ proposalKey }) => proposalKey === acceptedKey);
   return (
     <Section
       title="Releases From Git"
@@ -99,7 +101,7 @@ function Proposals({ siteUid }: LensProps) {
                 key={proposal.proposalKey}
                 proposal={proposal}
                 disabled={disabled}
-                acceptedKey={acceptedKey}
+                acceptedKey={accepted?.proposalKey ?? null}
                 onAccept={setAcceptedKey}
                 onDismiss={() => dismiss(proposal.proposalKey)}
                 run={run}

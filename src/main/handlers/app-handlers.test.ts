@@ -71,6 +71,14 @@ test("a site's places can't be changed from another site", async () => {
 
   const [{ id } = { id: '' }] = saved.locations;
   const foreign = { siteUid: other.site_uid, id };
+  // What was read from the facts file isn't the owner's word for having stood in the form.
+  const address = { siteUid, factKey: 'street_address', valueText: '1 High St' };
+  await ask('site.saveFact', { ...address, sourceKind: 'site_facts_file' });
+  await ask('locations.save', { ...place, id, streetAddress: '1 High St' });
+  expect(await ask('site.factsAndProof', { siteUid })).toMatchObject({
+    facts: [{ source_kind: 'site_facts_file' }],
+  });
+
   const refusal = { code: 'not_found', message: 'That location is not on this site.' };
   await expect(ask('locations.save', { ...place, ...foreign, label: 'Taken' })).rejects.toMatchObject(
     refusal,

@@ -20,19 +20,15 @@ export function locationHandlers(daemon: Daemon) {
       languageCode,
       ...place
     }) => {
-      if (id !== undefined) await requireLocation(daemon, siteUid, id);
-      await daemon.call('locations.upsert', {
-        ...place,
-        ...given({ id }),
-        siteUid,
-        gridRadiusKm: radiusKm,
-        active: true,
-      });
+      const before = await readLocationSettings(daemon, siteUid);
+      if (id !== undefined) assertLocation(before, id);
+      // The place comes last: should one of the others fail, trying again adds no second place.
       if (locationCode !== undefined || languageCode !== undefined) {
         const searchedFrom = given({ defaultLocationCode: locationCode, languageCode });
         await daemon.call('sites.update', { siteUid, ...searchedFrom });
       }
-      if (streetAddress) {
+      // An address that was only shown is no more certain for it.
+      if (streetAddress && streetAddress !== before.streetAddress) {
         await daemon.call('facts.upsert', {
           siteUid,
           factKey: STREET_ADDRESS,
@@ -41,10 +37,17 @@ export function locationHandlers(daemon: Daemon) {
           sourceRef: null,
         });
       }
+      await daemon.call('locations.upsert', {
+        ...place,
+        ...given({ id }),
+        siteUid,
+        gridRadiusKm: radiusKm,
+        active: true,
+      });
       return readLocationSettings(daemon, siteUid);
     },
     'locations.delete': async ({ siteUid, id }) => {
-      await requireLocation(daemon, siteUid, id);
+      assertLocation(await readLocationSettings(daemon, siteUid), id);
       await daemon.call('locations.delete', { id });
       return readLocationSettings(daemon, siteUid);
     },
@@ -52,8 +55,7 @@ export function locationHandlers(daemon: Daemon) {
 }
 
 /** The service goes by a place's id alone, so this is what keeps one site's screen off another site's places. */
-async function requireLocation(daemon: Daemon, siteUid: string, id: string): Promise<void> {
-  const { locations } = await daemon.call('locations.list', { siteUid });
+function assertLocation({ locations }: SiteLocationSettings, id: string): void {
   if (locations.some((location) => location.id === id)) return;
   throw new AppError('not_found', 'That location is not on this site.');
 }

@@ -8,5 +8,7 @@ export function useTyped<Values extends object>() {
     type: (values: Partial<Values>) => setTyped((before) => ({ ...before, ...values })),
     /** What was typed since it was sent stays. */
     saved: () => setTyped((now) => (now === typed ? {} : now)),
+    /** For a form that turns to something else. */
+    restart: (values: Partial<Values> = {}) => setTyped(values),
   };
 }

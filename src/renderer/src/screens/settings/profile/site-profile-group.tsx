@@ -2,6 +2,7 @@ import { NoticeBoard } from '../../../acts/notice-board.tsx';
 import { useSite } from '../../site/site-queries.ts';
 import type { SiteGroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
+import { SiteLocationEditor } from './places/site-location-editor.tsx';
 import { ProfileForm } from './profile-form.tsx';
 import { ServiceAreasEditor } from './service-areas-editor.tsx';
 import { SiteTimeZoneField } from './site-time-zone-field.tsx';
@@ -14,6 +15,9 @@ export function SiteProfileGroup({ siteUid }: SiteGroupProps) {
       <UnreadableNotices items={[{ what: 'this site’s settings', query: site }]} />
       <ProfileForm siteUid={siteUid} />
       <ServiceAreasEditor siteUid={siteUid} />
+      <NoticeBoard>
+        <SiteLocationEditor siteUid={siteUid} />
+      </NoticeBoard>
       <NoticeBoard>
         <SiteTimeZoneField siteUid={siteUid} />
       </NoticeBoard>

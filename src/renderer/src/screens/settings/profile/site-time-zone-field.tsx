@@ -59,11 +59,14 @@ export function SiteTimeZoneField({ siteUid }: { siteUid: string }) {
           ))}
         </datalist>
         <footer className={styles.beside}>
-          <Button type="submit" disabled={!site.data || saving.isBusy || zone === savedZone}>
+          <Button
+            type="submit"
+            disabled={!site.data || zone === savedZone || (saving.isBusy && 'It is being saved.')}
+          >
             Save Time Zone
           </Button>
           {savedZone && (
-            <Button look="quiet" disabled={saving.isBusy} onClick={() => save(null)}>
+            <Button look="quiet" disabled={saving.isBusy && 'It is being saved.'} onClick={() => save(null)}>
               Use the Workspace's
             </Button>
           )}

@@ -13,6 +13,7 @@ import { followReadiness } from './releases/release-readiness.ts';
 import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { clockSetBack } from './site-checks/clock-set-back.ts';
 import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
+import { finishRemovals } from './site-removal/finish-removals.ts';
 import { catchUpWithSettings } from './sites/follow-settings.ts';
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
@@ -23,6 +24,7 @@ export const dueTasks: readonly DueTask[] = [
   alertRounds,
   clockSetBack,
   endLiveHoldsInTime,
+  finishRemovals,
   deleteOldJobs,
   deleteOldChecks,
   deleteOldReceipts,

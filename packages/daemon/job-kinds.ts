@@ -8,6 +8,7 @@ import { takeSnapshots } from './collect/snapshots.ts';
 import { crawlSite } from './crawl/crawl-site.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
 import type { JobFunction, JobTable } from './jobs/job.ts';
+import { removeSite } from './site-removal/remove-site.ts';
 
 const AGAIN = 'Start it again if it is still needed.';
 const BY_ITSELF = 'The next scheduled run makes up for it.';
@@ -40,6 +41,7 @@ export const jobKinds = {
     resumable: true,
     ifInterrupted: 'Remove the site again to finish its removal.',
     notCancellable: 'A site removal cannot be stopped once it has started; it finishes even after a restart.',
+    run: removeSite,
   },
   alert_checks: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: checkForAlerts },
   webhook_delivery: { paid: false, resumable: true, ifInterrupted: AGAIN, run: deliverWebhook },

@@ -68,8 +68,6 @@ const built = {
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'sites.delete': 'removing a site',
-  'sites.purgePlan': 'planning the removal of a site',
   'sites.export': 'exporting a site',
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',

@@ -3,6 +3,8 @@ import { siteHealth } from '../health/site-health.ts';
 import { matchRepositories } from '../repositories/match-repositories.ts';
 import type { Handlers } from '../server/handler.ts';
 import { storedSiteIcon } from '../site-checks/site-icon.ts';
+import { removalPlan } from '../site-removal/removal-plan.ts';
+import { startRemoval } from '../site-removal/start-removal.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { createSite, updateSite } from '../sites/save-site.ts';
 import { segmentationOf } from '../sites/segmentation.ts';
@@ -18,6 +20,11 @@ export const siteHandlers = {
     storedSiteIcon(service, requireSite(service.stores.workspace, { siteUid }).site_uid),
   'sites.matchRepos': ({ searchDirs, apply = false }, { stores }) =>
     matchRepositories(stores.workspace, searchDirs, apply),
+  'sites.purgePlan': ({ siteUid }, service) => removalPlan(service, siteUid),
+  'sites.delete': async ({ async: isAsync = false, ...input }, service) => {
+    const started = startRemoval(service, input);
+    return isAsync ? started : service.jobs.finished(started);
+  },
   'sites.create': (input, service) => ({ site: createSite(service, input) }),
   'sites.update': (input, service) => ({ site: updateSite(service, input) }),
 } satisfies Partial<Handlers>;

@@ -1,3 +1,4 @@
+import type { SoughtSite, TreatedRows } from '#engine/site-data/site-rows.ts';
 import { shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -44,6 +45,12 @@ import { type SearchFigures, searchFigures } from '../portfolio/search-figures.t
 import { type JobHistory, type JobHistoryInput, readJobHistory } from '../proof/read-job-history.ts';
 import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
 import { siteReleases } from '../releases/site-releases.ts';
+import { type CleanedCopies, cleanOlderCopies } from '../site-removal/older-copies.ts';
+import {
+  countSiteSearches,
+  deleteSiteSearches,
+  overwriteDeletedSearches,
+} from '../site-removal/site-searches.ts';
 import { classifyQueries } from '../sites/classify-queries.ts';
 
 /** The stores as a task's own thread has them open. Only the writing thread may change the warehouse. */
@@ -70,6 +77,16 @@ export const storeTasks = {
     undefined,
     void
   >,
+  deleteSiteSearches: { writes: true, run: deleteSiteSearches } satisfies StoreTask<SoughtSite, TreatedRows>,
+  overwriteDeletedSearches: { writes: true, run: overwriteDeletedSearches } satisfies StoreTask<
+    { rewrite: boolean },
+    boolean
+  >,
+  cleanOlderCopies: { writes: true, run: cleanOlderCopies } satisfies StoreTask<
+    { paths: string[]; site: SoughtSite },
+    CleanedCopies
+  >,
+  countSiteSearches: { writes: false, run: countSiteSearches } satisfies StoreTask<SoughtSite, TreatedRows>,
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
     ReadonlySet<string>,
     Map<string, SearchFigures>

@@ -202,7 +202,8 @@ function latestGeneration(dataDir: string): string | null {
   return orNothing(() => listGenerationIds(layoutFor(dataDir))).at(-1) ?? null;
 }
 
-function previousDataDirs(dataDir: string): string[] {
+/** What a restored backup took the place of. */
+export function previousDataDirs(dataDir: string): string[] {
   const parent = dirname(dataDir);
   return orNothing(() => readdirSync(parent))
     .filter((name) => name.startsWith(basename(dataDir) + BEFORE_RESTORE_SUFFIX))

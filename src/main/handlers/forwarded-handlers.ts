@@ -76,8 +76,6 @@ const WITH_INPUT = [
   'site.watchSave',
   'site.watches',
   'site.weeklyDigest',
-  'sites.delete',
-  'sites.export',
   'sites.health',
   'sites.purgePlan',
   'spend.clearEstimate',

@@ -31,6 +31,9 @@ export function siteHandlers(daemon: Daemon) {
       const { site } = await daemon.call('sites.update', { siteUid, ...siteSettings(changes) });
       return toSiteRecord(site);
     },
+    // Both take longer than an answer may, so the window follows the job.
+    'sites.delete': (input) => daemon.call('sites.delete', { ...input, async: true }),
+    'sites.export': (input) => daemon.call('sites.export', { ...input, async: true }),
     'sites.matchRepos': async ({ scanDirs }) => {
       const { matches } = await daemon.call('sites.matchRepos', { searchDirs: scanDirs, apply: true });
       return { matched: matches.map((match) => ({ ...match, siteName: match.siteSlug })) };

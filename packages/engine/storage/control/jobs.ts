@@ -194,6 +194,16 @@ export function saveCursor({ db }: ControlStore, id: string, cursor: unknown): v
   );
 }
 
+/** Takes from a job whose site is gone all that named it, and keeps where the job has got to. */
+export function forgetSiteOfJob({ db }: ControlStore, id: string, cursor: unknown): void {
+  writeTx(db, () =>
+    statement(
+      db,
+      `UPDATE jobs SET site_uid = NULL, site_slug = NULL, params_json = '{}', cursor_json = :cursor WHERE id = :id`,
+    ).run({ id, cursor: JSON.stringify(cursor) }),
+  );
+}
+
 /** Like the cursor, not told as a change: it is written again and again while the job runs. */
 export function saveSignOfLife(
   { db }: ControlStore,

@@ -25,12 +25,21 @@ export function collectReferencedBlobSha256s({ db }: WorkspaceStore): Set<string
   return collectBlobRefsFromDb(db);
 }
 
-/** The blobs that a workspace database names. It may be read-only, and old enough to lack some of the tables. */
-export function collectBlobRefsFromDb(db: DatabaseSync): Set<string> {
+/**
+ * The blobs that a workspace database names: all of them, or those of one site or of all others. The database may be
+ * read-only, and old enough to lack some of the tables.
+ */
+export function collectBlobRefsFromDb(
+  db: DatabaseSync,
+  whose?: { siteUid: string; others: boolean },
+): Set<string> {
   const hashes = new Set<string>();
+  const owner = whose ? `site_uid IS ${whose.others ? 'NOT' : ''} :siteUid` : 'true';
   for (const { table, column, where = 'true' } of BLOB_REFERENCE_COLUMNS) {
     if (!hasTable(db, table)) continue;
-    const values = db.prepare(`SELECT DISTINCT ${column} AS value FROM ${table} WHERE ${where}`).iterate();
+    const values = db
+      .prepare(`SELECT DISTINCT ${column} AS value FROM ${table} WHERE ${where} AND ${owner}`)
+      .iterate(whose ? { siteUid: whose.siteUid } : {});
     for (const { value } of values) {
       const hash = typeof value === 'string' ? value.trim().toLowerCase() : '';
       if (/^[0-9a-f]{64}$/.test(hash)) hashes.add(hash);

@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { get } from '../query.ts';
+import { all, get, run } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /**
@@ -12,6 +13,30 @@ export const SITE_PURGE_MARKER_PREFIX = 'site.purge_pending.';
 export const NOT_BEING_PURGED = `NOT EXISTS (
   SELECT 1 FROM workspace_meta WHERE key = '${SITE_PURGE_MARKER_PREFIX}' || sites.site_uid
 )`;
+
+/** Hides a site until its removal has come to its end. */
+export function markForRemoval(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  identity: { slug: string; name: string; domain: string },
+): void {
+  workspace.setMeta(SITE_PURGE_MARKER_PREFIX + siteUid, JSON.stringify({ identity }));
+}
+
+/** The sites whose removal has begun and not ended. */
+export function listSitesUnderRemoval({ db }: WorkspaceStore): string[] {
+  return all<{ siteUid: string }>(
+    db,
+    `SELECT substr(key, ${SITE_PURGE_MARKER_PREFIX.length + 1}) AS siteUid FROM workspace_meta
+     WHERE key GLOB '${SITE_PURGE_MARKER_PREFIX}*'`,
+  ).map(({ siteUid }) => siteUid);
+}
+
+export function endRemovalOf({ db }: Pick<WorkspaceStore, 'db'>, siteUid: string): void {
+  writeTx(db, () =>
+    run(db, `DELETE FROM workspace_meta WHERE key = '${SITE_PURGE_MARKER_PREFIX}' || :siteUid`, { siteUid }),
+  );
+}
 
 export function isBeingPurged(workspace: WorkspaceStore, siteUid: string): boolean {
   return workspace.getMeta(SITE_PURGE_MARKER_PREFIX + siteUid) !== null;

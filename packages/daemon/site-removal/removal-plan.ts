@@ -1,0 +1,97 @@
+import { statSync } from 'node:fs';
+import { findBackups } from '#engine/backup/find-backups.ts';
+import { previousDataDirs } from '#engine/daemon/inspect-stores.ts';
+import { type SiteIdentity, siteIdentity } from '#engine/site-data/site-identity.ts';
+import { countSiteRows, soughtSite } from '#engine/site-data/site-rows.ts';
+import { isBeingPurged } from '#engine/storage/workspace/site-removal.ts';
+import { getSiteIncludingHidden, listSites } from '#engine/storage/workspace/sites.ts';
+import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
+import type { SitePurgeBackupFile, SitePurgePlan } from '#shared/daemon-registry/outputs/site-removal.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { type PublishedCopy, publishedCopies } from './published-copies.ts';
+
+const MOST_BACKUPS = 200;
+
+/** What removing a site would take with it, and what stands in its way. */
+export async function removalPlan(service: ServiceContext, siteUid: string): Promise<SitePurgePlan> {
+  const { control, dfs, workspace } = service.stores;
+  const site = requireIdentity(service, siteUid);
+  const sought = soughtSite(workspace, site);
+  const spend = countSiteRows(dfs.db, 'dfs', sought);
+  const counted = [
+    countSiteRows(workspace.db, 'workspace', sought),
+    await service.storeWork.read('countSiteSearches', sought),
+    spend,
+    countSiteRows(control.db, 'control', sought),
+  ];
+  const copies = publishedCopies(workspace, siteUid);
+  const backups = await backupsWith(service, siteUid);
+  return {
+    ...site,
+    confirmPhrase: confirmPhrase(site),
+    inProgress: isBeingPurged(workspace, siteUid),
+    rows: counted.flatMap(({ deleted }) => deleted),
+    spendRowsToAnonymise: spend.blanked,
+    publishedCopies: copies,
+    blockingJobs: blockingJobs(service, siteUid).map(({ id, kind, state }) => ({ id, kind, state })),
+    backups,
+    cannotReach: outOfReach(service, siteUid, copies, backups),
+  };
+}
+
+/** Of a site that is there, hidden or not. */
+export function requireIdentity({ stores }: ServiceContext, siteUid: string): SiteIdentity {
+  const site = siteIdentity(stores.workspace, siteUid);
+  if (site) return site;
+  throw new AppError('not_found', 'There is no such site.', { siteUid });
+}
+
+export function confirmPhrase({ slug }: SiteIdentity): string {
+  return `purge ${slug}`;
+}
+
+/** Jobs that could write to the site: its own, and those that go over all sites. A removal is in nobody's way. */
+export function blockingJobs({ jobs }: ServiceContext, siteUid: string): JobView[] {
+  return jobs
+    .active()
+    .filter((job) => job.siteUid === siteUid || job.siteUid === null)
+    .filter(({ kind }) => kind !== 'site_purge' && !kind.startsWith('backup_'));
+}
+
+/** The backups from the site's time. */
+export async function backupsWith(
+  { stores }: ServiceContext,
+  siteUid: string,
+): Promise<SitePurgeBackupFile[]> {
+  const since = getSiteIncludingHidden(stores.workspace, siteUid)?.created_at ?? '';
+  const found = await findBackups({ dataDir: stores.layout.root, limit: MOST_BACKUPS });
+  return found
+    .filter(({ modifiedAt }) => Date.parse(modifiedAt) >= (Date.parse(since) || 0))
+    .map(({ path, bytes, modifiedAt }) => ({ path, bytes, modifiedAt }));
+}
+
+/** In sentences that don't name the site, since the removal's own job keeps them. */
+export function outOfReach(
+  { stores: { layout, workspace } }: ServiceContext,
+  siteUid: string,
+  copies: readonly PublishedCopy[],
+  backups: readonly SitePurgeBackupFile[],
+): string[] {
+  const site = getSiteIncludingHidden(workspace, siteUid);
+  const left = copies.filter(({ removableByApp }) => !removableByApp).length;
+  const hasOthers = listSites(workspace).some(({ site_uid }) => site_uid !== siteUid);
+  const hasCode = site?.repo_path && statSync(site.repo_path, { throwIfNoEntry: false });
+  return [
+    backups.length > 0 &&
+      `${backups.length === 1 ? '1 backup' : `${backups.length} backups`} made while the site was here: delete the files yourself, or let newer ones take their place.`,
+    previousDataDirs(layout.root).length > 0 &&
+      'The data folder from before a restore, which lies beside the one in use: delete it yourself.',
+    left > 0 &&
+      `${left === 1 ? '1 published report' : `${left} published reports`} at hosts that the app cannot reach.`,
+    hasCode && 'The code folder: nothing in it is changed.',
+    hasOthers &&
+      'Search results and AI answers collected for other sites, where this one may appear beside them.',
+    'Files that you saved outside the data folder, and what Google, DataForSEO and other services keep themselves.',
+  ].filter((sentence) => typeof sentence === 'string');
+}

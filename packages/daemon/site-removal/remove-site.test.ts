@@ -1,0 +1,173 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { siteIdHash } from '#engine/backup/site-tombstones.ts';
+import { TREATMENT_BY_TABLE } from '#engine/site-data/treatment-by-table.ts';
+import { listPurgeTombstones } from '#engine/storage/control/purge-tombstones.ts';
+import { get } from '#engine/storage/query.ts';
+import type { StoreKey } from '#engine/storage/refusals.ts';
+import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { filesOf } from '#test/support/files-of.ts';
+import { jobTable } from '#test/support/job-table.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
+import { START } from '#test/world/set-clock.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { finishRemovals } from './finish-removals.ts';
+
+const SLUG = 'tidewell-plumbing';
+
+async function siteOf({ call }: World): Promise<SiteRow> {
+  return (await call('sites.get', { slug: SLUG })).site;
+}
+
+/** The files in which a site can still be read about, each with what names it there. */
+function mentions(dataDir: string, { site_uid, slug, name, domain }: SiteRow): string[] {
+  return Object.entries(filesOf(dataDir)).flatMap(([path, content]) =>
+    [site_uid, slug, name, domain].filter((each) => content.includes(each)).map((each) => `${path}: ${each}`),
+  );
+}
+
+/** How many rows each table has of all other sites. */
+function rowsOfOthers({ service }: World, siteUid: string): Record<string, number> {
+  const stores = Object.entries(TREATMENT_BY_TABLE) as [StoreKey, Record<string, { own?: string }>][];
+  const tables = stores.flatMap(([store, treated]) =>
+    Object.entries(treated)
+      .filter(([, { own }]) => own === 'site_uid = :siteUid')
+      .map(([table]) => ({ table, db: service.context.stores[store].db })),
+  );
+  const count = 'SELECT count(*) AS rows FROM';
+  return Object.fromEntries(
+    tables.map(({ table, db }) => [
+      table,
+      get<{ rows: number }>(db, `${count} ${table} WHERE site_uid <> :siteUid`, { siteUid })!.rows,
+    ]),
+  );
+}
+
+test('knows every table of the four databases, and no other', async () => {
+  const { stores } = (await startWorld()).service.context;
+  for (const store of ['control', 'dfs', 'gsc', 'workspace'] as const) {
+    const tables = stores[store].db
+      .prepare(`SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT GLOB 'sqlite_*'`)
+      .all();
+    const names = tables.map(({ name }) => name);
+    expect(Object.keys(TREATMENT_BY_TABLE[store]).toSorted()).toEqual(names.toSorted());
+  }
+});
+
+test('nothing in the data folder names a removed site, and the other sites keep all that is theirs', async () => {
+  const world = await startWorld({ seeded: true });
+  const { call, dataDir, service } = world;
+  const site = await siteOf(world);
+  const siteUid = site.site_uid;
+  const { activeWorkspaceDbPath } = service.context.stores;
+  cpSync(activeWorkspaceDbPath, activeWorkspaceDbPath.replace(/[^/\\]+(?=[/\\]workspace\.db$)/, 'g0000'));
+  const log = join(dataDir, 'logs/serve.log');
+  mkdirSync(join(dataDir, 'logs'));
+  writeFileSync(log, `1 info Started.\n2 warning It failed.\n  at ${site.domain}\n3 info Ended.\n`);
+  const others = rowsOfOthers(world, siteUid);
+  expect(mentions(dataDir, site).length).toBeGreaterThan(8);
+
+  const plan = await call('sites.purgePlan', { siteUid });
+  expect(plan).toMatchObject({ confirmPhrase: `purge ${SLUG}`, inProgress: false, blockingJobs: [] });
+  await expect(call('sites.delete', { siteUid, confirm: site.name })).rejects.toMatchObject({
+    details: { field: 'confirm' },
+  });
+  const removal = { siteUid, confirm: plan.confirmPhrase, linksRemovedByOwner: true };
+  const { job, result } = await call('sites.delete', removal);
+
+  expect(job).toMatchObject({ state: 'succeeded', siteUid: null, siteSlug: null });
+  expect(result).toMatchObject({
+    siteIdHash: siteIdHash(siteUid),
+    spendRowsAnonymised: plan.spendRowsToAnonymise,
+    olderCopiesCleaned: 1,
+    logMentionsRemoved: 1,
+  });
+  expect(result!.rows).toEqual(expect.arrayContaining(plan.rows.filter(({ table }) => !['agent_activity_events', 'jobs'].includes(table))));
+  expect(mentions(dataDir, site)).toEqual([]);
+  expect(readFileSync(log, 'utf8')).toBe('1 info Started.\n3 info Ended.\n');
+  expect(rowsOfOthers(world, siteUid)).toEqual(others);
+  for (const { db } of [service.context.stores.workspace, service.context.stores.gsc]) {
+    expect(db.prepare('PRAGMA foreign_key_check').all()).toEqual([]);
+  }
+  await expect(call('sites.purgePlan', { siteUid })).rejects.toMatchObject({ code: 'not_found' });
+});
+
+test('a removal goes on after each of several kills, and counts all that it took', async () => {
+  const dataDir = temporaryFolder();
+  const now = new Date(START);
+  await seedWorkspace(dataDir, now);
+  const script = join(import.meta.dirname, '../../../test/support/remove-until-killed.ts');
+  const untouched = await startWorld({ dataDir, dueTasks: [] });
+  const site = await siteOf(untouched);
+  const { rows } = await untouched.call('sites.purgePlan', { siteUid: site.site_uid });
+  await untouched.service.stop();
+
+  for (const [step, into] of [
+    [1, 5],
+    [2, 0],
+    [2, 40],
+    [4, 0],
+    [5, 0],
+    [6, 0],
+    [6, 60],
+  ]) {
+    const args = [script, dataDir, now.toISOString(), SLUG, String(step), String(into)];
+    const service = spawn(process.execPath, args, { stdio: 'inherit' });
+    expect(await once(service, 'exit')).toEqual([null, 'SIGKILL']);
+  }
+  const world = await startWorld({ dataDir, dueTasks: [finishRemovals] });
+  world.service.context.scheduler.runDue('owner');
+  const [removal] = (await world.call('jobs.list', { kind: 'site_purge' })).jobs;
+  const { job } = await world.call('jobs.wait', { jobId: removal!.id, timeoutMs: 30_000 });
+  expect(job).toMatchObject({ state: 'succeeded' });
+  const total = rows.filter(({ store }) => store === 'gsc').reduce((sum, each) => sum + each.rows, 0);
+  expect((job.result as { rowsRemoved: number }).rowsRemoved).toBeGreaterThanOrEqual(total);
+  expect(mentions(dataDir, site)).toEqual([]);
+  expect(listPurgeTombstones(world.service.context.stores.control)).toHaveLength(1);
+});
+
+test('a site is removed only when nothing works on it, and nothing of it stays on the internet unsaid', async () => {
+  let end = () => {};
+  const untilEnded = () => new Promise<object>((resolve) => (end = () => resolve({})));
+  const world = await startWorld({ seeded: true, jobKinds: jobTable({ crawl: untilEnded }) });
+  const { call, service } = world;
+  const { site_uid: siteUid } = await siteOf(world);
+  const confirm = `purge ${SLUG}`;
+  const { job } = service.context.jobs.start('crawl', { payload: {} as never, siteUid, actor: 'owner' });
+  expect(await call('sites.purgePlan', { siteUid })).toMatchObject({
+    blockingJobs: [{ id: job.id, kind: 'crawl' }],
+  });
+  await expect(call('sites.delete', { siteUid, confirm })).rejects.toMatchObject({
+    details: { reason: 'jobs_active' },
+  });
+  end();
+  await call('jobs.wait', { jobId: job.id });
+  const publishedUrl = 'https://reports.example/a';
+  recordReportExport(service.context.stores.workspace, {
+    siteUid,
+    format: 'html',
+    title: 'May',
+    publishedUrl,
+  });
+  await expect(call('sites.delete', { siteUid, confirm })).rejects.toMatchObject({
+    details: { reason: 'published_copies' },
+  });
+  expect((await siteOf(world)).site_uid).toBe(siteUid);
+});
+
+test('the service itself takes up a removal of which a restored backup has only the mark', async () => {
+  const world = await startWorld({ dueTasks: [finishRemovals] });
+  const { scheduler, stores } = world.service.context;
+  const about = { slug: 'bakery', name: 'The Bakery', domain: 'bakery.example' };
+  const { site } = await world.call('sites.create', { ...about, url: 'https://bakery.example' });
+  markForRemoval(stores.workspace, site.site_uid, about);
+  expect((await world.call('sites.list')).sites).toEqual([]);
+  scheduler.runDue('owner');
+  await expect.poll(() => mentions(world.dataDir, site), { timeout: 20_000 }).toEqual([]);
+});

@@ -1,0 +1,192 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { siteIdHash } from '#engine/backup/site-tombstones.ts';
+import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
+import { emptyLog, overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
+import {
+  deleteLogEntries,
+  deleteSiteEvidence,
+  deleteSiteReports,
+  deleteSiteWorktrees,
+  findSiteFiles,
+} from '#engine/site-data/site-files.ts';
+import { type SiteIdentity, siteNamer } from '#engine/site-data/site-identity.ts';
+import { deleteSiteRows, soughtSite, type TreatedRows } from '#engine/site-data/site-rows.ts';
+import { forgetSiteOfJob } from '#engine/storage/control/jobs.ts';
+import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.ts';
+import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts';
+import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-removal.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { alone } from '../backup/backup-jobs.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { runGit } from '../releases/git/run-git.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { publishedCopies } from './published-copies.ts';
+import { backupsWith, outOfReach, requireIdentity } from './removal-plan.ts';
+
+/** What has been removed so far. Without a digest, the site's rows are not all gone yet. */
+type Removed = SitePurgeResult;
+
+const STEPS = 7;
+/** Somebody's long reading keeps a log from being emptied. */
+const LONGEST_WAIT_MS = 120_000;
+const LOOK_AGAIN_MS = 250;
+
+/**
+ * Deletes all that is held about a site. It can be cut short at any moment: until the end the site stays hidden by its
+ * mark, and each step finds what an earlier try has left. The job names the site only as long as that is needed.
+ */
+export async function removeSite({ siteUid }: { siteUid?: string }, helpers: JobHelpers): Promise<Removed> {
+  return alone(async () => {
+    const earlier = helpers.cursor as Removed | null;
+    const removed = earlier?.siteIdHash ? earlier : await deleteEverything(siteUid!, earlier, helpers);
+    await cleanUp(removed, helpers);
+    return removed;
+  });
+}
+
+async function deleteEverything(
+  siteUid: string,
+  earlier: Removed | null,
+  helpers: JobHelpers,
+): Promise<Removed> {
+  const { service, jobId, saveCursor } = helpers;
+  const { stores, storeWork } = service;
+  const { control, dfs, layout } = stores;
+  const site = requireIdentity(service, siteUid);
+  const removed = earlier ?? (await nothingYet(service, siteUid));
+  const begin = (done: number, label: string) => {
+    saveCursor(removed);
+    helpers.safePoint();
+    helpers.progress({ done, total: STEPS, label });
+  };
+  const count = ({ deleted }: TreatedRows) => {
+    removed.rows.push(...deleted);
+    removed.rowsRemoved += deleted.reduce((total, { rows }) => total + rows, 0);
+  };
+
+  begin(1, 'Deleting reports and evidence');
+  await deleteFiles(service, site, removed);
+  const sought = soughtSite(stores.workspace, site);
+  begin(2, 'Deleting search figures');
+  count(await storeWork.write('deleteSiteSearches', sought));
+  begin(3, 'Deleting paid results');
+  const paid = deleteSiteRows(dfs.db, 'dfs', sought);
+  removed.spendRowsAnonymised += paid.blanked;
+  count(paid);
+  begin(4, 'Deleting the records');
+  const olderCopies = stores
+    .listRetainedGenerationDbPaths()
+    .filter((path) => path !== stores.activeWorkspaceDbPath);
+  const older = await storeWork.write('cleanOlderCopies', { paths: olderCopies, site: sought });
+  removed.olderCopiesCleaned = older.cleaned;
+  removed.olderCopiesSkipped = older.skipped;
+  if (older.skipped > 0) {
+    removed.cannotReach.push(
+      'An older copy of the workspace that is damaged: clear it away under Backups and data.',
+    );
+  }
+  count(deleteSiteRows(control.db, 'control', sought));
+  count(deleteSiteRows(stores.workspace.db, 'workspace', sought));
+  saveCursor(removed);
+
+  begin(5, 'Cleaning the logs');
+  for (const path of [logPathFor(layout.root), consoleLogPathFor(layout.root)]) {
+    removed.logMentionsRemoved += await deleteLogEntries(path, siteNamer(site));
+  }
+  return joinWrites(control.db, () => {
+    const purgedAt = isoUtcNow();
+    const hash = siteIdHash(siteUid);
+    const { tombstone_id: tombstoneId } = recordPurgeTombstone(control, {
+      workspaceId: stores.authority.workspace_id,
+      targetKind: 'site',
+      targetId: hash,
+      identitySha256: hash,
+      purgedAt,
+      actorId: 'owner',
+      manifest: {
+        rows: removed.rowsRemoved,
+        blobs: removed.blobsDeleted,
+        reports: removed.reportFilesDeleted,
+      },
+    });
+    const whole = { ...removed, siteIdHash: hash, tombstoneId, purgedAt };
+    forgetSiteOfJob(control, jobId, whole);
+    return whole;
+  });
+}
+
+async function deleteFiles(service: ServiceContext, site: SiteIdentity, removed: Removed): Promise<void> {
+  const { stores } = service;
+  const { layout, workspace } = stores;
+  const files = findSiteFiles(stores.listRetainedGenerationDbPaths(), site.siteUid);
+  removed.blobsKeptShared = files.blobs.intersection(files.blobsOfOthers).size;
+  removed.reportFilesDeleted += await deleteSiteReports(layout, site, files);
+  removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
+  removed.worktreesDeleted += await deleteSiteWorktrees(layout, site, files);
+  const repository = getSiteIncludingHidden(workspace, site.siteUid)?.repo_path;
+  if (removed.worktreesDeleted > 0 && repository) {
+    removed.repoWorktreesPruned = await runGit(repository, 'worktree', 'prune').then(
+      () => true,
+      () => false,
+    );
+  }
+}
+
+async function nothingYet(service: ServiceContext, siteUid: string): Promise<Removed> {
+  const copies = publishedCopies(service.stores.workspace, siteUid);
+  const backups = await backupsWith(service, siteUid);
+  return {
+    siteIdHash: '',
+    tombstoneId: '',
+    purgedAt: '',
+    rows: [],
+    rowsRemoved: 0,
+    spendRowsAnonymised: 0,
+    olderCopiesCleaned: 0,
+    olderCopiesSkipped: 0,
+    blobsDeleted: 0,
+    blobsKeptShared: 0,
+    reportFilesDeleted: 0,
+    worktreesDeleted: 0,
+    repoWorktreesPruned: null,
+    logMentionsRemoved: 0,
+    secretsRemoved: 0,
+    publishedCopiesRemoved: 0,
+    publishedCopiesLeftToOwner: copies.length,
+    backups,
+    cannotReach: outOfReach(service, siteUid, copies, backups),
+  };
+}
+
+/** Takes away the mark, and then everything deleted out of the files in which it can still be read. */
+async function cleanUp({ siteIdHash: hash }: Removed, { service, progress, safePoint }: JobHelpers) {
+  const { control, dfs, workspace } = service.stores;
+  for (const siteUid of listSitesUnderRemoval(workspace)) {
+    if (siteIdHash(siteUid) === hash) endRemovalOf(workspace, siteUid);
+  }
+  progress({ done: 6, total: STEPS, label: 'Overwriting what was deleted' });
+  let isEmpty = await service.storeWork.write('overwriteDeletedSearches', { rewrite: true });
+  for (const { db } of [dfs, workspace, control]) {
+    safePoint();
+    overwriteDeleted(db);
+  }
+  await untilDone(async () => {
+    isEmpty ||= await service.storeWork.write('overwriteDeletedSearches', { rewrite: false });
+    return [dfs, workspace, control].every(({ db }) => emptyLog(db)) && isEmpty;
+  });
+}
+
+async function untilDone(attempt: () => Promise<boolean>): Promise<void> {
+  for (let waited = 0; !(await attempt()); waited += LOOK_AGAIN_MS) {
+    if (waited >= LONGEST_WAIT_MS) {
+      throw new AppError(
+        'busy',
+        'The databases are in use, so what was deleted could not be overwritten yet.',
+      );
+    }
+    await pause(LOOK_AGAIN_MS);
+  }
+}

@@ -1,0 +1,138 @@
+import { createHash } from 'node:crypto';
+import type { Dirent } from 'node:fs';
+import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isInside } from '../backup/restore-backup.ts';
+import type { DataDirLayout } from '../storage/data-dir.ts';
+import { openToRead } from '../storage/generations/check-generation.ts';
+import { hasTable } from '../storage/inspect-schema.ts';
+import { all } from '../storage/query.ts';
+import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
+import type { SiteIdentity } from './site-identity.ts';
+
+/** The files that a site's records name, in the workspace and its older copies. */
+export interface SiteFiles {
+  /** Files that came later may belong to records that were not there yet. */
+  foundAt: number;
+  /** Evidence of the site, and of the others, by its digest */
+  blobs: Set<string>;
+  blobsOfOthers: Set<string>;
+  /** Whole paths of its reports, and of those of others */
+  reports: Set<string>;
+  reportsOfOthers: Set<string>;
+  workOrders: Set<string>;
+}
+
+export function findSiteFiles(generationDbs: readonly string[], siteUid: string): SiteFiles {
+  const files: SiteFiles = {
+    foundAt: Date.now(),
+    blobs: new Set(),
+    blobsOfOthers: new Set(),
+    reports: new Set(),
+    reportsOfOthers: new Set(),
+    workOrders: new Set(),
+  };
+  for (const path of generationDbs) {
+    using db = openToRead(path);
+    for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: false })) files.blobs.add(sha256);
+    for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: true }))
+      files.blobsOfOthers.add(sha256);
+    if (hasTable(db, 'report_exports')) {
+      // An older copy may lack the column of the PDF.
+      for (const report of all<Record<string, unknown>>(db, 'SELECT * FROM report_exports')) {
+        const paths = report.site_uid === siteUid ? files.reports : files.reportsOfOthers;
+        for (const file of [report.file_path, report.pdf_path]) if (typeof file === 'string') paths.add(file);
+      }
+    }
+    const orders = all<{ id: string }>(db, 'SELECT id FROM work_orders WHERE site_uid = :siteUid', {
+      siteUid,
+    });
+    for (const { id } of orders) files.workOrders.add(id);
+  }
+  return files;
+}
+
+/** Deletes the evidence that only the site's records name, and what nobody's name and that tells of the site. */
+export async function deleteSiteEvidence(
+  { evidenceBlobsDir }: DataDirLayout,
+  site: SiteIdentity,
+  { blobs, blobsOfOthers, foundAt }: SiteFiles,
+): Promise<number> {
+  let deleted = 0;
+  for (const path of await filesIn(evidenceBlobsDir)) {
+    const name = path.slice(-64);
+    if (blobsOfOthers.has(name)) continue;
+    if (!blobs.has(name) && !(await tellsOf(path, site, foundAt))) continue;
+    await rm(path, { force: true });
+    deleted += 1;
+  }
+  return deleted;
+}
+
+/** Deletes the site's reports from the data directory. What the owner had saved elsewhere is left alone. */
+export async function deleteSiteReports(
+  { root, reportsDir }: DataDirLayout,
+  site: SiteIdentity,
+  { reports, reportsOfOthers, foundAt }: SiteFiles,
+): Promise<number> {
+  const hash = createHash('sha256').update(site.siteUid).digest('hex');
+  const own = new Set([...reports].filter((path) => isInside(path, root) && !reportsOfOthers.has(path)));
+  for (const path of await filesIn(reportsDir)) {
+    if (reportsOfOthers.has(path)) continue;
+    const isNamedAfterIt = path.includes(site.siteUid) || path.includes(hash);
+    if (isNamedAfterIt || (await tellsOf(path, site, foundAt))) own.add(path);
+  }
+  for (const path of own) await rm(path, { force: true });
+  return own.size;
+}
+
+/** Deletes the folders in which agents' work on the site was checked. */
+export async function deleteSiteWorktrees(
+  { worktreesDir }: DataDirLayout,
+  { siteUid }: SiteIdentity,
+  { workOrders }: SiteFiles,
+): Promise<number> {
+  const own = (await namesIn(worktreesDir)).filter(({ name }) =>
+    [siteUid, ...workOrders].some((id) => name.includes(id)),
+  );
+  for (const { name } of own) {
+    await rm(join(worktreesDir, name), { recursive: true, force: true, maxRetries: 5 });
+  }
+  return own.length;
+}
+
+/** Takes the entries that name the site out of a log. The file stays the same one, since somebody may write to it. */
+export async function deleteLogEntries(path: string, namesSite: (text: string) => boolean): Promise<number> {
+  const log = await readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return '';
+    throw error;
+  });
+  // Whatever belongs to an entry is indented.
+  const entries = log.split(/\n(?=\S)/);
+  const kept = entries.filter((entry) => !namesSite(entry));
+  if (kept.length < entries.length) {
+    const text = kept.join('\n');
+    await writeFile(path, text === '' || text.endsWith('\n') ? text : `${text}\n`, { mode: 0o600 });
+  }
+  return entries.length - kept.length;
+}
+
+async function tellsOf(path: string, { siteUid, domain }: SiteIdentity, before: number): Promise<boolean> {
+  if ((await stat(path)).mtimeMs >= before) return false;
+  const content = await readFile(path);
+  return [siteUid, domain].some((name) => name !== '' && content.includes(name));
+}
+
+async function filesIn(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(orNone);
+  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+function namesIn(folder: string): Promise<Dirent[]> {
+  return readdir(folder, { withFileTypes: true }).catch(orNone);
+}
+
+function orNone(error: NodeJS.ErrnoException): Dirent[] {
+  if (error.code === 'ENOENT') return [];
+  throw error;
+}

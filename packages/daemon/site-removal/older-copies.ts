@@ -1,4 +1,4 @@
-import { emptyLog, overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
+import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
 import { deleteSiteRows, type SoughtSite } from '#engine/site-data/site-rows.ts';
 import { APPLICATION_IDS, openDatabase } from '#engine/storage/sqlite-file.ts';
 import { endRemovalOf } from '#engine/storage/workspace/site-removal.ts';
@@ -22,7 +22,6 @@ export function cleanOlderCopies(
       deleteSiteRows(db, 'workspace', site);
       endRemovalOf({ db }, site.siteUid);
       overwriteDeleted(db);
-      emptyLog(db);
       result.cleaned += 1;
     } catch {
       result.skipped += 1;

@@ -88,7 +88,11 @@ test('nothing in the data folder names a removed site, and the other sites keep 
     olderCopiesCleaned: 1,
     logMentionsRemoved: 1,
   });
-  expect(result!.rows).toEqual(expect.arrayContaining(plan.rows.filter(({ table }) => !['agent_activity_events', 'jobs'].includes(table))));
+  expect(result!.rows).toEqual(
+    expect.arrayContaining(
+      plan.rows.filter(({ table }) => !['agent_activity_events', 'jobs'].includes(table)),
+    ),
+  );
   expect(mentions(dataDir, site)).toEqual([]);
   expect(readFileSync(log, 'utf8')).toBe('1 info Started.\n3 info Ended.\n');
   expect(rowsOfOthers(world, siteUid)).toEqual(others);

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
 import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
-import { emptyLog, overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
+import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
 import {
   deleteLogEntries,
   deleteSiteEvidence,
@@ -13,6 +13,7 @@ import { type SiteIdentity, siteNamer } from '#engine/site-data/site-identity.ts
 import { deleteSiteRows, soughtSite, type TreatedRows } from '#engine/site-data/site-rows.ts';
 import { forgetSiteOfJob } from '#engine/storage/control/jobs.ts';
 import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.ts';
+import { foldLogs } from '#engine/storage/generations/compact-workspace.ts';
 import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts';
 import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
@@ -30,6 +31,7 @@ import { backupsWith, outOfReach, requireIdentity } from './removal-plan.ts';
 type Removed = SitePurgeResult;
 
 const STEPS = 7;
+const STORES = 4;
 /** Somebody's long reading keeps a log from being emptied. */
 const LONGEST_WAIT_MS = 120_000;
 const LOOK_AGAIN_MS = 250;
@@ -168,19 +170,12 @@ async function cleanUp({ siteIdHash: hash }: Removed, { service, progress, safeP
     if (siteIdHash(siteUid) === hash) endRemovalOf(workspace, siteUid);
   }
   progress({ done: 6, total: STEPS, label: 'Overwriting what was deleted' });
-  let isEmpty = await service.storeWork.write('overwriteDeletedSearches', { rewrite: true });
+  await service.storeWork.write('overwriteDeletedSearches', undefined);
   for (const { db } of [dfs, workspace, control]) {
     safePoint();
     overwriteDeleted(db);
   }
-  await untilDone(async () => {
-    isEmpty ||= await service.storeWork.write('overwriteDeletedSearches', { rewrite: false });
-    return [dfs, workspace, control].every(({ db }) => emptyLog(db)) && isEmpty;
-  });
-}
-
-async function untilDone(attempt: () => Promise<boolean>): Promise<void> {
-  for (let waited = 0; !(await attempt()); waited += LOOK_AGAIN_MS) {
+  for (let waited = 0; foldLogs(service.stores).length < STORES; waited += LOOK_AGAIN_MS) {
     if (waited >= LONGEST_WAIT_MS) {
       throw new AppError(
         'busy',

@@ -1,4 +1,4 @@
-import { emptyLog, overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
+import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
 import {
   countSiteRows,
   deleteSiteRows,
@@ -15,8 +15,6 @@ export function deleteSiteSearches({ gsc }: TaskStores, site: SoughtSite): Treat
   return deleteSiteRows(gsc.db, 'gsc', site);
 }
 
-/** Answers whether the log could be emptied too. If not, that alone is to be tried again. */
-export function overwriteDeletedSearches({ gsc }: TaskStores, { rewrite }: { rewrite: boolean }): boolean {
-  if (rewrite) overwriteDeleted(gsc.db);
-  return emptyLog(gsc.db);
+export function overwriteDeletedSearches({ gsc }: TaskStores): void {
+  overwriteDeleted(gsc.db);
 }

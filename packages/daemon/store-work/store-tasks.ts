@@ -79,8 +79,8 @@ export const storeTasks = {
   >,
   deleteSiteSearches: { writes: true, run: deleteSiteSearches } satisfies StoreTask<SoughtSite, TreatedRows>,
   overwriteDeletedSearches: { writes: true, run: overwriteDeletedSearches } satisfies StoreTask<
-    { rewrite: boolean },
-    boolean
+    undefined,
+    void
   >,
   cleanOlderCopies: { writes: true, run: cleanOlderCopies } satisfies StoreTask<
     { paths: string[]; site: SoughtSite },

@@ -1,6 +1,7 @@
 import { AsyncEntry } from '@napi-rs/keyring';
 import { KEYRING_APPLICATION } from '#shared/brand.ts';
 import type { KeyringProblem } from './keyring-refusal.ts';
+import { readSecret, removeSecret, saveSecret } from './secret-in-parts.ts';
 import { keyringOnBus, secretServiceProblem } from './secret-service-problem.ts';
 
 /** What the keyring's process is told and what it answers. */
@@ -50,6 +51,7 @@ async function reply(request: KeyringRequest): Promise<KeyringReply> {
 
 async function act(request: KeyringRequest): Promise<Answer> {
   const { name } = request;
+  const partAt = partOf(name);
   if (request.action === 'save') {
     await save(name, request.secret);
     await removeEarlier(name);
@@ -57,20 +59,20 @@ async function act(request: KeyringRequest): Promise<Answer> {
   }
   if (request.action === 'remove') {
     const removed = await removeEarlier(name);
-    return (await use(name, (entry) => entry.deleteCredential())) || removed;
+    return (await use(name, (entry) => removeSecret(entry, partAt))) || removed;
   }
-  return (await use(name, read)) ?? (await takeOverEarlier(name));
+  return (await use(name, (entry) => readSecret(entry, partAt))) ?? (await takeOverEarlier(name));
 }
 
 /** A keyring that has been started anew no longer knows the session of an earlier entry, and may save nothing for it. */
 async function save(name: string, secret: string): Promise<void> {
   // As bytes, because Windows stores texts at twice their length and has little room.
-  await entryOf(name, shownName(name)).setSecret(Buffer.from(secret));
+  await saveSecret(entryOf(name, shownName(name)), partOf(name), Buffer.from(secret));
 }
 
-async function read(entry: AsyncEntry): Promise<string | null> {
-  const bytes = await entry.getSecret();
-  return bytes && Buffer.from(bytes).toString();
+/** Entries of their own for the parts of a secret that is too long for one. */
+function partOf(name: string): (part: string) => AsyncEntry {
+  return (part) => entryOf(name, `${shownName(name)} ${part}`);
 }
 
 async function use<Answer>(name: string, act: (entry: AsyncEntry) => Promise<Answer>): Promise<Answer> {
@@ -99,7 +101,7 @@ function earlierEntry(name: string): AsyncEntry {
 
 async function takeOverEarlier(name: string): Promise<string | null> {
   if (renamed.has(name)) return null;
-  const secret = await read(earlierEntry(name));
+  const secret = await readSecret(earlierEntry(name), partOf(name));
   if (secret !== null) await save(name, secret);
   await removeEarlier(name);
   return secret;

@@ -3,9 +3,9 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { socketPair } from '#test/support/socket-pair.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import type { MacNative } from '../keyring/mac-native.ts';
 import { selectSocketAccessControl } from './access-control.ts';
 import { createLinuxPeerUidVerifier, parseSsUnixLine } from './linux-peer.ts';
-import type { MacNative } from './mac-peer.ts';
 import { verifySocketTargetOwnership } from './socket-permissions.ts';
 
 const uid = process.geteuid!();

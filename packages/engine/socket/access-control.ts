@@ -1,6 +1,7 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import type { MacNative } from '../keyring/mac-native.ts';
 import { createLinuxPeerUidVerifier } from './linux-peer.ts';
-import { createDarwinPeerUidVerifier, type MacNative } from './mac-peer.ts';
+import { createDarwinPeerUidVerifier } from './mac-peer.ts';
 import { type PeerVerifier, peerRefused } from './peer-verifier.ts';
 
 /** How the service's socket is kept to its owner: the service checks its peers, or both ends run the key handshake. */

@@ -1,12 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
+import { loadMacNative, type MacNative } from '../keyring/mac-native.ts';
 import { descriptorOf, otherUser, type PeerVerifier, peerRefused } from './peer-verifier.ts';
 import { assertSocketPermissions, type Lstat, withConsequence } from './socket-permissions.ts';
-
-/** What the application's native module for macOS offers here. */
-export interface MacNative {
-  /** Answers `uid` and, when the system gives one, `pid`; or else `error`, the system's error number. */
-  peerCredentials?: (fd: number) => unknown;
-}
 
 const CONSEQUENCE = 'rejecting connection fail-closed.';
 
@@ -16,7 +11,7 @@ const CONSEQUENCE = 'rejecting connection fail-closed.';
  */
 export function createDarwinPeerUidVerifier(
   socketPath: string,
-  loadNative: () => MacNative | null = () => null,
+  loadNative: () => MacNative | null = loadMacNative,
   lstat?: Lstat,
 ): PeerVerifier {
   let native: MacNative | null | undefined;

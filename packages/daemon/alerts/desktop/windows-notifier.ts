@@ -9,6 +9,7 @@ import {
   type CommandRunner,
   commandOutput,
 } from '#engine/daemon/login-service/command-runner.ts';
+import { asciiJson } from '#shared/ascii-json.ts';
 import { APP_ID, PRODUCT_NAME } from '#shared/brand.ts';
 import type { NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { parseJson } from '#shared/parse-json.ts';
@@ -61,16 +62,8 @@ export class WindowsNotifier implements Notifier {
     const request = { appId: APP_ID, shortcut: `${PRODUCT_NAME}.lnk`, ...notification };
     const script = Buffer.from(WINDOWS_NOTIFICATION_SCRIPT, 'utf16le').toString('base64');
     const args = ['-NoProfile', '-NonInteractive', '-EncodedCommand', script];
-    const result = await this.#run('powershell.exe', args, SHOW_WITHIN_MS, inAscii(request));
+    const result = await this.#run('powershell.exe', args, SHOW_WITHIN_MS, asciiJson(request));
     const answer = parseJson(result.stdout) as WindowsNotificationAnswer | undefined;
     return { result, answer: answer ?? null };
   }
-}
-
-/** The script host reads its input in whatever character set the system's consoles have. */
-function inAscii(request: WindowsNotificationRequest): string {
-  return JSON.stringify(request).replace(
-    /[^\x20-\x7e]/g,
-    (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`,
-  );
 }

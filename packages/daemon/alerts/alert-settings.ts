@@ -74,7 +74,7 @@ function changed(before: Stored, patch: Patch): Stored {
     quietHours: { ...before.quietHours, ...quietHours },
     rateLimitPerHour: rateLimitPerHour ?? before.rateLimitPerHour,
     digest: { ...before.digest, ...digest },
-    timeZone: timeZone === undefined ? before.timeZone : knownZone(timeZone),
+    timeZone: timeZone === undefined ? before.timeZone : chosenZone(timeZone, before),
     webhook: { ...before.webhook, enabled, url },
   };
 }
@@ -92,8 +92,10 @@ function webhookAddress(typed: string | null): URL | null {
   );
 }
 
-function knownZone(typed: string): string {
+/** Null while nobody has chosen one: a form sends back the computer's own, which it was shown. */
+function chosenZone(typed: string, before: Stored): string | null {
   const zone = canonicalSiteTimeZone(typed);
+  if (before.timeZone === null && zone === canonicalSiteTimeZone(workspaceTimeZone())) return null;
   if (zone !== null) return zone;
   throw new AppError(
     'invalid_input',

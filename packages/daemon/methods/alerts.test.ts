@@ -40,6 +40,17 @@ test('only the settings given change, and the signing secret is shown once', asy
   expect(off.settings.webhook).toEqual({ enabled: false, url: HOOK, hasSecret: true });
 });
 
+test('a time zone is chosen only by naming another than the one that was shown', async () => {
+  const { call, service } = await watchingWorld();
+  const chosen = () => JSON.parse(getConfig(service.context.stores.control, 'alerts')!).timeZone;
+  const { timeZone } = (await call('alerts.settings')).settings;
+  await call('alerts.saveSettings', { timeZone });
+  expect(chosen()).toBeNull();
+  await call('alerts.saveSettings', { timeZone: 'Australia/Perth' });
+  await call('alerts.saveSettings', { timeZone });
+  expect(chosen()).toBe(timeZone);
+});
+
 test("the webhook's address is kept whole in the keyring, and agents see only its host", async () => {
   const world = await watchingWorld();
   const url = 'https://hooks.example/services/T0KEN';

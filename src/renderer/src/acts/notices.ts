@@ -3,8 +3,8 @@ import { Listeners } from '../bridge/listeners.ts';
 
 export interface Notice {
   text: string;
-  /** "data" for what is under way. It goes when something fails. */
-  tone?: 'data';
+  /** "data" for what is under way: it goes when something fails. "warn" for what may not have worked. */
+  tone?: 'data' | 'warn';
   /** Takes it back, for as long as the notice stands. */
   undo?: () => void;
 }

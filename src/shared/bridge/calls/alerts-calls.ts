@@ -17,6 +17,7 @@ export const alertRecordSchema = serviceAlertRecordSchema.omit({ target: true })
 export type AlertRecord = z.infer<typeof alertRecordSchema>;
 
 export const localTimeSchema = z.string().regex(LOCAL_TIME_RE, 'Use a 24-hour time such as 07:30.');
+const PER_HOUR = 'Allow 1 to 60 notifications an hour, as a whole number.';
 const optionalLocalTime = localTimeSchema.exactOptional();
 const { quietHours, digest } = alertSettingsPatchSchema.shape;
 
@@ -42,6 +43,8 @@ export const alertsCalls = {
         .unwrap()
         .extend({ start: optionalLocalTime, end: optionalLocalTime })
         .exactOptional(),
+      rateLimitPerHour: z.int(PER_HOUR).min(1, PER_HOUR).max(60, PER_HOUR).exactOptional(),
+      timeZone: z.string().min(1, 'Name a time zone, such as Australia/Sydney.').max(64).exactOptional(),
       digest: digest.unwrap().extend({ time: optionalLocalTime }).exactOptional(),
     }),
     alertSettingsResultSchema,

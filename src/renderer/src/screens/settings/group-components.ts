@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
 import { AboutGroup } from './about/about-group.tsx';
+import { AlertsGroup } from './alerts/alerts-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import { DataGroup } from './data/data-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
@@ -34,6 +35,7 @@ export const GROUP_COMPONENTS: GroupComponents = {
   releases: SiteReleasesGroup,
   connections: ConnectionsGroup,
   spend: SpendGroup,
+  alerts: AlertsGroup,
   data: DataGroup,
   jobs: JobsGroup,
   about: AboutGroup,

@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import type { BridgeInput } from '#bridge/bridge-types.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { useNotices } from '../../../acts/notices.ts';
+import { useAct } from '../../../acts/use-act.ts';
+import { invoke } from '../../../bridge/invoke.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { Answer } from '../../../components/pieces/answer.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { ALERT_SETTINGS, type AlertSettingsDraft, toDraft } from './alert-settings-draft.ts';
+import { DesktopTest } from './desktop-test.tsx';
+import { NotificationForm } from './notification-form.tsx';
+import { NOTIFIER_TEXT } from './notifier-text.ts';
+import { WebhookCard } from './webhook-card.tsx';
+
+/** How the owner is told of new alerts. */
+export function AlertsGroup() {
+  const notices = useNotices();
+  const query = useCall('alerts.settings', {}, { invalidateDomains: ['triage'] });
+  const [draft, setDraft] = useState<AlertSettingsDraft | null>(null);
+  const [secret, setSecret] = useState<string | null>(null);
+  const { run, isBusy } = useAct('The alert settings could not be saved.', { on: ALERT_SETTINGS });
+  const notifier = query.data && NOTIFIER_TEXT[query.data.notifier];
+
+  /** What the service answers takes the place of everything that stands in the forms. */
+  async function save(patch: BridgeInput<'alerts.saveSettings'>, done: string) {
+    await run(async () => {
+      const saved = await invoke('alerts.saveSettings', patch);
+      setDraft(toDraft(saved.settings));
+      if (saved.webhookSecret !== null) setSecret(saved.webhookSecret);
+      notices.tell(done);
+    });
+  }
+  return (
+    <>
+      <Section
+        level={3}
+        title="Alerts & Notifications"
+        aria-label="Alerts and Notifications"
+        data-focus={inboxFocus.alertSettings}
+        actions={notifier && <StatusBadge tone={notifier.tone} label={`Desktop: ${notifier.label}`} />}
+      >
+        <p className="prose">
+          One notification for each new high-severity alert, never repeated. Everything else waits for the
+          Inbox and the morning digest.
+        </p>
+        <Answer query={query} unread="The alert settings could not be read">
+          {({ settings }) => (
+            <>
+              <DesktopTest detail={notifier!.detail} disabled={isBusy} onTested={query.reload} />
+              <NotificationForm
+                draft={draft ?? toDraft(settings)}
+                isBusy={isBusy}
+                onChange={setDraft}
+                onSave={save}
+              />
+            </>
+          )}
+        </Answer>
+      </Section>
+      {query.data && (
+        <WebhookCard
+          draft={draft ?? toDraft(query.data.settings)}
+          secret={secret}
+          onChange={setDraft}
+          onSave={save}
+          onHideSecret={() => setSecret(null)}
+        />
+      )}
+    </>
+  );
+}

@@ -27,7 +27,7 @@ import { HoverCard } from './hover-card.tsx';
 import { MetricStrip } from './metric-strip.tsx';
 import { NoteGlyph, NotesAndHolidaysTable } from './notes-layer.tsx';
 import { NumbersTable } from './numbers-table.tsx';
-import { ReleaseComparison } from './release-comparison.tsx';
+import { hasGoneLive, ReleaseComparison } from './release-comparison.tsx';
 import { freezeStrips } from './release-marks.tsx';
 import { ReleaseReplay } from './release-replay.tsx';
 import { type ChartAlertEvent, chartAlertMarkers } from './timeline-alerts.ts';
@@ -86,7 +86,7 @@ export function FlightRecorderChart({
   holidayCoverage = null,
   alertEvents = NOTHING,
 }: FlightRecorderChartProps) {
-  const releases = useMemo(() => cards.filter(({ awaitingDeployment }) => !awaitingDeployment), [cards]);
+  const releases = useMemo(() => cards.filter(hasGoneLive), [cards]);
   const [seriesMode, setSeriesMode] = useState<SeriesMode>('both');
   const [isComparing, setComparing] = useState(false);
   const [isReplayOpen, setReplayOpen] = useState(false);

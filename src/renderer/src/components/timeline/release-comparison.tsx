@@ -1,7 +1,7 @@
 import { ArrowRight, Expand } from 'lucide-react';
 import type { ReleaseCard } from '#bridge/records/release-card.ts';
 import type { TimelineRange } from '#bridge/records/site-timeline.ts';
-import { addDays } from '#shared/calendar-day.ts';
+import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { type WindowTotal, windowTotal } from '#shared/timeline/known-values.ts';
 import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
@@ -68,6 +68,14 @@ export function ReleaseComparison(props: ReleaseComparisonProps) {
       </footer>
     </section>
   );
+}
+
+/** Whether there is a day to compare around. Older records may hold any text for one. */
+export function hasGoneLive({
+  awaitingDeployment,
+  release_date,
+}: Pick<ReleaseCard, 'awaitingDeployment' | 'release_date'>): boolean {
+  return !awaitingDeployment && isIsoDate(release_date);
 }
 
 interface ComparedWindow {

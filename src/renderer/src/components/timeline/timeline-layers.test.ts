@@ -7,7 +7,7 @@ import { chartScales } from './chart-scales.ts';
 import { type SeriesMode, shownSeries } from './chart-series.ts';
 import { holidayCoverageSentence, holidayLegendText } from './holiday-coverage-text.ts';
 import { metricToggles } from './metric-strip.tsx';
-import { compareRelease, windowReason } from './release-comparison.tsx';
+import { compareRelease, hasGoneLive, windowReason } from './release-comparison.tsx';
 import { freezeStrips, releaseTags } from './release-marks.tsx';
 import { changeInWeek, replayRows, trace } from './replay-rows.ts';
 import { alertMarkerTitle, alertTableRows, chartAlertMarkers } from './timeline-alerts.ts';
@@ -192,6 +192,7 @@ test('a comparison says which days it lacks, and offers more of them', () => {
   expect(windowReason(late.before.clicks, 'before')).toBe('1 of 14 days before the release are unknown');
   expect(late.before.impressions.total).toBe(28);
   expect(late.note).toContain('The full follow-up needs data through 9 Dec 2026.');
+  expect(hasGoneLive({ release_date: 'soon' })).toBe(false);
 });
 
 test('the replay knows nothing of days without final search data, and reads each day beside a week earlier', () => {

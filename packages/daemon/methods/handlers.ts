@@ -20,6 +20,7 @@ import { jobHandlers } from './jobs.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
+import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
 import { releaseHandlers } from './releases.ts';
@@ -54,6 +55,7 @@ const built = {
   ...locationHandlers,
   ...mcpHandlers,
   ...pagespeedHandlers,
+  ...playbookHandlers,
   ...settingsHandlers,
   ...siteHandlers,
   ...siteReportHandlers,
@@ -81,8 +83,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.list': 'reports',
   'reports.preview': 'report previews',
   'mcp.printConfig': 'connection snippets for agents',
-  'playbooks.list': 'playbooks',
-  'playbooks.saveAddendum': 'adding to playbooks',
   'query.execute': 'queries by agents',
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
@@ -90,9 +90,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'geoGrid.snapshot': 'map grids',
   'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',
-  'workOrders.list': 'Work Orders',
-  'workOrders.get': 'Work Orders',
-  'workOrders.create': 'Work Orders',
   'workOrders.claim': 'Work Orders',
   'workOrders.submit': 'Work Orders',
   'workOrders.bundlePr': 'Work Orders',

@@ -1,7 +1,24 @@
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import { listWorkOrders } from '#engine/storage/workspace/work-orders.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
+import { roomInAnswer } from '../server/record-size.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { addWorkOrder } from '../work-orders/add-work-order.ts';
 import { answerQuestion } from '../work-orders/answer-question.ts';
+import { workOrderPackage } from '../work-orders/work-order-package.ts';
+
+/** More than a site ever has, since the window counts the orders that it is given. */
+const ALL_ORDERS = 1000;
 
 export const workOrderHandlers = {
+  'workOrders.list': ({ siteUid, status, limit = ALL_ORDERS } = {}, { stores: { workspace } }) => {
+    const sites = siteUid ? [requireSite(workspace, { siteUid })] : listSites(workspace);
+    const listed = new Set(sites.map(({ site_uid }) => site_uid));
+    const orders = listWorkOrders(workspace, { siteUid, status, limit });
+    return { workOrders: orders.filter(({ site_uid }) => listed.has(site_uid)).filter(roomInAnswer()) };
+  },
+  'workOrders.get': ({ id }, service) => ({ package: workOrderPackage(service, id) }),
+  'workOrders.create': (order, service, caller) => addWorkOrder(service, order, caller),
   'workOrders.answer': (input, service, caller) => answerQuestion(service, input, actorOf(caller)),
 } satisfies Partial<Handlers>;

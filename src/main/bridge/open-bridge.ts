@@ -1,8 +1,8 @@
 import type { BridgeEvent, BridgeEventMessage, BridgePayload } from '#bridge/bridge-types.ts';
 import type { events } from '#bridge/contract.ts';
+import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import { type AppHandlerHost, createAppHandlers } from '../handlers/app-handlers.ts';
-import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import { createDispatcher, type Dispatch } from './dispatcher.ts';
 import { toErrorBody } from './error-body.ts';
 

@@ -5,11 +5,11 @@ import type { ServiceManager } from '#engine/daemon/login-service/service-manage
 import { SystemdServiceBackend } from '#engine/daemon/login-service/systemd-service-backend.ts';
 import type { SystemdUserServiceManager } from '#engine/daemon/login-service/systemd-user-service-manager.ts';
 import type { SpawnProcess } from '#engine/daemon/spawn-daemon.ts';
+import { APP_ROOT } from '#engine/install/app-root.ts';
 import type { InstalledBuild } from '#engine/install/install-manifest.ts';
 import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import type { Optional } from '#shared/optional.ts';
-import { APP_ROOT } from '../app-root.ts';
 
 export type DaemonConnectorOptions = Optional<{
   dataDir: string;

@@ -1,7 +1,7 @@
 import type { BridgeCall, BridgeHandlers } from '#bridge/bridge-types.ts';
+import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
-import type { PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import type { SetupHost } from '../setup/setup-host.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
 import { appHandlers } from './app.ts';
@@ -73,8 +73,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
   'site.revealWeeklyDigest': 'showing the weekly report',
-  'workOrders.list': 'Work Orders',
-  'workOrders.create': 'Work Orders',
   'workOrders.submission': 'Work Orders',
   'workOrders.attachPr': 'Work Orders',
   'workOrders.bundlePr': 'Work Orders',

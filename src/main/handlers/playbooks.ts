@@ -1,5 +1,5 @@
+import type { Playbook, PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { Playbook, PlaybookRepository } from '../playbooks/playbook-repository.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
 /** The playbooks themselves are files of ours. What the owner added to them is with the service. */

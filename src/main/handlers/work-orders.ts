@@ -1,8 +1,22 @@
 import type { AppHandlers, Daemon } from './app-handlers.ts';
+import { given } from './given.ts';
 import { toWorkOrderItem } from './work-order-item.ts';
 
 export function workOrderHandlers(daemon: Daemon) {
   return {
+    'workOrders.list': async ({ siteUid, status }) => {
+      const { workOrders } = await daemon.call('workOrders.list', { siteUid, ...given({ status }) });
+      return { workOrders: workOrders.map(toWorkOrderItem) };
+    },
+    'workOrders.create': async ({ playbookSlug, briefMd, locality, ...order }) => {
+      const { workOrder, ...answer } = await daemon.call('workOrders.create', {
+        ...order,
+        ...(playbookSlug && { playbookSlug }),
+        ...(briefMd && { briefMd }),
+        ...(locality && { locality }),
+      });
+      return { workOrder: toWorkOrderItem(workOrder), ...answer };
+    },
     'workOrders.answer': async ({ id, answer, eventId }) => {
       const { workOrder, event } = await daemon.call('workOrders.answer', {
         id,

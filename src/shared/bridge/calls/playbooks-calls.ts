@@ -1,17 +1,8 @@
 import { z } from 'zod';
 import { optionalNullableString } from '#shared/daemon-registry/inputs/building-blocks.ts';
-import { nonNegativeIntSchema } from '#shared/daemon-registry/primitives.ts';
+import { playbookSummarySchema } from '#shared/playbook-summary.ts';
 import { noInput, nonEmptyText, nullUnlessGiven } from '../building-blocks.ts';
 import { call } from '../define.ts';
-
-export const playbookSummarySchema = z.object({
-  slug: z.string(),
-  title: z.string(),
-  version: z.string(),
-  kind: z.string(),
-  lineCount: nonNegativeIntSchema,
-});
-export type PlaybookSummary = z.infer<typeof playbookSummarySchema>;
 
 /** What agents follow in a Work Order. The owner adds to a playbook, for one site or for all, and never changes it. */
 export const playbooksCalls = {

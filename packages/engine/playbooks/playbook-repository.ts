@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { PlaybookSummary } from '#bridge/calls/playbooks-calls.ts';
+import type { PlaybookSummary } from '#shared/playbook-summary.ts';
 import { readFrontMatter } from './front-matter.ts';
 
 export interface Playbook {

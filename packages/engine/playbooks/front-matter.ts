@@ -12,6 +12,10 @@ export function readFrontMatter(text: string): Partial<Record<string, string>> {
   );
 }
 
+export function withoutFrontMatter(text: string): string {
+  return text.replace(FRONT_MATTER, '').trimStart();
+}
+
 function unquoted(value: string): string {
   return value.replace(/^["']/, '').replace(/["']$/, '');
 }

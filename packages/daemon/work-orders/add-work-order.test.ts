@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
+import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+type Order = Partial<DaemonInput<'workOrders.create'>>;
+
+const AGENT = { role: 'profile', profileId: 'token-1', name: 'Agent', grants: ['read', 'write'] } as const;
+
+test('an order is held, warned about or refused by what it is for', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace);
+  const today = new Date().toISOString().slice(0, 10);
+  createRelease(workspace, {
+    ...{ siteUid, releaseDate: today, label: 'Prices', affectedPrefixes: ['/prices'], freezeActive: true },
+  });
+  upsertLocalProofItem(workspace, { siteUid, locality: 'Fremantle', jobDate: today, summary: 'A tap' });
+  const create = (order: Order) =>
+    world.call('workOrders.create', {
+      ...{ siteUid, kind: 'page_refresh', title: ' Menu ', targetUrls: ['/menu'] },
+      ...order,
+    });
+
+  for (const [order, expected] of [
+    [{}, { workOrder: { status: 'ready', title: 'Menu', playbook_slug: 'page-refresh' }, warnings: [] }],
+    // Nothing would ever make a draft ready.
+    [{ status: 'draft' }, { workOrder: { status: 'ready' } }],
+    [
+      { targetUrls: ['/menu', '/prices/2026/'] },
+      { heldByFreeze: true, workOrder: { status: 'held_freeze' } },
+    ],
+    [{ targetUrls: ['prices?a=1,2'] }, { workOrder: { target_urls_json: '["/prices?a=1,2"]' } }],
+    [{ targetUrls: ['/prices'], forceOverrideFreeze: true }, { workOrder: { status: 'ready' } }],
+    [{ targetUrls: ['https://elsewhere.test/prices'] }, { heldByFreeze: false, warnings: [/no page of/] }],
+    [{ locality: 'Perth' }, { warnings: [/no proof yet .* in Perth/] }],
+    [
+      { kind: 'local_suburb', locality: 'fremantle' },
+      { workOrder: { brief_md: 'Target locality: fremantle' } },
+    ],
+    [{ scope: [] }, { workOrder: { scope_json: null } }],
+  ] as [Order, Record<string, unknown>][]) {
+    const { warnings, ...answer } = await create(order);
+    const { warnings: told, ...rest } = expected;
+    expect(answer).toMatchObject(rest);
+    for (const each of (told as RegExp[]) ?? []) expect(warnings.join()).toMatch(each);
+  }
+  for (const [order, message] of [
+    [{ kind: 'local_suburb' }, /needs its suburb/],
+    [{ kind: 'local_suburb', locality: 'Perth' }, /no proof yet/],
+    [{ playbookSlug: '../common' }, /Playbook "..\/common" was not found/],
+    [{ targetUrls: ['/menu', ' '] }, /target address is empty/],
+  ] as [Order, RegExp][]) {
+    await expect(create(order)).rejects.toThrow(message);
+  }
+  // The lanes count what is listed.
+  for (let count = 0; count < 200; count += 1) await create({ title: `Order ${count}` });
+  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(209);
+});
+
+test('an agent reads the whole package, and its own orders rest on no fact that it could have recorded', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace);
+  const fact = { siteUid, value: '0400 000 000' };
+  upsertVerifiedFact(workspace, { ...fact, factKey: 'phone_primary', sourceKind: 'owner_confirmed' });
+  upsertVerifiedFact(workspace, { ...fact, factKey: 'phone_mobile', sourceKind: 'site_facts_file' });
+  upsertVerifiedFact(workspace, {
+    ...{ ...fact, factKey: 'phone_old', sourceKind: 'owner_confirmed', expiresAt: '2020-01-01T00:00:00Z' },
+  });
+  await world.call('playbooks.saveAddendum', { slug: 'common', siteUid, content: 'Never use capitals.' });
+  const order: DaemonInput<'workOrders.create'> = {
+    siteUid,
+    kind: 'page_refresh',
+    title: 'Menu',
+    targetUrls: ['/menu'],
+  };
+  const { workOrder } = await world.call('workOrders.create', order);
+  expect(Object.keys(JSON.parse(workOrder.facts_snapshot_json))).toEqual(['phone_mobile', 'phone_primary']);
+  const { package: whole } = await world.call('workOrders.get', { id: workOrder.id });
+  expect(whole).toMatchObject({
+    site: { siteUid, auditOnly: true, repoPath: null },
+    verifiedFacts: [{ fact_key: 'phone_mobile' }, { fact_key: 'phone_primary' }],
+    canarySpec: { urls: [expect.stringMatching(/^https:.*\/menu$/)] },
+  });
+  expect(whole.playbookMd).toMatch(/^# Every Work Order.*# Page refresh.*Never use capitals\.$/s);
+
+  const asAgent = world.service.dispatcher.dispatch('workOrders.create', order, {
+    ...AGENT,
+    grants: ['write'],
+  });
+  const { workOrder: own } = (await asAgent) as typeof order & { workOrder: typeof workOrder };
+  expect(JSON.parse(own.facts_snapshot_json)).toEqual({ phone_primary: '0400 000 000' });
+});

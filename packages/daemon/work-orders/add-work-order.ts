@@ -1,0 +1,118 @@
+import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { normalizePageUrl } from '#shared/page-url.ts';
+import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
+import type { Caller } from '../server/caller.ts';
+import { assertShortEnough } from '../server/record-size.ts';
+import { required } from '../server/required.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { factsForClaims } from './facts-for-claims.ts';
+import { requirePlaybook } from './playbooks.ts';
+import { targetAddress, targetFreezes, writtenTarget } from './targets.ts';
+
+type Input = DaemonInput<'workOrders.create'>;
+
+/** What an order asks for when nobody said what it takes for its pages to be right. */
+const USUAL_CHECKS = [
+  'Every target page answers with HTTP 200 at its own address.',
+  'Every target page has one main heading, a canonical address and valid structured data.',
+  'Every business fact on the pages matches a verified fact.',
+];
+
+/** Puts an order up for agents to take. While a release freezes one of its pages, it is held back. */
+export function addWorkOrder(
+  { stores: { workspace } }: ServiceContext,
+  input: Input,
+  caller: Caller,
+): DaemonOutput<'workOrders.create'> {
+  const site = requireSite(workspace, input);
+  const title = required(input.title, 'title');
+  const targetUrls = input.targetUrls.map((target) => writtenTarget(site, target));
+  if (targetUrls.includes('')) {
+    throw new AppError('invalid_input', 'A target address is empty.', { field: 'targetUrls' });
+  }
+  const { investigation, kind } = input;
+  if (investigation) assertAbout(investigation.path, targetUrls, site);
+  const playbookSlug = input.playbookSlug?.trim() || DEFAULT_PLAYBOOKS[kind];
+  requirePlaybook(playbookSlug);
+  const warnings = [
+    ...strangeTargets(site, targetUrls),
+    ...checkLocality(workspace, site, kind, input.locality),
+  ];
+  const heldByFreeze = !input.forceOverrideFreeze && targetFreezes(workspace, site)(targetUrls);
+  const order = {
+    siteUid: site.site_uid,
+    kind,
+    title,
+    playbookSlug,
+    targetUrls,
+    redirectRules: input.redirectRules,
+    briefMd: briefWith(input),
+    factsSnapshot: factsForClaims(workspace, site.site_uid, caller),
+    acceptanceChecks: input.acceptanceChecks ?? USUAL_CHECKS,
+    priorityScore: input.priorityScore,
+    status: heldByFreeze ? 'held_freeze' : 'ready',
+    scopeJson: input.scope?.length ? JSON.stringify(input.scope) : null,
+    investigation,
+  } as const;
+  const { factsSnapshot: _, ...written } = order;
+  assertShortEnough(written, 'The Work Order');
+  return { workOrder: createWorkOrder(workspace, order), warnings, heldByFreeze };
+}
+
+/** The comparison that an order came from belongs to its page. */
+function assertAbout(path: string, targets: string[], site: SiteRow): void {
+  const isPage = (target: string) => {
+    const address = targetAddress(site, target);
+    return address !== null && normalizePageUrl(new URL(address).pathname) === normalizePageUrl(path);
+  };
+  if (targets.some(isPage)) return;
+  throw new AppError(
+    'invalid_input',
+    'The comparison is of another page than those that the Work Order is for.',
+    { field: 'investigation' },
+    'Keep the compared page as the target, or leave the comparison out.',
+  );
+}
+
+function strangeTargets(site: SiteRow, targets: string[]): string[] {
+  return targets
+    .filter((target) => targetAddress(site, target) === null)
+    .map((target) => `${target} is no page of ${site.domain}, so no freeze covers it.`);
+}
+
+/** A page for a place where the business has never worked would be the same page with another name in it. */
+function checkLocality(
+  workspace: WorkspaceStore,
+  { site_uid: siteUid, name }: SiteRow,
+  kind: Input['kind'],
+  locality = '',
+): string[] {
+  const place = locality.trim();
+  const isForPlace = kind === 'local_suburb';
+  if (place === '') {
+    if (!isForPlace) return [];
+    throw new AppError('invalid_input', 'A suburb page needs its suburb.', { field: 'locality' }, ASK_PLACE);
+  }
+  if (listLocalProofItems(workspace, siteUid, place).length > 0) return [];
+  const message = `There is no proof yet that ${name} has worked in ${place}.`;
+  if (!isForPlace) return [message];
+  throw new AppError(
+    'invalid_input',
+    message,
+    { field: 'locality', reason: 'no_local_proof' },
+    `Add a job done in ${place} under Facts & Proof in the site's settings first.`,
+  );
+}
+
+const ASK_PLACE = 'Fill in the target locality.';
+
+function briefWith({ briefMd = '', locality = '' }: Input): string {
+  const place = locality.trim() && `Target locality: ${locality.trim()}`;
+  return [briefMd.trim(), place].filter((text) => text !== '').join('\n\n');
+}

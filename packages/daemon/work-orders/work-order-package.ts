@@ -1,0 +1,54 @@
+import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
+import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { roomInAnswer } from '../server/record-size.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { standingFacts } from './facts-for-claims.ts';
+import { playbookText } from './playbooks.ts';
+import { requireOrder } from './require-order.ts';
+import { targetAddress, targetsOf } from './targets.ts';
+
+/** What the live check asks of a page after a change. */
+export const CANARY_RULES = {
+  requireHttp200: true,
+  maxRedirects: 1,
+  requireRawHtmlText: true,
+  requireJsonLd: true,
+};
+
+/** Everything that an agent needs to carry out an order. */
+export function workOrderPackage(
+  { stores: { workspace } }: ServiceContext,
+  id: string,
+): DaemonOutput<'workOrders.get'>['package'] {
+  const { order, site } = requireOrder(workspace, id);
+  const targetUrls = targetsOf(order);
+  const playbookMd = playbookText(workspace, site.site_uid, order.playbook_slug);
+  const fits = roomInAnswer();
+  fits({ order, playbookMd });
+  return {
+    workOrder: order,
+    site: {
+      siteUid: site.site_uid,
+      slug: site.slug,
+      name: site.name,
+      domain: site.domain,
+      url: site.url,
+      repoPath: site.repo_path,
+      framework: site.framework,
+      publishPolicy: site.publish_policy,
+      auditOnly: site.repo_path === null,
+    },
+    briefMd: order.brief_md,
+    playbookSlug: order.playbook_slug,
+    playbookMd,
+    verifiedFacts: standingFacts(workspace, site.site_uid).filter(fits),
+    localProofItems: listLocalProofItems(workspace, site.site_uid).filter(fits),
+    targetUrls,
+    redirectRules: JSON.parse(order.redirect_rules_json),
+    acceptanceChecks: JSON.parse(order.acceptance_checks_json),
+    canarySpec: {
+      urls: targetUrls.flatMap((target) => targetAddress(site, target) ?? []),
+      ...CANARY_RULES,
+    },
+  };
+}

@@ -90,7 +90,7 @@ class StoreThread {
     const worker = new Worker(new URL(`./store-worker.${extension}`, import.meta.url), {
       workerData: this.#setup,
       // Rows by the million pass through, and what was theirs would otherwise pile up.
-      resourceLimits: { maxYoungGenerationSizeMb: 8 },
+      resourceLimits: { maxYoungGenerationSizeMb: 12 },
     });
     worker.on('message', (message: WorkerMessage) => this.#hear(message));
     worker.on('error', (error) => this.#fail(error));

@@ -18,17 +18,19 @@ interface Row {
 }
 
 /** How often people click at each position: on this site where enough of them saw it, and elsewhere as is usual. */
-export function clickRatesOf(rows: readonly Row[]): (position: number) => ClickRate {
-  const seen = new Map<number, { impressions: number; clicks: number }>();
-  for (const { position, impressions, clicks } of rows) {
-    const at = seen.getOrInsertComputed(Math.round(position), () => ({ impressions: 0, clicks: 0 }));
+export class ClickRates {
+  readonly #seen = new Map<number, { impressions: number; clicks: number }>();
+
+  add({ position, impressions, clicks }: Row): void {
+    const at = this.#seen.getOrInsertComputed(Math.round(position), () => ({ impressions: 0, clicks: 0 }));
     at.impressions += impressions;
     at.clicks += clicks;
   }
-  return (position) => {
-    const own = seen.get(position);
+
+  at(position: number): ClickRate {
+    const own = this.#seen.get(position);
     return own && own.impressions >= MIN_CTR_SAMPLE
       ? { ctr: own.clicks / own.impressions, sample: own.impressions }
       : { ctr: USUAL.get(position) ?? 0, sample: null };
-  };
+  }
 }

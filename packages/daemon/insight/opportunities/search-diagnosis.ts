@@ -1,25 +1,28 @@
+import { textsOf } from '#engine/storage/warehouse/interned-texts.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { QuerySegment } from '#engine/storage/warehouse/query-classifications.ts';
 import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
-import { getWindowQueryPages, type WindowQueryPage } from '#engine/storage/warehouse/window-figures.ts';
+import { type WindowPair, windowPairs } from '#engine/storage/warehouse/window-figures.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { normalizePageUrl } from '#shared/page-url.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { otherDomains, ownPages } from '../../sites/own-pages.ts';
+import { remembered } from '../../sites/remembered.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
-import { type ClickRate, clickRatesOf, MIN_CTR_SAMPLE } from './click-rates.ts';
-import { type SplitQuery, splitFreeze, splitQueries } from './split-queries.ts';
+import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
+import { type FoundSplit, type SplitQuery, splitFreeze, splitOf, worstSplits } from './split-queries.ts';
 
 /** What a site could gain in search, worked out of the searches that it has. */
 export interface SearchDiagnosis {
@@ -51,8 +54,7 @@ const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
   brand: 0.2,
 };
 
-export type Pair = WindowQueryPage & { position: number };
-type SortedPair = Pair & { segment: QuerySegment };
+type ListedPair = WindowPair & { query_text: string; page_url: string; segment: QuerySegment };
 
 export function searchDiagnosis(
   { gsc, workspace }: TaskStores,
@@ -66,10 +68,10 @@ export function searchDiagnosis(
   const coverage = property
     ? periodCoverage(gsc, property.sourceId, { grain: 'query_page', filterScope: UNFILTERED }, window)
     : { finalDays: 0, truncatedDays: 0 };
-  const { listed, rateAt, minImpressions, splits } =
+  const { listed, rates, minImpressions, splits } =
     property && dataThrough
       ? readPairs({ gsc, workspace }, site, property, window)
-      : { listed: [], rateAt: clickRatesOf([]), minImpressions: MIN_IMPRESSIONS, splits: [] };
+      : { listed: [], rates: new ClickRates(), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
   const basis = basisOf(days, coverage.finalDays, property !== null);
   const scale = BASIS_DAYS / coverage.finalDays;
@@ -84,13 +86,13 @@ export function searchDiagnosis(
       stale: dataThrough !== null && isSearchStale(dataThrough, now),
       minImpressions,
       minCtrSample: MIN_CTR_SAMPLE,
-      targets: RADAR_POSITIONS.map((position) => ({ position, ...rateAt(position) })),
+      targets: RADAR_POSITIONS.map((position) => ({ position, ...rates.at(position) })),
     },
     quickWins:
       basis.status === 'rejected'
         ? []
         : listed
-            .map((pair) => quickWin(pair, rateAt, scale, freezeOf(pair.page_url)))
+            .map((pair) => quickWin(pair, rates, scale, freezeOf(pair.page_url)))
             .sort((a, b) => b.weightedScore - a.weightedScore || b.impressions - a.impressions),
     basis,
     cannibalisation: splits.map((split) => ({
@@ -103,8 +105,8 @@ export function searchDiagnosis(
 
 interface ReadPairs {
   /** Those that could rank better and were shown often enough to count. */
-  listed: SortedPair[];
-  rateAt: (position: number) => ClickRate;
+  listed: ListedPair[];
+  rates: ClickRates;
   minImpressions: number;
   splits: SplitQuery[];
 }
@@ -119,27 +121,67 @@ function readPairs(
   const ruleset = site.gsc_ruleset_hash;
   const key = `pairs ${[siteUid, sourceId, startDate, endDate, ruleset, otherDomains(workspace, site)]}`;
   return keptUntilChanged(gsc, key, () => {
-    const isOwn = ownPages(workspace, site);
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
-    const pairs = getWindowQueryPages(gsc, siteUid, startDate, endDate, { sourceId }).filter(
-      (row): row is Pair => row.position !== null && isOwn(row.page_url),
-    );
-    const withoutBrand = pairs.filter(({ query_id }) => segments.get(query_id) !== 'brand');
-    const reachable = pairs.filter(({ position }) => position >= BEST_POSITION && position <= WORST_POSITION);
+    const urlOf = remembered((id: number) => textsOf(gsc, 'page', [id]).get(id)!);
+    const pageOf = remembered((id: number) => normalizePageUrl(urlOf(id)));
+    const isOwnAddress = ownPages(workspace, site);
+    const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
+    const rates = new ClickRates();
+    const reachable: WindowPair[] = [];
+    const found: FoundSplit[] = [];
+    for (const ofQuery of byQuery(windowPairs(gsc, siteUid, sourceId, startDate, endDate))) {
+      const pairs = ofQuery.filter(({ page_id }) => isOwn(page_id));
+      reachable.push(...pairs.filter((pair) => isReachable(pair, days)));
+      if (segments.get(ofQuery[0]!.query_id) === 'brand') continue;
+      for (const pair of pairs) rates.add(pair);
+      const split = splitOf(pairs, urlOf, pageOf);
+      if (split) found.push(split);
+    }
     const minImpressions = leastImpressions(reachable, days);
+    const listed = reachable.filter(({ impressions }) => impressions >= leastOf(minImpressions, days));
+    const splits = worstSplits(found);
+    const queryIds = [...listed, ...splits].map(({ query_id }) => query_id);
+    const texts = textsOf(gsc, 'query', queryIds);
     return {
-      listed: reachable
-        .filter(({ impressions }) => impressions >= (minImpressions * days) / BASIS_DAYS)
-        .map((pair) => ({ ...pair, segment: segments.get(pair.query_id) ?? 'general_service_guide' })),
-      rateAt: clickRatesOf(withoutBrand),
+      listed: listed.map((pair) => ({
+        ...pair,
+        query_text: texts.get(pair.query_id)!,
+        page_url: urlOf(pair.page_id),
+        segment: segments.get(pair.query_id) ?? 'general_service_guide',
+      })),
+      rates,
       minImpressions,
-      splits: splitQueries(withoutBrand),
+      splits: splits.map(({ query_id, ...split }) => ({ ...split, query: texts.get(query_id)! })),
     };
   });
 }
 
+function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {
+  let ofQuery: WindowPair[] = [];
+  for (const pair of pairs) {
+    if (ofQuery.length > 0 && ofQuery[0]!.query_id !== pair.query_id) {
+      yield ofQuery;
+      ofQuery = [];
+    }
+    ofQuery.push(pair);
+  }
+  if (ofQuery.length > 0) yield ofQuery;
+}
+
+/** Whether a pair ranks nearly well enough, and was shown often enough to count on any site. */
+function isReachable({ position, impressions }: WindowPair, days: number): boolean {
+  return (
+    position >= BEST_POSITION && position <= WORST_POSITION && impressions >= leastOf(MIN_IMPRESSIONS, days)
+  );
+}
+
+/** What some impressions in 28 days are in another number of days. */
+function leastOf(impressions: number, days: number): number {
+  return (impressions * days) / BASIS_DAYS;
+}
+
 /** Half the rows of a large site were shown a dozen times. Leaving out the rarest costs least. */
-function leastImpressions(reachable: readonly Pair[], days: number): number {
+function leastImpressions(reachable: readonly WindowPair[], days: number): number {
   const shown = reachable.map(({ impressions }) => (impressions * BASIS_DAYS) / days).sort((a, b) => b - a);
   return Math.max(MIN_IMPRESSIONS, Math.ceil(shown[MOST_PAIRS] ?? 0));
 }
@@ -156,14 +198,9 @@ function basisOf(days: number, finalDays: number, isLinked: boolean): QuickWinBa
     : { status: 'normalised', ...basis, reason: `Figures of ${finalDays} days, counted for ${BASIS_DAYS}.` };
 }
 
-function quickWin(
-  pair: SortedPair,
-  rateAt: ReturnType<typeof clickRatesOf>,
-  scale: number,
-  freeze: RouteFreeze,
-): QuickWin {
+function quickWin(pair: ListedPair, rates: ClickRates, scale: number, freeze: RouteFreeze): QuickWin {
   const { clicks, impressions, position, segment } = pair;
-  const [first, third] = [rateAt(1), rateAt(3)];
+  const [first, third] = [rates.at(1), rates.at(3)];
   const gain = (ctr: number) => Math.max(0, Math.round((impressions * ctr - clicks) * scale));
   const gains = [gain(third.ctr), gain(first.ctr)].sort((a, b) => a - b) as [number, number];
   const own = [first, third].filter(({ sample }) => sample !== null).length;

@@ -1,9 +1,7 @@
+import type { WindowPair } from '#engine/storage/warehouse/window-figures.ts';
 import type { Cannibalisation, CannibalisationUrl } from '#shared/daemon-registry/outputs/site-lenses.ts';
-import { normalizePageUrl } from '#shared/page-url.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import { sum } from '#shared/timeline/known-values.ts';
-import { remembered } from '../../sites/remembered.ts';
-import type { Pair } from './search-diagnosis.ts';
 
 /** From such a share on other pages, Google can't decide which one to show. */
 const MIN_SPLIT_PERCENT = 20;
@@ -16,49 +14,50 @@ const MOST_SPLITS = 500;
 
 export type SplitQuery = Omit<Cannibalisation, 'frozen' | 'freezeUntil' | 'observedThrough'>;
 
-/** Queries for which Google shows several pages of the site in turn, the most divided first. */
-export function splitQueries(pairs: readonly Pair[]): SplitQuery[] {
-  const pageOf = remembered(normalizePageUrl);
-  return [...Map.groupBy(pairs, ({ query_id }) => query_id)]
-    .filter(([, rows]) => rows.length > 1)
-    .flatMap(([queryId, found]): SplitQuery[] => {
-      const rows = pagesOf(found, pageOf);
-      const totalImpressions = sum(rows.map(({ impressions }) => impressions));
-      const share = (impressions: number) => Math.round((1000 * impressions) / totalImpressions) / 10;
-      const pages = rows
-        .map(
-          (row): CannibalisationUrl => ({
-            url: row.page_url,
-            clicks: row.clicks,
-            impressions: row.impressions,
-            position: Math.round(10 * row.position) / 10,
-            impressionSharePct: share(row.impressions),
-          }),
-        )
-        .filter(({ impressionSharePct }) => impressionSharePct >= MIN_PAGE_PERCENT)
-        .sort((a, b) => b.impressions - a.impressions || a.url.localeCompare(b.url));
-      const [primary, ...competing] = pages;
-      if (!primary || competing.length === 0 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return [];
-      const nonPrimarySharePct = share(totalImpressions - primary.impressions);
-      if (nonPrimarySharePct < MIN_SPLIT_PERCENT) return [];
-      return [
-        {
-          id: `split-${queryId}`,
-          query: rows[0]!.query_text,
-          severity: nonPrimarySharePct >= HIGH_SPLIT_PERCENT ? 'high' : 'medium',
-          totalImpressions,
-          nonPrimarySharePct,
-          primary,
-          competing,
-        },
-      ];
-    })
-    .sort((a, b) => splitImpressions(b) - splitImpressions(a))
-    .slice(0, MOST_SPLITS);
+/** One whose text is still to be looked up. */
+export type FoundSplit = Omit<SplitQuery, 'query'> & Pick<WindowPair, 'query_id'>;
+
+/** What Google shows of a query, if that are several pages of the site in turn. */
+export function splitOf(
+  found: readonly WindowPair[],
+  urlOf: (pageId: number) => string,
+  pageOf: (pageId: number) => string,
+): FoundSplit | null {
+  const [first] = found;
+  const totalImpressions = sum(found.map(({ impressions }) => impressions));
+  if (!first || found.length === 1 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return null;
+  const share = (impressions: number) => Math.round((1000 * impressions) / totalImpressions) / 10;
+  const [primary, ...competing] = pagesOf(found, pageOf)
+    .filter(({ impressions }) => share(impressions) >= MIN_PAGE_PERCENT)
+    .map(
+      (row): CannibalisationUrl => ({
+        url: urlOf(row.page_id),
+        clicks: row.clicks,
+        impressions: row.impressions,
+        position: Math.round(10 * row.position) / 10,
+        impressionSharePct: share(row.impressions),
+      }),
+    )
+    .sort((a, b) => b.impressions - a.impressions || a.url.localeCompare(b.url));
+  if (!primary || competing.length === 0) return null;
+  const nonPrimarySharePct = share(totalImpressions - primary.impressions);
+  if (nonPrimarySharePct < MIN_SPLIT_PERCENT) return null;
+  return {
+    id: `split-${first.query_id}`,
+    query_id: first.query_id,
+    severity: nonPrimarySharePct >= HIGH_SPLIT_PERCENT ? 'high' : 'medium',
+    totalImpressions,
+    nonPrimarySharePct,
+    primary,
+    competing,
+  };
 }
 
-function splitImpressions({ totalImpressions, nonPrimarySharePct }: SplitQuery): number {
-  return totalImpressions * nonPrimarySharePct;
+/** The most divided first. */
+export function worstSplits(splits: readonly FoundSplit[]): FoundSplit[] {
+  const divided = ({ totalImpressions, nonPrimarySharePct }: FoundSplit) =>
+    totalImpressions * nonPrimarySharePct;
+  return splits.toSorted((a, b) => divided(b) - divided(a)).slice(0, MOST_SPLITS);
 }
 
 /** A split can be mended once none of its pages is frozen any more. */
@@ -77,8 +76,8 @@ export function splitFreeze(
 }
 
 /** One row for each page: campaigns add their marks to its address, and each spelling is counted apart. */
-function pagesOf(rows: readonly Pair[], pageOf: (url: string) => string): Pair[] {
-  const pages = Map.groupBy(rows, ({ page_url }) => pageOf(page_url));
+function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) => string): WindowPair[] {
+  const pages = Map.groupBy(rows, ({ page_id }) => pageOf(page_id));
   if (pages.size === rows.length) return [...rows];
   return [...pages.values()].map((spellings) => {
     const usual = spellings.reduce((best, row) => (row.impressions > best.impressions ? row : best));

@@ -1,8 +1,9 @@
 import type { StatementSync } from 'node:sqlite';
-import { statement } from '../query.ts';
+import { all, statement } from '../query.ts';
 import { joinOrWriteTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 import { assertPageUrl, assertRealQuery } from './partition-rules.ts';
+import { FIGURES, type SearchItem } from './search-item.ts';
 
 /** Ids that were looked up earlier in the same transaction. After it they may stand for nothing. */
 export interface KnownIds {
@@ -58,6 +59,17 @@ export function internQuery(store: GscStore, text: string): number {
 
 export function internPage(store: GscStore, url: string): number {
   return internPages(store, [url]).get(url)!;
+}
+
+/** The texts that ids stand for. */
+export function textsOf({ db }: GscStore, item: SearchItem, ids: Iterable<number>): Map<number, string> {
+  const { labels, id, label } = FIGURES[item];
+  const rows = all<{ id: number; text: string }>(
+    db,
+    `SELECT ${id} AS id, ${label} AS text FROM ${labels} WHERE ${id} IN (SELECT value FROM json_each(:ids))`,
+    { ids: JSON.stringify([...new Set(ids)]) },
+  );
+  return new Map(rows.map(({ id, text }) => [id, text]));
 }
 
 /** Most texts were seen on an earlier day, so they are looked up first. */

@@ -172,10 +172,10 @@ function insertRows<Row extends MetricRow>(
   if (rows.length > 0) noteChange(store.db, sql, { siteUid });
   // In the order of the table's key, each row goes where the last one went.
   const inOrder = rows
-    .map((row) => ({ ids: idsOf(row), figures: validateMetricRow(row, context) }))
+    .map((row) => ({ row, ids: idsOf(row) }))
     .sort(({ ids: [a, b = 0] }, { ids: [c, d = 0] }) => a! - c! || b - d);
-  for (const { ids, figures } of inOrder) {
-    const { clicks, impressions, position } = figures;
+  for (const { row, ids } of inOrder) {
+    const { clicks, impressions, position } = validateMetricRow(row, context);
     insert.run(siteUid, sourceId, date, filterScope, ...ids, clicks, impressions, position);
   }
 }

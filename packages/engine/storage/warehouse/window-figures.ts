@@ -10,6 +10,7 @@ type Source = Optional<{ sourceId: number }>;
 export type WindowQuery = MetricRow & { query_id: number; query_text: string };
 export type WindowPage = MetricRow & { page_id: number; page_url: string };
 export type WindowQueryPage = WindowQuery & WindowPage;
+export type WindowPair = Omit<WindowQueryPage, 'query_text' | 'page_url'>;
 
 export interface WatchedSearchRow {
   key: string;
@@ -96,6 +97,23 @@ export function getWindowQueryPages(
      ORDER BY impressions DESC, clicks DESC`,
     { siteUid, sourceId, startDate, endDate, filterScope: UNFILTERED },
   );
+}
+
+/** The same one by one, query by query and without texts: a large site's would fill the memory. */
+export function windowPairs(
+  store: GscStore,
+  siteUid: string,
+  sourceId: number,
+  startDate: string,
+  endDate: string,
+): Iterable<WindowPair> {
+  const rows = store.db
+    .prepare(
+      `SELECT query_id, page_id, ${WINDOW_SUMS} FROM gsc_daily_query_page
+       WHERE ${IN_WINDOW} GROUP BY query_id, page_id`,
+    )
+    .iterate({ siteUid, sourceId, startDate, endDate, filterScope: UNFILTERED });
+  return rows as unknown as Iterable<WindowPair>;
 }
 
 /** The figures of a few watched queries or pages, of a source that the caller has settled. */

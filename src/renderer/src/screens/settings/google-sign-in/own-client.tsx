@@ -1,7 +1,8 @@
-import { type ChangeEvent, useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import type { AppSettings } from '#bridge/calls/settings-calls.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { FileButton } from '../../../components/pieces/file-button.tsx';
 import { hasOwnClient } from './google-access.ts';
 import { GoogleScopeLines } from './google-scope-lines.tsx';
 import styles from './google-sign-in.module.css';
@@ -21,16 +22,11 @@ export function OwnClient({ settings, isWaiting }: OwnClientProps) {
   const notices = useNotices();
   const { save, isBusy, dialog } = useSaveClient(settings);
   const [isTyping, setIsTyping] = useState(false);
-  const chooser = useRef<HTMLInputElement>(null);
   const formId = useId();
   const ownClient = hasOwnClient(settings);
   const isLocked = isBusy || isWaiting || ownClient === null;
 
-  async function importClient({ target }: ChangeEvent<HTMLInputElement>) {
-    const file = target.files?.[0];
-    // So that the same file can be chosen again.
-    target.value = '';
-    if (!file || isLocked) return;
+  async function importClient(file: File) {
     notices.clear('notice');
     notices.clear('failure');
     const read = await readGoogleClientFile(file);
@@ -45,23 +41,16 @@ export function OwnClient({ settings, isWaiting }: OwnClientProps) {
           Saved Google client · <span className="mono">{settings.googleClientId}</span>
         </p>
       )}
-      <input
-        ref={chooser}
-        type="file"
-        hidden
-        accept=".json,application/json"
-        aria-label="Google Desktop app JSON"
-        disabled={isLocked}
-        onChange={importClient}
-      />
       <div className={styles.acts}>
-        <Button
+        <FileButton
           look={ownClient === false ? 'primary' : undefined}
+          accept=".json,application/json"
+          fileLabel="Google Desktop app JSON"
           disabled={isLocked}
-          onClick={() => chooser.current?.click()}
+          onChoose={importClient}
         >
           {ownClient ? 'Replace from JSON' : 'Choose client JSON'}
-        </Button>
+        </FileButton>
         <Button
           disabled={isLocked}
           aria-expanded={isTyping}

@@ -9,7 +9,7 @@ import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
 import { useSite } from '../../site/site-queries.ts';
 import styles from '../form.module.css';
 import { useTyped } from '../use-typed.ts';
-import { parseTermList } from './parse-term-list.ts';
+import { parseTermList } from './typed-lists.ts';
 
 interface TermTexts {
   areas: string;

@@ -2,8 +2,10 @@ import { NoticeBoard } from '../../../acts/notice-board.tsx';
 import { useSite } from '../../site/site-queries.ts';
 import type { SiteGroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
+import { HolidayRegionField } from './holidays/holiday-region-field.tsx';
 import { SiteLocationEditor } from './places/site-location-editor.tsx';
 import { ProfileForm } from './profile-form.tsx';
+import { TrackedQueriesEditor } from './queries/tracked-queries-editor.tsx';
 import { ServiceAreasEditor } from './service-areas-editor.tsx';
 import { SiteTimeZoneField } from './site-time-zone-field.tsx';
 
@@ -19,7 +21,13 @@ export function SiteProfileGroup({ siteUid }: SiteGroupProps) {
         <SiteLocationEditor siteUid={siteUid} />
       </NoticeBoard>
       <NoticeBoard>
+        <TrackedQueriesEditor siteUid={siteUid} />
+      </NoticeBoard>
+      <NoticeBoard>
         <SiteTimeZoneField siteUid={siteUid} />
+      </NoticeBoard>
+      <NoticeBoard>
+        <HolidayRegionField siteUid={siteUid} />
       </NoticeBoard>
     </>
   );

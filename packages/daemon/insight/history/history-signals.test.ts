@@ -111,6 +111,7 @@ test('checks of the site have the day it was in UTC, and each day tells of them 
     page(path, '2026-12-03T20:00:00Z', path === '/c' ? 'Old' : 'New');
   }
   createRelease(store, { siteUid, releaseDate: '2026-12-04', label: 'New menu' });
+  createRelease(store, { siteUid, releaseDate: '2026-12-03T08:00', label: 'Without a real day' });
   const rank = { siteUid, observedDate: '2026-12-01', kind: 'serp_google' as const, queryText: 'tap' };
   insertRankObservations(store, [{ ...rank, rankPos: 4, aioPresent: true }, rank]);
 

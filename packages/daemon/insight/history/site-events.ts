@@ -1,7 +1,7 @@
 import { all } from '#engine/storage/query.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { addDays } from '#shared/calendar-day.ts';
+import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import type { HistoryEvent, HistorySignals } from '#shared/history/history-signals.ts';
 import type { Period } from '#shared/history/periods.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
@@ -38,13 +38,15 @@ export function siteEvents(
   return events.sort((a, b) => b.date.localeCompare(a.date) || KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind));
 }
 
+/** Older records may hold any text for a date, which an answer has no place for. */
 function releases({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
-  return all(
+  const found = all<HistoryEvent>(
     db,
     `SELECT release_date AS date, 'release' AS kind, label FROM site_releases
      WHERE site_uid = :siteUid AND release_date BETWEEN :startDate AND :endDate ORDER BY id DESC`,
     { ...range },
   );
+  return found.filter(({ date }) => isIsoDate(date));
 }
 
 /** Pages that differ from how they looked the time before. The edit itself may be older. */

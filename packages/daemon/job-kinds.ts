@@ -8,6 +8,7 @@ import { takeSnapshots } from './collect/snapshots.ts';
 import { crawlSite } from './crawl/crawl-site.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
 import type { JobFunction, JobTable } from './jobs/job.ts';
+import { exportSite } from './site-export/export-site.ts';
 import { removeSite } from './site-removal/remove-site.ts';
 
 const AGAIN = 'Start it again if it is still needed.';
@@ -35,7 +36,7 @@ export const jobKinds = {
   backup_restore: { paid: false, resumable: false, ifInterrupted: AGAIN, run: restoreBackup },
   run_due: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: doDueWork },
   report_month_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
-  site_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  site_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportSite },
   site_purge: {
     paid: false,
     resumable: true,

@@ -38,6 +38,22 @@ export function parseCsv(text: string): string[][] {
   return rows;
 }
 
+/**
+ * A line of a CSV file. A text that a spreadsheet would run as a formula begins with an apostrophe there, by which it
+ * shows it as the text it is.
+ */
+export function csvLine(values: readonly unknown[]): string {
+  return `${values.map(csvField).join(',')}\r\n`;
+}
+
+function csvField(value: unknown): string {
+  if (value === null || value === undefined) return '';
+  if (typeof value !== 'string') return String(value);
+  const isFormula = /^[\s]*[=+\-@]/.test(value) && !/^-?\d+(?:\.\d+)?$/.test(value);
+  const text = isFormula ? `'${value}` : value;
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
 function usualDelimiter(source: string): string {
   const line = source.trimStart().split('\n', 1)[0]!;
   const counted = [',', ';', '\t'].map((delimiter) => ({ delimiter, count: line.split(delimiter).length }));

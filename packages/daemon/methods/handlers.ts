@@ -70,7 +70,6 @@ const built = {
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'sites.export': 'exporting a site',
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
   'site.rivalMonitor': 'watching rivals',

@@ -3,7 +3,8 @@ import { siteHealth } from '../health/site-health.ts';
 import { matchRepositories } from '../repositories/match-repositories.ts';
 import type { Handlers } from '../server/handler.ts';
 import { storedSiteIcon } from '../site-checks/site-icon.ts';
-import { removalPlan } from '../site-removal/removal-plan.ts';
+import { exportPath } from '../site-export/export-path.ts';
+import { removalPlan, requireIdentity } from '../site-removal/removal-plan.ts';
 import { startRemoval } from '../site-removal/start-removal.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { createSite, updateSite } from '../sites/save-site.ts';
@@ -20,6 +21,13 @@ export const siteHandlers = {
     storedSiteIcon(service, requireSite(service.stores.workspace, { siteUid }).site_uid),
   'sites.matchRepos': ({ searchDirs, apply = false }, { stores }) =>
     matchRepositories(stores.workspace, searchDirs, apply),
+  'sites.export': async ({ siteUid, outputPath, async: isAsync = false }, service) => {
+    // Also of a site whose removal has begun: what is left of it can still be saved.
+    requireIdentity(service, siteUid);
+    const payload = { siteUid, outputPath: exportPath(outputPath, service.stores.layout.root) };
+    const started = service.jobs.start('site_export', { payload, siteUid, actor: 'owner' });
+    return isAsync ? started : service.jobs.finished(started);
+  },
   'sites.purgePlan': ({ siteUid }, service) => removalPlan(service, siteUid),
   'sites.delete': async ({ async: isAsync = false, ...input }, service) => {
     const started = startRemoval(service, input);

@@ -8,6 +8,7 @@ import { getSiteIncludingHidden, listSites } from '#engine/storage/workspace/sit
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { SitePurgeBackupFile, SitePurgePlan } from '#shared/daemon-registry/outputs/site-removal.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { plural } from '#shared/plain-number.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { type PublishedCopy, publishedCopies } from './published-copies.ts';
 
@@ -84,11 +85,10 @@ export function outOfReach(
   const hasCode = site?.repo_path && statSync(site.repo_path, { throwIfNoEntry: false });
   return [
     backups.length > 0 &&
-      `${backups.length === 1 ? '1 backup' : `${backups.length} backups`} made while the site was here: delete the files yourself, or let newer ones take their place.`,
+      `${plural(backups.length, 'backup')} made while the site was here: delete the files yourself, or let newer ones take their place.`,
     previousDataDirs(layout.root).length > 0 &&
       'The data folder from before a restore, which lies beside the one in use: delete it yourself.',
-    left > 0 &&
-      `${left === 1 ? '1 published report' : `${left} published reports`} at hosts that the app cannot reach.`,
+    left > 0 && `${plural(left, 'published report')} at hosts that the app cannot reach.`,
     hasCode && 'The code folder: nothing in it is changed.',
     hasOthers &&
       'Search results and AI answers collected for other sites, where this one may appear beside them.',

@@ -14,6 +14,7 @@ import { deleteSiteRows, soughtSite, type TreatedRows } from '#engine/site-data/
 import { forgetSiteOfJob } from '#engine/storage/control/jobs.ts';
 import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.ts';
 import { foldLogs } from '#engine/storage/generations/compact-workspace.ts';
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts';
 import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
@@ -79,10 +80,7 @@ async function deleteEverything(
   removed.spendRowsAnonymised += paid.blanked;
   count(paid);
   begin(4, 'Deleting the records');
-  const olderCopies = stores
-    .listRetainedGenerationDbPaths()
-    .filter((path) => path !== stores.activeWorkspaceDbPath);
-  const older = await storeWork.write('cleanOlderCopies', { paths: olderCopies, site: sought });
+  const older = await storeWork.write('cleanOlderCopies', { paths: olderCopies(stores), site: sought });
   removed.olderCopiesCleaned = older.cleaned;
   removed.olderCopiesSkipped = older.skipped;
   if (older.skipped > 0) {
@@ -123,7 +121,7 @@ async function deleteEverything(
 async function deleteFiles(service: ServiceContext, site: SiteIdentity, removed: Removed): Promise<void> {
   const { stores } = service;
   const { layout, workspace } = stores;
-  const files = findSiteFiles(stores.listRetainedGenerationDbPaths(), site.siteUid);
+  const files = findSiteFiles(layout, workspace, olderCopies(stores), site.siteUid);
   removed.blobsKeptShared = files.blobs.intersection(files.blobsOfOthers).size;
   removed.reportFilesDeleted += await deleteSiteReports(layout, site, files);
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
@@ -135,6 +133,10 @@ async function deleteFiles(service: ServiceContext, site: SiteIdentity, removed:
       () => false,
     );
   }
+}
+
+function olderCopies(stores: WorkspaceManager): string[] {
+  return stores.listRetainedGenerationDbPaths().filter((path) => path !== stores.activeWorkspaceDbPath);
 }
 
 async function nothingYet(service: ServiceContext, siteUid: string): Promise<Removed> {

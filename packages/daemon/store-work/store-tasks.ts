@@ -45,6 +45,7 @@ import { type SearchFigures, searchFigures } from '../portfolio/search-figures.t
 import { type JobHistory, type JobHistoryInput, readJobHistory } from '../proof/read-job-history.ts';
 import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
 import { siteReleases } from '../releases/site-releases.ts';
+import { type TablesWanted, type WrittenTable, writeSiteTables } from '../site-export/write-site-tables.ts';
 import { type CleanedCopies, cleanOlderCopies } from '../site-removal/older-copies.ts';
 import {
   countSiteSearches,
@@ -86,6 +87,7 @@ export const storeTasks = {
     { paths: string[]; site: SoughtSite },
     CleanedCopies
   >,
+  writeSiteTables: { writes: false, run: writeSiteTables } satisfies StoreTask<TablesWanted, WrittenTable[]>,
   countSiteSearches: { writes: false, run: countSiteSearches } satisfies StoreTask<SoughtSite, TreatedRows>,
   searchFigures: { writes: false, run: searchFigures } satisfies StoreTask<
     ReadonlySet<string>,

@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto';
 import type { Dirent } from 'node:fs';
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
 import { isInside } from '../backup/restore-backup.ts';
 import type { DataDirLayout } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
-import { hasTable } from '../storage/inspect-schema.ts';
 import { all } from '../storage/query.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
+import type { WorkspaceStore } from '../storage/workspace/workspace-store.ts';
 import type { SiteIdentity } from './site-identity.ts';
 
 /** The files that a site's records name, in the workspace and its older copies. */
@@ -23,7 +24,13 @@ export interface SiteFiles {
   workOrders: Set<string>;
 }
 
-export function findSiteFiles(generationDbs: readonly string[], siteUid: string): SiteFiles {
+/** Looks into the workspace in use, and into its older copies. */
+export function findSiteFiles(
+  { reportsDir }: DataDirLayout,
+  workspace: WorkspaceStore,
+  olderCopies: readonly string[],
+  siteUid: string,
+): SiteFiles {
   const files: SiteFiles = {
     foundAt: Date.now(),
     blobs: new Set(),
@@ -32,24 +39,26 @@ export function findSiteFiles(generationDbs: readonly string[], siteUid: string)
     reportsOfOthers: new Set(),
     workOrders: new Set(),
   };
-  for (const path of generationDbs) {
+  addFilesOf(files, reportsDir, workspace.db, siteUid);
+  for (const path of olderCopies) {
     using db = openToRead(path);
-    for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: false })) files.blobs.add(sha256);
-    for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: true }))
-      files.blobsOfOthers.add(sha256);
-    if (hasTable(db, 'report_exports')) {
-      // An older copy may lack the column of the PDF.
-      for (const report of all<Record<string, unknown>>(db, 'SELECT * FROM report_exports')) {
-        const paths = report.site_uid === siteUid ? files.reports : files.reportsOfOthers;
-        for (const file of [report.file_path, report.pdf_path]) if (typeof file === 'string') paths.add(file);
-      }
-    }
-    const orders = all<{ id: string }>(db, 'SELECT id FROM work_orders WHERE site_uid = :siteUid', {
-      siteUid,
-    });
-    for (const { id } of orders) files.workOrders.add(id);
+    addFilesOf(files, reportsDir, db, siteUid);
   }
   return files;
+}
+
+function addFilesOf(files: SiteFiles, reportsDir: string, db: DatabaseSync, siteUid: string): void {
+  for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: false })) files.blobs.add(sha256);
+  for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: true })) files.blobsOfOthers.add(sha256);
+  // An older copy may lack the column of the PDF.
+  for (const report of all<Record<string, unknown>>(db, 'SELECT * FROM report_exports')) {
+    const paths = report.site_uid === siteUid ? files.reports : files.reportsOfOthers;
+    for (const file of [report.file_path, report.pdf_path]) {
+      if (typeof file === 'string') paths.add(resolve(reportsDir, file));
+    }
+  }
+  const orders = all<{ id: string }>(db, 'SELECT id FROM work_orders WHERE site_uid = :siteUid', { siteUid });
+  for (const { id } of orders) files.workOrders.add(id);
 }
 
 /** Deletes the evidence that only the site's records name, and what nobody's name and that tells of the site. */

@@ -2,7 +2,9 @@ import type { StoreKey } from '../storage/refusals.ts';
 
 /** What becomes of a table when a site is removed. Each part is a condition on its rows. */
 export interface Treatment {
-  /** The site's own rows. They are exported, and deleted with it. */
+  /** What the site's rows tell, for whoever opens an export. Tables without it are not exported. */
+  holds?: string;
+  /** The site's own rows. */
   own?: string;
   /** Rows that tell of it and that no other site needs. They are deleted too. */
   traces?: string;
@@ -10,7 +12,6 @@ export interface Treatment {
   blanks?: { set: string; where: string };
 }
 
-const OF_THE_SITE: Treatment = { own: 'site_uid = :siteUid' };
 /** It never says which site anything is about. */
 const NAMES_NO_SITE: Treatment = {};
 
@@ -33,14 +34,17 @@ const ANSWERS_OF_THE_SITE = `
 export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<string, Treatment>>>> = {
   gsc: {
     gsc_partition_log: {
+      holds: 'Which days of Search Console figures were fetched, and how many rows each had',
       own: 'source_id IN (SELECT source_id FROM gsc_sources WHERE site_uid = :siteUid)',
     },
-    gsc_query_classifications: OF_THE_SITE,
-    gsc_daily_query_page: OF_THE_SITE,
-    gsc_daily_page: OF_THE_SITE,
-    gsc_daily_query: OF_THE_SITE,
-    gsc_daily_site: OF_THE_SITE,
-    gsc_sources: OF_THE_SITE,
+    gsc_query_classifications: ofTheSite('How each search was sorted: brand, local and so on'),
+    gsc_daily_query_page: ofTheSite(
+      'Clicks, impressions and position of each search on each page, day by day',
+    ),
+    gsc_daily_page: ofTheSite('Clicks, impressions and position of each page, day by day'),
+    gsc_daily_query: ofTheSite('Clicks, impressions and position of each search, day by day'),
+    gsc_daily_site: ofTheSite('Clicks, impressions and position of the whole site, day by day'),
+    gsc_sources: ofTheSite('The Search Console properties that the figures are from'),
     gsc_pages: {
       traces: `page_id NOT IN (
         SELECT page_id FROM gsc_daily_page WHERE site_uid <> :siteUid
@@ -70,14 +74,16 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
         HAVING min(site_uid) = :siteUid AND max(site_uid) = :siteUid
       )`,
     },
-    dfs_keyword_sites: OF_THE_SITE,
+    dfs_keyword_sites: ofTheSite('The keywords whose search volume was looked up'),
     dfs_intent_entries: {
+      holds: 'What came back for each part of a paid request',
       own: 'intent_id IN (SELECT intent_id FROM dfs_dispatch_intents WHERE site_uid = :siteUid)',
     },
-    dfs_dispatch_intents: OF_THE_SITE,
-    dfs_pending_tasks: OF_THE_SITE,
+    dfs_dispatch_intents: ofTheSite('Paid requests, as they were sent'),
+    dfs_pending_tasks: ofTheSite('Paid requests whose results were ordered'),
     // What was spent stays on the books.
     dfs_spend_ledger: {
+      holds: 'What was spent on paid checks, in millionths of a US dollar',
       blanks: {
         set: 'site_uid = NULL, cache_key = NULL, task_id = NULL, note = NULL',
         where: 'site_uid = :siteUid',
@@ -87,10 +93,10 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
   },
 
   control: {
-    work_order_leases: OF_THE_SITE,
-    work_order_events: OF_THE_SITE,
-    work_order_submissions: OF_THE_SITE,
-    site_verification: OF_THE_SITE,
+    work_order_leases: ofTheSite('Which agent holds which Work Order'),
+    work_order_events: ofTheSite('Questions, answers and other events of the Work Orders'),
+    work_order_submissions: ofTheSite('What agents submitted for the Work Orders'),
+    site_verification: ofTheSite('How builds of the site are checked'),
     // The removal's own job is among those that run, and loses the site's name at its end.
     jobs: {
       traces: `state NOT IN ('queued', 'running') AND (
@@ -108,48 +114,53 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
 
   workspace: {
     agent_activity_events: {
+      holds: 'What agents and the owner did',
       own: 'site_uid = :siteUid',
       traces: `site_uid IS NULL AND names_site(concat_ws(' ', summary, payload_json))`,
     },
     operation_receipt: { traces: 'names_site(result_json)' },
     // Without the mark that hides the site until the end.
-    workspace_meta: { own: `instr(key, :siteUid) AND key NOT GLOB 'site.purge_pending.*'` },
-    work_order_verification: OF_THE_SITE,
-    scheduled_url_inspections: OF_THE_SITE,
-    work_orders: OF_THE_SITE,
-    site_releases: OF_THE_SITE,
-    release_proposals: OF_THE_SITE,
-    release_git_scans: OF_THE_SITE,
-    rank_observations: OF_THE_SITE,
-    tracked_targets: OF_THE_SITE,
-    site_locations: OF_THE_SITE,
-    metric_observations: OF_THE_SITE,
-    crawl_findings: OF_THE_SITE,
-    page_content_hashes: OF_THE_SITE,
-    ga4_organic_items: OF_THE_SITE,
-    ga4_organic_days: OF_THE_SITE,
-    ga4_daily: OF_THE_SITE,
-    collection_runs: OF_THE_SITE,
-    verified_facts: OF_THE_SITE,
-    local_proof_items: OF_THE_SITE,
-    site_decisions: OF_THE_SITE,
-    lead_receipts: OF_THE_SITE,
-    visibility_observations: OF_THE_SITE,
-    directory_profiles: OF_THE_SITE,
-    playbook_addenda: OF_THE_SITE,
-    report_exports: OF_THE_SITE,
-    inbox_decisions: OF_THE_SITE,
-    site_checks: OF_THE_SITE,
-    site_certificates: OF_THE_SITE,
-    site_fetches: OF_THE_SITE,
-    alert_deliveries: OF_THE_SITE,
-    alert_events: OF_THE_SITE,
-    alert_detector_runs: OF_THE_SITE,
-    alerts: OF_THE_SITE,
-    timeline_annotations: OF_THE_SITE,
-    site_holiday_regions: OF_THE_SITE,
-    site_service_terms: OF_THE_SITE,
+    workspace_meta: {
+      holds: 'Further settings of the site',
+      own: `instr(key, :siteUid) AND key NOT GLOB 'site.purge_pending.*'`,
+    },
+    work_order_verification: ofTheSite('What showed whether finished Work Orders helped'),
+    scheduled_url_inspections: ofTheSite('Page inspections at Google, planned and done'),
+    work_orders: ofTheSite('Work Orders, with their briefs and checks'),
+    site_releases: ofTheSite('Releases, with their verdicts'),
+    release_proposals: ofTheSite('Releases that the code history suggests'),
+    release_git_scans: ofTheSite('When the code history was last read'),
+    rank_observations: ofTheSite('Positions in Google and on its map, check by check'),
+    tracked_targets: ofTheSite('The searches whose positions are checked, and where'),
+    site_locations: ofTheSite('The places of the business'),
+    metric_observations: ofTheSite('Measured figures, such as page speed'),
+    crawl_findings: ofTheSite('Problems that were found on the pages'),
+    page_content_hashes: ofTheSite('Titles, headings and links of the pages at each visit'),
+    ga4_organic_items: ofTheSite('Organic visits by page, country and so on, day by day'),
+    ga4_organic_days: ofTheSite('The days of which organic visits are known'),
+    ga4_daily: ofTheSite('Google Analytics visits, day by day'),
+    collection_runs: ofTheSite('When which data was collected, and what that cost'),
+    verified_facts: ofTheSite('Verified facts about the business, with their sources'),
+    local_proof_items: ofTheSite('Completed jobs, as proof of local work'),
+    site_decisions: ofTheSite('The decision log'),
+    lead_receipts: ofTheSite('Enquiries'),
+    visibility_observations: ofTheSite('Answers of AI assistants, and whether they name the site'),
+    directory_profiles: ofTheSite('Listings in business directories'),
+    playbook_addenda: ofTheSite('What was added to the playbooks for this site'),
+    report_exports: ofTheSite('Reports that were made'),
+    inbox_decisions: ofTheSite('Inbox entries that were dismissed or put off'),
+    site_checks: ofTheSite('Whether the site answered, check by check'),
+    site_certificates: ofTheSite('Security certificates that the site showed'),
+    site_fetches: ofTheSite('The robots file and sitemaps, as they were fetched'),
+    alert_deliveries: ofTheSite('Which alerts were sent, and how'),
+    alert_events: ofTheSite('When alerts began, changed and ended'),
+    alert_detector_runs: ofTheSite('When each kind of alert was last looked for'),
+    alerts: ofTheSite('Alerts'),
+    timeline_annotations: ofTheSite('Notes on the timeline'),
+    site_holiday_regions: ofTheSite('The region whose public holidays count'),
+    site_service_terms: ofTheSite('What the business offers, in the words of searches'),
     sites: {
+      holds: 'The site itself, with its settings',
       own: 'site_uid = :siteUid',
       blanks: { set: 'linked_aso_slug = NULL', where: 'linked_aso_slug = :slug AND site_uid <> :siteUid' },
     },
@@ -159,3 +170,7 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
     schema_version: NAMES_NO_SITE,
   },
 };
+
+function ofTheSite(holds: string): Treatment {
+  return { holds, own: 'site_uid = :siteUid' };
+}

@@ -1,0 +1,105 @@
+import { randomBytes } from 'node:crypto';
+import { constants, existsSync, lstatSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { copyFile, link } from 'node:fs/promises';
+import { basename, join, relative, sep } from 'node:path';
+import { BACKUP_COPIES_DIRNAME, UNFINISHED_NOTE } from '#engine/backup/copy-stores.ts';
+import { isInside } from '#engine/backup/restore-backup.ts';
+import { findSiteFiles } from '#engine/site-data/site-files.ts';
+import type { DataDirLayout } from '#engine/storage/data-dir.ts';
+import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
+import type { SiteExportResult } from '#shared/daemon-registry/outputs/site-export.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { requireIdentity } from '../site-removal/removal-plan.ts';
+import { evidenceFileName } from './evidence-file-name.ts';
+import { alreadyThere } from './export-path.ts';
+import { readme } from './readme.ts';
+import { readZip, writeZip, type ZipEntry } from './zip-file.ts';
+
+/**
+ * Writes all that is held about a site into a new zip file. It gets its name only once it was read back whole, and
+ * never in place of another file.
+ */
+export async function exportSite(
+  { siteUid, outputPath }: { siteUid: string; outputPath: string },
+  { service, signal, progress }: JobHelpers,
+): Promise<SiteExportResult> {
+  const { layout, workspace } = service.stores;
+  const site = requireIdentity(service, siteUid);
+  const unique = randomBytes(4).toString('hex');
+  const partial = `${outputPath}.${unique}.partial`;
+  // What a killed service leaves here is deleted at its next start, the unfinished file that is noted with it.
+  const folder = join(layout.root, BACKUP_COPIES_DIRNAME, unique);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    writeFileSync(join(folder, UNFINISHED_NOTE), partial);
+    progress({ done: 1, total: 4, label: 'Writing the tables' });
+    const tables = await service.storeWork.read('writeSiteTables', { site, folder });
+    signal.throwIfAborted();
+    progress({ done: 2, total: 4, label: 'Adding the evidence' });
+    const files = findSiteFiles(layout, workspace, [], siteUid);
+    const evidence = [...files.blobs].sort().map((sha256) => evidenceBlobPath(layout, sha256));
+    const found = evidence.filter((path) => existsSync(path));
+    const missing = evidence.length - found.length;
+    const reports = ownReports(layout, files.reports);
+    const createdAt = isoUtcNow();
+    const entries: ZipEntry[] = [
+      {
+        name: 'README.txt',
+        text: readme(site, { createdAt, tables, evidence: found.length, missing, reports: reports.length }),
+      },
+      ...tables.map(({ file }) => ({ name: `tables/${basename(file)}`, path: file })),
+      ...found.map((path) => ({ name: `evidence/${evidenceFileName(path)}`, path })),
+      ...reports.map((path) => ({ name: relative(layout.root, path).replaceAll(sep, '/'), path })),
+    ];
+    await writeZip(partial, entries, signal);
+    progress({ done: 3, total: 4, label: 'Reading the file back' });
+    const sound = await readZip(partial, signal);
+    if (!entries.every(({ name }) => sound.has(name))) throw unsound();
+    const { size: bytes } = statSync(partial);
+    await giveName(partial, outputPath);
+    return {
+      outputPath,
+      bytes,
+      files: entries.length,
+      evidenceFiles: found.length,
+      missingEvidence: missing,
+      rows: tables.reduce((total, { rows }) => total + rows, 0),
+      verified: true,
+      createdAt,
+    };
+  } finally {
+    rmSync(partial, { force: true });
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** Reports that the service keeps itself. The others are where the owner wanted them. */
+function ownReports({ root }: DataDirLayout, paths: ReadonlySet<string>): string[] {
+  return [...paths].filter(
+    (path) => isInside(path, root) && lstatSync(path, { throwIfNoEntry: false })?.isFile(),
+  );
+}
+
+/** Both ways fail when there is a file by now. */
+async function giveName(partial: string, path: string): Promise<void> {
+  try {
+    // Some drives know no second names for a file.
+    await link(partial, path).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'EEXIST') throw error;
+      return copyFile(partial, path, constants.COPYFILE_EXCL);
+    });
+  } catch (error) {
+    throw (error as NodeJS.ErrnoException).code === 'EEXIST' ? alreadyThere() : error;
+  }
+}
+
+function unsound(): AppError {
+  return new AppError(
+    'internal',
+    'The file could not be read back as it was written, so it was not kept.',
+    { reason: 'export_unsound' },
+    'Try again, on another drive if possible.',
+  );
+}

@@ -49,6 +49,9 @@ test('periods and places read as people write them', () => {
   expect(windowLabel({ startDate: '2026-12-01', endDate: '2026-12-28' }).replace(/\s/g, ' ')).toBe(
     '1–28 Dec 2026',
   );
-  expect(dayLabel('2026-11-22')).toBe('22 Nov');
+  expect(windowLabel({ startDate: '2026-06-30', endDate: '2026-09-27' }).replace(/\s/g, ' ')).toBe(
+    '30 Jun – 27 Sep 2026',
+  );
+  expect(['2026-11-22', '2026-09-01'].map(dayLabel)).toEqual(['22 Nov', '1 Sep']);
   expect(['unfiltered', 'country:aus', 'nzl'].map(scopeLabel)).toEqual(['All countries', 'AUS', 'NZL']);
 });

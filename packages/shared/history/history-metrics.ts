@@ -1,4 +1,4 @@
-import { LOCALE } from '../plain-date.ts';
+import { LOCALE, plainDate } from '../plain-date.ts';
 import { plainNumber } from '../plain-number.ts';
 import type { HistoryComparison, HistoryDay, HistoryPeriod } from './site-history.ts';
 
@@ -70,20 +70,26 @@ export function isSearchMetric({ coverage }: Pick<HistoryMetric, 'coverage'>): b
   return coverage === 'searchDays';
 }
 
-const dayAndMonth = { day: 'numeric', month: 'short', timeZone: 'UTC' } as const;
-const shortDate = new Intl.DateTimeFormat(LOCALE, dayAndMonth);
-const longDate = new Intl.DateTimeFormat(LOCALE, { ...dayAndMonth, year: 'numeric' });
+const longDate = new Intl.DateTimeFormat(LOCALE, {
+  day: 'numeric',
+  month: 'short',
+  year: 'numeric',
+  timeZone: 'UTC',
+});
 /** For changes that two decimals would make nothing of. */
 const tinyNumber = new Intl.NumberFormat(LOCALE, { maximumSignificantDigits: 2 });
 
-/** A period in words, with nothing written twice. */
+/** A period in words, with nothing written twice. The locale has "June" and "Sept" where dates elsewhere have three letters. */
 export function windowLabel({ startDate, endDate }: Pick<HistoryPeriod, 'startDate' | 'endDate'>): string {
-  return longDate.formatRange(new Date(startDate), new Date(endDate));
+  return longDate
+    .formatRangeToParts(new Date(startDate), new Date(endDate))
+    .map(({ type, value }) => (type === 'month' ? value.slice(0, 3) : value))
+    .join('');
 }
 
 /** A day where its year is clear: "22 Nov" */
 export function dayLabel(date: string): string {
-  return shortDate.format(new Date(date));
+  return plainDate(date, { year: false }) ?? date;
 }
 
 export function scopeLabel(scope: string): string {

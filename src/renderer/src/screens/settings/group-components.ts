@@ -4,6 +4,7 @@ import { AboutGroup } from './about/about-group.tsx';
 import { AlertsGroup } from './alerts/alerts-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import { DataGroup } from './data/data-group.tsx';
+import { SiteFactsGroup } from './facts/site-facts-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
 import { SiteProfileGroup } from './profile/site-profile-group.tsx';
@@ -32,6 +33,7 @@ type GroupComponents = {
 /** What shows each group. In place of those that are missing the screen says so. */
 export const GROUP_COMPONENTS: GroupComponents = {
   profile: SiteProfileGroup,
+  facts: SiteFactsGroup,
   releases: SiteReleasesGroup,
   connections: ConnectionsGroup,
   spend: SpendGroup,

@@ -110,7 +110,15 @@ export function OwnHolidaysForm({ region: regionOfSite, ownYears, onChanged }: O
           you, and are never shipped or shared. Lists are published by {PUBLISHERS.join(', ')}.
         </p>
       </header>
-      <OwnYears years={ownYears} act={act} onRemoved={onChanged} />
+      <OwnYears
+        years={ownYears}
+        act={act}
+        onRemoved={() => {
+          // It may say that it replaces the very dates.
+          setChecked(null);
+          onChanged();
+        }}
+      />
       <form className={forms.form} onSubmit={check}>
         <SelectField
           label="State or territory"

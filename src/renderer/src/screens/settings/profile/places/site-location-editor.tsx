@@ -128,14 +128,13 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
         <p className={`muted ${forms.wide}`}>
           Maps grids are centred here. DataForSEO codes set where paid searches are run from.
         </p>
-        <div className={`${forms.lines} ${forms.wide}`}>
-          <NoticeBanners />
-          {list.error && (
+        {list.error && (
+          <div className={forms.wide}>
             <UnreadBanner retry="Try again" onRetry={list.reload}>
               {list.error.message}
             </UnreadBanner>
-          )}
-        </div>
+          </div>
+        )}
         <TextField label="Business name (as on Google Maps)" {...field('label')} />
         <TextField
           label="Street address"
@@ -173,6 +172,10 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
             checked={form.hidesAddress}
             onChange={(hidesAddress) => type({ hidesAddress })}
           />
+        </div>
+        {/* Beside the buttons: the head of so long a form may be out of sight. */}
+        <div className={`${forms.lines} ${forms.wide}`}>
+          <NoticeBanners />
         </div>
         <footer className={forms.foot}>
           <Button

@@ -39,10 +39,17 @@ test('what several show is read once, and again for a newcomer only after a chan
   openQuery('shared');
   expect(asked).toHaveLength(1);
 
-  send({ name: 'daemon.event', payload: { type: 'invalidate', domain: 'spend', ts: '' } });
+  const change = () =>
+    send({ name: 'daemon.event', payload: { type: 'invalidate', domain: 'spend', ts: '' } });
+  change();
   expect(asked).toHaveLength(1);
   openQuery('shared');
   expect(asked).toHaveLength(2);
+  // A change during a read may have come too late for its answer.
+  change();
+  openQuery('shared');
+  expect(asked).toHaveLength(2);
+  await vi.waitFor(() => expect(asked).toHaveLength(3));
 });
 
 test('the last good answer stays while the service is away, and is read again once it is back', async () => {

@@ -56,7 +56,10 @@ export class CallQuery<Name extends BridgeCall> {
     const isFirst = this.#changes.size === 0;
     const leave = this.#changes.add(listener);
     if (isFirst) this.#follow();
-    if (isFirst || !(this.#isRunning || this.#isFresh())) this.reload();
+    if (isFirst) this.reload();
+    // What is being read may already be out of date for this listener, whatever the others follow.
+    else if (this.#isRunning) this.#isRefreshQueued ||= this.#hasNews;
+    else if (!this.#isFresh()) this.reload();
     return () => {
       leave();
       if (this.#changes.size === 0) this.#rest();

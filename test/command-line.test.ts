@@ -5,6 +5,7 @@ import { pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { drumel, serve } from './support/drumel.ts';
 import { standInLogin } from './support/stand-in-systemd.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
+import { startWorld } from './world/world.ts';
 
 test.each([
   [['--help'], 0, 'Usage: npm run --silent drumel -- <command> [options]'],
@@ -105,3 +106,14 @@ test.runIf(process.platform === 'linux')(
     expect((await drumel(['stop'], env)).stdout).toBe('The service is not running.\n');
   },
 );
+
+test('a test notification is told of as it went', async () => {
+  const { dataDir, notifier } = await startWorld();
+  const args = ['alerts', 'test', '--data-dir', dataDir];
+  expect(await drumel(args)).toMatchObject({ code: 0, stdout: expect.stringMatching(/^Sent as Drumel\./) });
+  notifier.says = { outcome: 'not_supported', reason: 'no_session_bus', allowed: null, shownAs: null };
+  expect(await drumel(args)).toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('no desktop session'),
+  });
+});

@@ -70,6 +70,11 @@ export const commands: readonly CommandEntry[] = [
     load: () => import('./auth-pagespeed-key-set.ts'),
   },
   {
+    name: 'alerts test',
+    summary: 'Show a test notification',
+    load: () => import('./alerts-test.ts'),
+  },
+  {
     name: 'backup export',
     summary: 'Back up the whole workspace into one encrypted file',
     load: () => import('./backup-export.ts'),

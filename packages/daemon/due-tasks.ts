@@ -15,6 +15,7 @@ import { clockSetBack } from './site-checks/clock-set-back.ts';
 import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
 import { finishRemovals } from './site-removal/finish-removals.ts';
 import { catchUpWithSettings } from './sites/follow-settings.ts';
+import { endLeasesInTime, releaseHeldOrders } from './work-orders/follow-orders.ts';
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
 export const dueTasks: readonly DueTask[] = [
@@ -35,4 +36,6 @@ export const dueTasks: readonly DueTask[] = [
   followReadiness,
   followRepositories,
   catchUpWithSettings,
+  endLeasesInTime,
+  releaseHeldOrders,
 ];

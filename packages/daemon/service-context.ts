@@ -43,6 +43,8 @@ export interface ServiceContext {
   /** Long reads and writes, in threads with stores of their own. */
   readonly storeWork: StoreWork;
   readonly log: ServiceLog;
+  /** Aborted when the service begins to stop, for whoever waits for something that may never come. */
+  readonly stopping: AbortSignal;
   readonly runtime: Runtime;
   /** Ends the service cleanly, once what is being answered has been sent. Given a fault, that is why it ended. */
   readonly requestStop: (fault?: AppError) => void;

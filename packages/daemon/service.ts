@@ -92,6 +92,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const notifier = started.adopt(options.notifier ?? systemNotifier(), (own) => own.stop());
   const ended = Promise.withResolvers<AppError | null>();
   let endedBy: AppError | null = null;
+  const stopping = new AbortController();
   const context: ServiceContext = {
     stores,
     clock,
@@ -103,6 +104,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     notifier,
     storeWork,
     log,
+    stopping: stopping.signal,
     jobs: new JobRunner(() => context, options.jobKinds ?? jobKinds),
     scheduler: new Scheduler(() => context, options.dueTasks ?? dueTasks),
     runtime: {
@@ -152,10 +154,11 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   );
 
   const running = started.move();
-  let stopping = false;
   const stop = (): Promise<unknown> => {
-    if (!stopping) void running.disposeAsync().then(() => ended.resolve(endedBy), ended.reject);
-    stopping = true;
+    if (!stopping.signal.aborted) {
+      stopping.abort();
+      void running.disposeAsync().then(() => ended.resolve(endedBy), ended.reject);
+    }
     return ended.promise;
   };
   return { context, dispatcher, socketPath, ended: ended.promise, stop };

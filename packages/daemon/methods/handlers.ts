@@ -89,7 +89,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'geoGrid.snapshot': 'map grids',
   'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',
-  'workOrders.claim': 'Work Orders',
   'workOrders.submit': 'Work Orders',
   'workOrders.bundlePr': 'Work Orders',
   'workOrders.exportBrief': 'Work Orders',
@@ -122,14 +121,8 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.saveNote': 'monthly reports',
   'reports.publications': 'publishing reports',
   'reports.unpublish': 'publishing reports',
-  'workOrders.wait': 'Work Orders',
-  'workOrders.ask': 'Work Orders',
-  'workOrders.attachPr': 'Work Orders',
-  'workOrders.cancel': 'Work Orders',
-  'workOrders.submission': 'Work Orders',
   'verification.get': 'build verification',
   'verification.set': 'build verification',
-  'workOrders.setScope': 'Work Orders',
   'reports.recordPdf': 'printing reports',
 };
 

@@ -6,6 +6,10 @@ import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { addWorkOrder } from '../work-orders/add-work-order.ts';
 import { answerQuestion } from '../work-orders/answer-question.ts';
+import { claimOrder } from '../work-orders/claim-order.ts';
+import { askOwner, attachPr, cancelOrder, limitScope } from '../work-orders/order-acts.ts';
+import { readSubmission } from '../work-orders/submission/read-submission.ts';
+import { waitForOrder } from '../work-orders/wait-for-order.ts';
 import { workOrderPackage } from '../work-orders/work-order-package.ts';
 
 /** More than a site ever has, since the window counts the orders that it is given. */
@@ -20,5 +24,12 @@ export const workOrderHandlers = {
   },
   'workOrders.get': ({ id }, service) => ({ package: workOrderPackage(service, id) }),
   'workOrders.create': (order, service, caller) => addWorkOrder(service, order, caller),
+  'workOrders.claim': (request, service, caller) => claimOrder(service, request, caller),
+  'workOrders.submission': ({ id }, service) => readSubmission(service, id),
+  'workOrders.wait': (wait, service) => waitForOrder(service, wait),
+  'workOrders.ask': (question, service, caller) => askOwner(service, question, caller),
+  'workOrders.attachPr': (request, service, caller) => attachPr(service, request, caller),
+  'workOrders.cancel': (request, service, caller) => cancelOrder(service, request, caller),
+  'workOrders.setScope': (scope, service) => limitScope(service, scope),
   'workOrders.answer': (input, service, caller) => answerQuestion(service, input, actorOf(caller)),
 } satisfies Partial<Handlers>;

@@ -12,6 +12,7 @@ import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factsForClaims } from './facts-for-claims.ts';
+import { scopeJson } from './order-acts.ts';
 import { requirePlaybook } from './playbooks.ts';
 import { targetAddress, targetFreezes, writtenTarget } from './targets.ts';
 
@@ -57,7 +58,7 @@ export function addWorkOrder(
     acceptanceChecks: input.acceptanceChecks ?? USUAL_CHECKS,
     priorityScore: input.priorityScore,
     status: heldByFreeze ? 'held_freeze' : 'ready',
-    scopeJson: input.scope?.length ? JSON.stringify(input.scope) : null,
+    scopeJson: scopeJson(input.scope),
     investigation,
   } as const;
   const { factsSnapshot: _, ...written } = order;

@@ -5,11 +5,14 @@ import {
 } from '#engine/storage/control/work-order-leases.ts';
 import {
   claimWorkOrder,
+  expireStaleWorkOrderLeases,
+  listLapsedClaims,
   renewWorkOrderLease,
   setWorkOrderLeaseRecord,
 } from '#engine/storage/workspace/work-order-claims.ts';
 import { requireWorkOrder, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 // A lease stands in two databases: in the workspace the order is claimed, and in the control database stands who may
@@ -71,6 +74,20 @@ export function endLease(stores: Stores, orderId: string, moveOn: () => WorkOrde
     // The last step before the order's own change is kept: nobody may submit work for an order that has moved on.
     deleteWorkOrderLease(control, orderId, siteUid);
     return requireWorkOrder(workspace, orderId);
+  });
+}
+
+/** Ends every lease whose hours are over while its agent was still at work, and answers how many. */
+export function endLapsedLeases({ control, workspace }: Stores): number {
+  const now = isoUtcNow();
+  return joinWrites(workspace.db, () => {
+    const lapsed = listLapsedClaims(workspace, now);
+    const ended = expireStaleWorkOrderLeases(workspace, now);
+    for (const { id, site_uid: siteUid } of lapsed) {
+      setWorkOrderLeaseRecord(workspace, id, null);
+      deleteWorkOrderLease(control, id, siteUid);
+    }
+    return ended;
   });
 }
 

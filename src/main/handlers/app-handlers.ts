@@ -73,13 +73,8 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
   'site.revealWeeklyDigest': 'showing the weekly report',
-  'workOrders.submission': 'Work Orders',
-  'workOrders.attachPr': 'Work Orders',
   'workOrders.bundlePr': 'Work Orders',
   'workOrders.markMerged': 'Work Orders',
-  'workOrders.cancel': 'Work Orders',
-  'workOrders.releaseLease': 'Work Orders',
-  'workOrders.setScope': 'Work Orders',
   'canary.verify': 'checking a live page',
   'urlInspection.list': 'inspecting addresses',
   'urlInspection.run': 'inspecting addresses',

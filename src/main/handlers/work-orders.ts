@@ -25,5 +25,28 @@ export function workOrderHandlers(daemon: Daemon) {
       });
       return { workOrder: toWorkOrderItem(workOrder), event };
     },
+    'workOrders.submission': async ({ id }) => {
+      const { workOrder, ...answer } = await daemon.call('workOrders.submission', { id });
+      return { workOrder: toWorkOrderItem(workOrder), ...answer };
+    },
+    'workOrders.attachPr': async ({ id, prUrl }) => {
+      const { workOrder, event } = await daemon.call('workOrders.attachPr', { id, prUrl });
+      return { workOrder: toWorkOrderItem(workOrder), event };
+    },
+    'workOrders.cancel': async ({ id, reason }) => {
+      const { workOrder, cancelledJobId } = await daemon.call('workOrders.cancel', {
+        id,
+        ...(reason && { reason }),
+      });
+      return { workOrder: toWorkOrderItem(workOrder), cancelledJobId };
+    },
+    'workOrders.releaseLease': async ({ id }) => {
+      const { workOrder } = await daemon.call('workOrders.claim', { id, action: 'release' });
+      return { workOrder: toWorkOrderItem(workOrder) };
+    },
+    'workOrders.setScope': async ({ id, scope }) => {
+      const { workOrder } = await daemon.call('workOrders.setScope', { id, scope });
+      return { workOrder: toWorkOrderItem(workOrder) };
+    },
   } satisfies Partial<AppHandlers>;
 }

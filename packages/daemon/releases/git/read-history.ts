@@ -2,6 +2,7 @@ import { realpathSync, statSync } from 'node:fs';
 import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
+import { deployRefOf, LIST_REFS, refsIn } from './refs.ts';
 import { GitFailure, runGit } from './run-git.ts';
 
 export interface GitCommit {
@@ -42,9 +43,6 @@ export interface HistoryWanted {
 }
 
 const MOST_COMMITS = 1_000;
-/** What sites are mostly deployed from. What was pushed comes before what may be on this computer only. */
-const DEPLOY_BRANCHES = ['remotes/origin/main', 'remotes/origin/master', 'heads/main', 'heads/master'];
-
 export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
   const { repoPath } = wanted;
   try {
@@ -60,9 +58,7 @@ export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | U
 
 async function read({ repoPath, folder, after, since }: HistoryWanted): Promise<GitHistory | UnreadHistory> {
   const git = (...args: string[]) => runGit(repoPath, ...args);
-  const refs = refsIn(
-    await git('for-each-ref', '--format=%(refname)%00%(objectname)%00%(*objectname)%00%(symref)'),
-  );
+  const refs = refsIn(await git(...LIST_REFS));
   const ref = deployRefOf(refs);
   if (!ref) {
     const reason =
@@ -101,31 +97,6 @@ async function read({ repoPath, folder, after, since }: HistoryWanted): Promise<
       ? await git('cat-file', 'blob', `${top.replace(/([^:/])$/, '$1/')}package.json`)
       : null,
   };
-}
-
-interface Ref {
-  name: string;
-  commit: string;
-  /** The ref that it only points to. */
-  target: string;
-}
-
-function refsIn(answer: string): Ref[] {
-  return answer
-    .split('\n')
-    .filter(Boolean)
-    .map((line) => {
-      const [name = '', object = '', tagged = '', target = ''] = line.split('\0');
-      return { name, commit: tagged || object, target };
-    });
-}
-
-function deployRefOf(refs: Ref[]): Ref | undefined {
-  const named = (name: string | undefined) => refs.find((ref) => ref.name === name);
-  const candidates = DEPLOY_BRANCHES.flatMap((branch) => named(`refs/${branch}`) ?? []);
-  const branches = refs.filter(({ name }) => name.startsWith('refs/heads/'));
-  const onlyOne = branches.length === 1 ? branches[0] : undefined;
-  return named(named('refs/remotes/origin/HEAD')?.target) ?? candidates[0] ?? onlyOne;
 }
 
 async function isIn(

@@ -54,6 +54,17 @@ export function listOpenQuestions({ db }: ControlStore, workOrderId?: string): W
   );
 }
 
+/** All of an order, the oldest first. */
+export function listWorkOrderEvents({ db }: ControlStore, workOrderId: string): WorkOrderEventRow[] {
+  return all(
+    db,
+    'SELECT * FROM work_order_events WHERE work_order_id = :workOrderId ORDER BY created_at, rowid',
+    {
+      workOrderId,
+    },
+  );
+}
+
 export function resolveQuestion(
   { db }: ControlStore,
   { id, site_uid: siteUid }: WorkOrderEventRow,

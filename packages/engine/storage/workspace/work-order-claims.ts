@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { get, run } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -77,6 +77,11 @@ export function releaseWorkOrderClaim(workspace: WorkspaceStore, id: string, age
       { id, now },
     )!;
   });
+}
+
+/** The claims whose lease has ended, and that the next call below abandons. */
+export function listLapsedClaims({ db }: WorkspaceStore, now: string): WorkOrderRow[] {
+  return all(db, `SELECT * FROM work_orders WHERE status = 'claimed' AND lease_expires_at <= :now`, { now });
 }
 
 /** Abandons every claim whose lease has ended, and answers how many. Who held it stays on record. */

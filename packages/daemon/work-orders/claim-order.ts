@@ -1,0 +1,79 @@
+import { listProfiles } from '#engine/storage/control/agent-profiles.ts';
+import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
+import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
+import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
+import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { actorOf, type Caller } from '../server/caller.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { endLapsedLeases, endLease, type LeaseHolder, renewLease, takeLease } from './lease.ts';
+import { baseOfWork } from './repository/base-branch.ts';
+import { requireOrder } from './require-order.ts';
+import { stopSubmission } from './submission/stop-submission.ts';
+
+type Input = DaemonInput<'workOrders.claim'>;
+
+/** In these an agent that has gone would hold up an order for good, so the owner can take it back. */
+const STUCK: readonly WorkOrderStatus[] = ['submitted', 'verifying', 'needs_input'];
+
+/** Gives an order to whoever asks, for more hours, or back to everybody. */
+export function claimOrder(
+  service: ServiceContext,
+  input: Input,
+  caller: Caller,
+): DaemonOutput<'workOrders.claim'> {
+  const { stores } = service;
+  const { id, action, leaseHours } = input;
+  const { site } = requireOrder(stores.workspace, id);
+  const holder = holderFor(service, input, caller);
+  const note = (kind: 'lease' | 'release', body: object = {}) =>
+    saveWorkOrderEvent(stores.control, {
+      ...{ workOrderId: id, siteUid: site.site_uid, kind, actor: actorOf(caller), now: isoUtcNow() },
+      body: { ...body },
+    });
+  switch (action) {
+    case 'claim': {
+      // Whoever comes after the hours of another's lease gets the order, and needn't wait for the next sweep.
+      endLapsedLeases(stores);
+      const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
+      const workOrder = takeLease(stores, id, holder, base, leaseHours);
+      note('lease', { holder: holder.name, until: workOrder.lease_expires_at });
+      return { workOrder, action };
+    }
+    case 'renew':
+      return { workOrder: renewLease(stores, id, holder, leaseHours), action };
+    case 'release': {
+      const workOrder = caller.role === 'owner' ? takeBack(service, id) : handIn(stores, id, holder);
+      note('release');
+      return { workOrder, action };
+    }
+  }
+}
+
+/** An agent is who its token says. The owner may work on an order too, or lease it to an agent. */
+function holderFor({ stores }: ServiceContext, { agentId }: Input, caller: Caller): LeaseHolder {
+  if (caller.role !== 'owner') {
+    return { agentId: caller.profileId, tokenId: caller.profileId, name: actorOf(caller) };
+  }
+  const isToken = listProfiles(stores.control).some(({ profile_id }) => profile_id === agentId);
+  if (agentId && isToken) return { agentId, tokenId: agentId, name: `agent:${agentId}` };
+  return { agentId: agentId || 'owner', tokenId: null, name: agentId || 'owner' };
+}
+
+function handIn(stores: ServiceContext['stores'], id: string, { agentId }: LeaseHolder): WorkOrderRow {
+  return endLease(stores, id, () => releaseWorkOrderClaim(stores.workspace, id, agentId));
+}
+
+/** By the owner, whoever has the order. A check that still runs for it is stopped. */
+function takeBack(service: ServiceContext, id: string): WorkOrderRow {
+  const { stores } = service;
+  const { order } = requireOrder(stores.workspace, id);
+  const workOrder = endLease(stores, id, () => {
+    if (STUCK.includes(order.status)) updateWorkOrderStatus(stores.workspace, id, { status: 'claimed' });
+    return releaseWorkOrderClaim(stores.workspace, id);
+  });
+  stopSubmission(service, id);
+  return workOrder;
+}

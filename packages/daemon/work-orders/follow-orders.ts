@@ -1,0 +1,43 @@
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { listLapsedClaims } from '#engine/storage/workspace/work-order-claims.ts';
+import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
+import { listWorkOrders, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import { endLapsedLeases } from './lease.ts';
+import { targetFreezes, targetsOf } from './targets.ts';
+
+/** Takes orders back from agents that have gone, so that others can have them. */
+export const endLeasesInTime: DueTask = {
+  name: 'end_work_order_leases',
+  isDue: (_lastDone, { stores }) => listLapsedClaims(stores.workspace, isoUtcNow()).length > 0,
+  async run({ service: { stores } }) {
+    return { expiredWorkOrderLeases: endLapsedLeases(stores) };
+  },
+};
+
+/** Gives out the orders that were held back, once no release freezes any of their pages. */
+export const releaseHeldOrders: DueTask = {
+  name: 'release_held_work_orders',
+  isDue: (_lastDone, { stores }) => thawedOrders(stores.workspace).length > 0,
+  async run({ service: { stores } }) {
+    for (const { id } of thawedOrders(stores.workspace)) {
+      updateWorkOrderStatus(stores.workspace, id, { status: 'ready' });
+    }
+    return {};
+  },
+};
+
+function thawedOrders(workspace: WorkspaceStore): WorkOrderRow[] {
+  const held = Map.groupBy(
+    listWorkOrders(workspace, { status: 'held_freeze', limit: 1000 }),
+    ({ site_uid }) => site_uid,
+  );
+  return [...held].flatMap(([siteUid, orders]) => {
+    const site = getSite(workspace, siteUid);
+    if (!site) return [];
+    const isFrozen = targetFreezes(workspace, site);
+    return orders.filter((order) => !isFrozen(targetsOf(order)));
+  });
+}

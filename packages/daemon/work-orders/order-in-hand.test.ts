@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { createAgentProfile } from '#engine/storage/control/agent-profiles.ts';
+import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
+import { createRelease, setReleaseFreeze } from '#engine/storage/workspace/releases.ts';
+import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { askBridge } from '#test/support/ask-bridge.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+
+const HOUR = 3_600_000;
+
+/** An agent with a token of its own, who calls as its tools do. */
+function agentIn({ service }: World, name: string) {
+  const { profile } = createAgentProfile(service.context.stores.control, name, ['read', 'write']);
+  const { profile_id: profileId } = profile;
+  const caller = { role: 'profile', profileId, name, grants: ['read', 'write'] } as const;
+  return {
+    id: profileId,
+    call: <Method extends DaemonMethod>(method: Method, input: DaemonInput<Method>) =>
+      service.dispatcher.dispatch(method, input, {
+        ...caller,
+        grants: [...caller.grants],
+      }) as Promise<DaemonOutput<Method>>,
+  };
+}
+
+async function openOrder() {
+  const world = await startWorld();
+  const siteUid = siteIn(world.service.context.stores.workspace);
+  const { workOrder } = await world.call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
+  });
+  return { world, siteUid, id: workOrder.id, ada: agentIn(world, 'Ada'), ben: agentIn(world, 'Ben') };
+}
+
+test('an order is in one agent’s hands until its hours are over, and the owner can take it back', async () => {
+  const { world, id, ada, ben } = await openOrder();
+  const { control } = world.service.context.stores;
+  const both = await Promise.allSettled(
+    [ada, ben].map((agent) => agent.call('workOrders.claim', { id, action: 'claim', idempotencyKey: 'k' })),
+  );
+  expect(both.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+  const other = { code: 'conflict', details: { reason: 'leased_to_other' } };
+  await expect(ben.call('workOrders.cancel', { id })).rejects.toMatchObject(other);
+  await expect(ben.call('workOrders.claim', { id, action: 'release' })).rejects.toMatchObject({
+    code: 'conflict',
+  });
+  await expect(ben.call('workOrders.claim', { id, action: 'claim', agentId: ada.id })).rejects.toMatchObject({
+    code: 'forbidden',
+  });
+
+  await world.clock.sleep(4 * HOUR);
+  expect(await ben.call('workOrders.claim', { id, action: 'claim' })).toMatchObject({
+    workOrder: { status: 'claimed', claimed_by_agent: ben.id, lease_token_id: ben.id },
+  });
+  await ben.call('workOrders.ask', { id, question: 'With GST?' });
+  const { ask } = await askBridge(world);
+  expect(await ask('workOrders.submission', { id })).toMatchObject({
+    workOrder: { status: 'needs_input' },
+    lease: { holder: `agent:${ben.id}` },
+  });
+  // Nobody comes back for the answer.
+  expect(await ask('workOrders.releaseLease', { id })).toMatchObject({ workOrder: { status: 'ready' } });
+  expect(getWorkOrderLease(control, id)).toBeNull();
+
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  const cancelled = await ask('workOrders.cancel', { id, reason: ' Sold ' });
+  expect(cancelled).toMatchObject({ workOrder: { status: 'cancelled' }, cancelledJobId: null });
+  const { events, lease } = await ask('workOrders.submission', { id });
+  expect(events.map(({ kind }) => kind)).toEqual(['lease', 'lease', 'ask', 'release', 'lease', 'cancel']);
+  expect(events.at(-1)).toMatchObject({ actor: 'owner', body: { reason: 'Sold' } });
+  expect(lease).toBeNull();
+  await expect(ada.call('workOrders.ask', { id, question: 'Why?' })).rejects.toThrow('was cancelled');
+});
+
+test('whoever waits is told the moment the owner answers, and also when nothing happens', async () => {
+  const { world, id, ada } = await openOrder();
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  const { event } = await ada.call('workOrders.ask', { id, question: 'With GST?' });
+  const waiting = ada.call('workOrders.wait', { id, sinceStatus: 'needs_input', timeoutMs: 60_000 });
+  await world.call('workOrders.answer', { id, eventId: event.id, answer: 'Yes' });
+  expect(await waiting).toMatchObject({ changed: true, timedOut: false, workOrder: { status: 'claimed' } });
+  expect(await ada.call('workOrders.wait', { id, timeoutMs: 0 })).toMatchObject({
+    ...{ changed: false, timedOut: true, submission: null, openQuestion: null },
+  });
+  // The service's end doesn't wait for who waits.
+  const late = ada.call('workOrders.wait', { id, timeoutMs: HOUR });
+  await world.service.stop();
+  expect(await late.catch(() => 'over')).toBeDefined();
+});
+
+test('the scheduled run ends leases, and gives out held orders once nothing freezes their pages', async () => {
+  const { world, siteUid, id, ada } = await openOrder();
+  const { workspace } = world.service.context.stores;
+  const releaseDate = new Date().toISOString().slice(0, 10);
+  const release = createRelease(workspace, {
+    ...{ siteUid, releaseDate, label: 'Prices', affectedPrefixes: ['/prices'], freezeActive: true },
+  });
+  const { workOrder: held } = await world.call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Prices', targetUrls: ['/prices'] },
+  });
+  const statuses = async () =>
+    (await world.call('workOrders.list', { siteUid })).workOrders.map((order) => [order.title, order.status]);
+  await ada.call('workOrders.claim', { id, action: 'claim', leaseHours: 0.5 });
+  await world.clock.sleep(HOUR);
+  const { result } = await world.call('runs.runDue', { async: false });
+  expect(result).toMatchObject({ expiredWorkOrderLeases: 1 });
+  expect(Object.fromEntries(await statuses())).toEqual({ Menu: 'abandoned', Prices: 'held_freeze' });
+  setReleaseFreeze(workspace, release.id, false);
+  await world.call('runs.runDue', { async: false });
+  expect(held.status).toBe('held_freeze');
+  expect(Object.fromEntries(await statuses())).toEqual({ Menu: 'abandoned', Prices: 'ready' });
+});

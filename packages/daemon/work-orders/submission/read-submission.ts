@@ -1,0 +1,72 @@
+import { listWorkOrderEvents, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
+import {
+  listSubmissions,
+  type SubmissionResult,
+  type WorkOrderSubmissionRow,
+} from '#engine/storage/control/work-order-submissions.ts';
+import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { heldLease } from '../may-work-on.ts';
+import { requireOrder } from '../require-order.ts';
+
+/** What has become of an order in an agent's hands. */
+export function readSubmission(
+  { stores }: ServiceContext,
+  id: string,
+): DaemonOutput<'workOrders.submission'> {
+  const { order } = requireOrder(stores.workspace, id);
+  const lease = heldLease(stores, order);
+  return {
+    workOrder: order,
+    submission: latestSubmission(stores, id),
+    events: listWorkOrderEvents(stores.control, id).map(workOrderEvent),
+    lease: lease && {
+      holder: lease.holder,
+      tokenId: lease.token_id,
+      baseCommit: lease.base_commit,
+      leasedAt: lease.leased_at,
+    },
+  };
+}
+
+export function latestSubmission(
+  { control }: ServiceContext['stores'],
+  orderId: string,
+): WorkOrderSubmissionSummary | null {
+  const [latest] = listSubmissions(control, orderId);
+  return latest ? submissionSummary(latest) : null;
+}
+
+export function submissionSummary(row: WorkOrderSubmissionRow): WorkOrderSubmissionSummary {
+  const result: SubmissionResult | null = row.result_json === null ? null : JSON.parse(row.result_json);
+  const audit = result?.claimAudit;
+  return {
+    id: row.id,
+    workOrderId: row.work_order_id,
+    siteUid: row.site_uid,
+    actor: row.actor,
+    tokenId: row.token_id,
+    baseCommit: row.base_commit,
+    headCommit: row.head_commit,
+    branchName: row.branch_name,
+    summary: row.summary,
+    changedFiles: JSON.parse(row.changed_files_json),
+    outOfScope: JSON.parse(row.out_of_scope_json),
+    status: row.status,
+    jobId: row.job_id,
+    build: result?.build ?? null,
+    claimAudit: audit
+      ? {
+          checked: true,
+          passed: audit.passed,
+          verifiedCount: audit.verifiedCount,
+          unverifiedCount: audit.unverifiedCount,
+        }
+      : null,
+    routedToNeedsInput: result && result.needsInputReasons.length > 0,
+    needsInputReasons: result?.needsInputReasons ?? [],
+    createdAt: row.created_at,
+    finishedAt: row.finished_at,
+  };
+}

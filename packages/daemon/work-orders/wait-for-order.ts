@@ -1,0 +1,58 @@
+import { listOpenQuestions, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireOrder } from './require-order.ts';
+import { latestSubmission } from './submission/read-submission.ts';
+
+const USUAL_WAIT_MS = 25_000;
+/** A timer that is set for longer than it can hold would end at once. */
+const LONGEST_WAIT_MS = 60 * 60_000;
+
+/** Answers the moment an order leaves its status or a question about it is answered, or when the time is up. */
+export async function waitForOrder(
+  service: ServiceContext,
+  { id, sinceStatus, timeoutMs = USUAL_WAIT_MS }: DaemonInput<'workOrders.wait'>,
+): Promise<DaemonOutput<'workOrders.wait'>> {
+  const { stores, events, clock, stopping } = service;
+  const statusNow = () => requireOrder(stores.workspace, id).order.status;
+  const asked = openQuestions(service, id);
+  const status = sinceStatus ?? statusNow();
+  const hasChanged = () => {
+    const open = new Set(openQuestions(service, id).map((question) => question.id));
+    return statusNow() !== status || asked.some((question) => !open.has(question.id));
+  };
+  let changed = hasChanged();
+  if (!changed && timeoutMs > 0) {
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    const endListening = events.listen(({ type, domain }) => {
+      if (type !== 'invalidate' || domain !== 'work_orders') return;
+      try {
+        if (hasChanged()) resolve();
+      } catch (error) {
+        // The order may have gone with its site.
+        reject(error);
+      }
+    });
+    const takeBack = clock.after(Math.min(timeoutMs, LONGEST_WAIT_MS), resolve);
+    stopping.addEventListener('abort', () => resolve(), { once: true });
+    try {
+      await promise;
+    } finally {
+      endListening();
+      takeBack();
+    }
+    changed = hasChanged();
+  }
+  const [question] = openQuestions(service, id);
+  return {
+    workOrder: requireOrder(stores.workspace, id).order,
+    changed,
+    timedOut: !changed,
+    submission: latestSubmission(stores, id),
+    openQuestion: question ? workOrderEvent(question) : null,
+  };
+}
+
+function openQuestions({ stores: { control } }: ServiceContext, id: string) {
+  return listOpenQuestions(control, id);
+}

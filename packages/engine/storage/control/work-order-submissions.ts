@@ -1,0 +1,124 @@
+import type { BuildVerification } from '#shared/daemon-registry/build-verification.ts';
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
+import type { Optional } from '#shared/optional.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import { all, get } from '../query.ts';
+import { writeTx } from '../write-tx.ts';
+import type { ControlStore } from './control-store.ts';
+
+export type SubmissionStatus = WorkOrderSubmissionSummary['status'];
+
+/** A change that was handed in for a Work Order, and how far its check has come. */
+export interface WorkOrderSubmissionRow {
+  id: string;
+  work_order_id: string;
+  site_uid: string;
+  /** Null for one of the owner's. */
+  token_id: string | null;
+  actor: string;
+  base_commit: string | null;
+  head_commit: string | null;
+  branch_name: string | null;
+  summary: string | null;
+  changed_files_json: string;
+  out_of_scope_json: string;
+  status: SubmissionStatus;
+  job_id: string | null;
+  result_json: string | null;
+  created_at: string;
+  finished_at: string | null;
+}
+
+/** What the check of a submission found. */
+export interface SubmissionResult {
+  build: BuildVerification;
+  claimAudit: ClaimAudit;
+  needsInputReasons: string[];
+}
+
+export interface NewSubmission {
+  workOrderId: string;
+  siteUid: string;
+  tokenId: string | null;
+  actor: string;
+  baseCommit: string | null;
+  headCommit: string | null;
+  branchName: string | null;
+  summary: string | null;
+  changedFiles: string[];
+  outOfScope: string[];
+  status: 'refused' | 'queued';
+  now: string;
+}
+
+export type SubmissionChange = { status: SubmissionStatus } & Optional<{
+  jobId: string;
+  result: SubmissionResult;
+  finishedAt: string;
+}>;
+
+export function addSubmission({ db }: ControlStore, submission: NewSubmission): WorkOrderSubmissionRow {
+  const { changedFiles, outOfScope, ...columns } = submission;
+  return writeTx(
+    db,
+    () =>
+      get<WorkOrderSubmissionRow>(
+        db,
+        `INSERT INTO work_order_submissions (id, work_order_id, site_uid, token_id, actor, base_commit, head_commit,
+           branch_name, summary, changed_files_json, out_of_scope_json, status, created_at, finished_at)
+         VALUES (:id, :workOrderId, :siteUid, :tokenId, :actor, :baseCommit, :headCommit,
+           :branchName, :summary, :changedFiles, :outOfScope, :status, :now, iif(:status = 'refused', :now, NULL))
+         RETURNING *`,
+        {
+          ...columns,
+          id: `wos_${uuidv7()}`,
+          changedFiles: JSON.stringify(changedFiles),
+          outOfScope: JSON.stringify(outOfScope),
+        },
+      )!,
+  );
+}
+
+/** What is left out stays as it was. */
+export function changeSubmission(
+  { db }: ControlStore,
+  id: string,
+  { status, jobId, result, finishedAt }: SubmissionChange,
+): WorkOrderSubmissionRow | null {
+  return writeTx(db, () =>
+    get<WorkOrderSubmissionRow>(
+      db,
+      `UPDATE work_order_submissions
+       SET status = :status, job_id = coalesce(:jobId, job_id), result_json = coalesce(:result, result_json),
+         finished_at = coalesce(:finishedAt, finished_at)
+       WHERE id = :id RETURNING *`,
+      {
+        id,
+        status,
+        jobId: jobId ?? null,
+        result: result ? JSON.stringify(result) : null,
+        finishedAt: finishedAt ?? null,
+      },
+    ),
+  );
+}
+
+export function getSubmission({ db }: ControlStore, id: string): WorkOrderSubmissionRow | null {
+  return get(db, 'SELECT * FROM work_order_submissions WHERE id = :id', { id });
+}
+
+/** Of an order, the latest first. */
+export function listSubmissions({ db }: ControlStore, workOrderId: string): WorkOrderSubmissionRow[] {
+  return all(
+    db,
+    `SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId
+     ORDER BY created_at DESC, rowid DESC`,
+    { workOrderId },
+  );
+}
+
+/** Of all orders, those whose check waits or runs. */
+export function listOpenSubmissions({ db }: ControlStore): WorkOrderSubmissionRow[] {
+  return all(db, `SELECT * FROM work_order_submissions WHERE status IN ('queued', 'running')`);
+}

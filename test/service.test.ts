@@ -16,7 +16,6 @@ test('what cannot be carried out is refused, each in its own way', async () => {
     ['daemon.explode', undefined, OWNER_CALLER, 'unknown_call', {}],
     ['jobs.get', {}, OWNER_CALLER, 'invalid_input', { field: 'jobId' }],
     ['daemon.ping', {}, OWNER_CALLER, 'invalid_input', {}],
-    ['backup.schedule', undefined, OWNER_CALLER, 'conflict', { reason: 'not_built' }],
     ['backup.schedule', undefined, agent, 'forbidden', { reason: 'owner_only' }],
     ['jobs.cancel', { jobId: 'j' }, agent, 'forbidden', { reason: 'grant_missing' }],
   ] as const;

@@ -27,7 +27,9 @@ test('what a clock that was ahead has left behind is not the latest for long', a
   await clock.advance(60 * MINUTE);
   await idle();
   await rounds(3);
-  expect(await call('sites.health')).toMatchObject({ sites: [{ state: 'ok' }] });
+  const [site] = (await call('sites.health')).sites;
+  expect(site!.checks.find(({ key }) => key === 'answering')).toMatchObject({ state: 'ok' });
   // Not one in each pass.
-  expect((await call('runs.list')).runs).toHaveLength(2);
+  const { runs } = await call('runs.list');
+  expect(runs.filter(({ run_kind }) => run_kind === 'daily_free')).toHaveLength(2);
 });

@@ -46,4 +46,11 @@ test('notes are written, changed and deleted, and a changed page becomes the dra
   await changes.getByRole('button', { name: /hot-water/ }).click();
   await changes.getByRole('button', { name: 'View release' }).click();
   expect(await page.locator(':focus').innerText()).toContain('Hot water prices');
+
+  // What stands above the card comes in later than the card itself.
+  await page.evaluate(`location.hash = '#/inbox'`);
+  await page.evaluate(`location.hash = '#/site/${siteUid}/timeline?focus=page-changes'`);
+  const top = () =>
+    page.evaluate(`document.querySelector('[data-focus=page-changes]')?.getBoundingClientRect().top`);
+  await expect.poll(top, { timeout: 10_000 }).toBeLessThan(100);
 });

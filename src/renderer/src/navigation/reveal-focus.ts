@@ -9,6 +9,10 @@ export interface RevealRequest {
 
 const TIMEOUT_MS = 8000;
 const HIT_MS = 4000;
+/** After these it is no longer for the window to say what is in view. */
+const OWN_MOVES = ['pointerdown', 'wheel', 'keydown'];
+
+let keeping = new AbortController();
 
 /** These name a whole panel, of which the beginning matters. */
 const PANEL =
@@ -46,8 +50,25 @@ function reveal(record: HTMLElement, block: ScrollLogicalPosition): void {
   }
   if (!record.hasAttribute('tabindex') && !record.matches('a, button, input, select, textarea'))
     record.tabIndex = -1;
-  record.scrollIntoView({ block });
   record.focus({ preventScroll: true });
+  keepInView(record, block);
   record.dataset.focusHit = 'true';
   setTimeout(() => delete record.dataset.focusHit, HIT_MS);
+}
+
+/** What stands above it may still be loading, and would push it away. */
+function keepInView(record: HTMLElement, block: ScrollLogicalPosition): void {
+  keeping.abort();
+  keeping = new AbortController();
+  const { signal } = keeping;
+  const stop = () => keeping.signal === signal && keeping.abort();
+  // Centred, one that is taller than the window would hide its own beginning.
+  const place = () =>
+    record.scrollIntoView({ block: record.offsetHeight > window.innerHeight ? 'start' : block });
+  const observer = new MutationObserver(place);
+  observer.observe(document.body, { childList: true, subtree: true });
+  signal.addEventListener('abort', () => observer.disconnect());
+  for (const move of OWN_MOVES) window.addEventListener(move, stop, { capture: true, signal });
+  setTimeout(stop, HIT_MS);
+  place();
 }

@@ -9,6 +9,7 @@ import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
 import { SiteProfileGroup } from './profile/site-profile-group.tsx';
 import { SiteReleasesGroup } from './releases/site-releases-group.tsx';
+import { SiteDataGroup } from './site-data/site-data-group.tsx';
 import { SpendGroup } from './spend/spend-group.tsx';
 
 /** A group reads what it shows, and acts by itself: `useAppSettings` has the workspace's settings. */
@@ -35,6 +36,7 @@ export const GROUP_COMPONENTS: GroupComponents = {
   profile: SiteProfileGroup,
   facts: SiteFactsGroup,
   releases: SiteReleasesGroup,
+  site_data: SiteDataGroup,
   connections: ConnectionsGroup,
   spend: SpendGroup,
   alerts: AlertsGroup,

@@ -1,4 +1,5 @@
 import { ShieldAlert } from 'lucide-react';
+import { useState } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -23,10 +24,16 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
   const sites = usePortfolio().data?.rows ?? [];
   const siteUid = activeSiteUid ?? sites[0]?.site_uid ?? null;
   const settings = useAppSettings();
+  const [pickedSite, setPickedSite] = useState<string | null>(null);
   const { title, description } = settingsGroupInfo(group);
+
+  function pickSite(uid: string) {
+    setPickedSite(uid);
+    props.onSelectSite(uid);
+  }
   return (
     <section aria-label="Settings">
-      <SettingsHead group={group} siteUid={siteUid} sites={sites} onSelectSite={props.onSelectSite} />
+      <SettingsHead group={group} siteUid={siteUid} sites={sites} onSelectSite={pickSite} />
       <Columns className={styles.columns}>
         <GroupNavigation group={group} onSelectGroup={onSelectGroup} />
         <div className={styles.group}>
@@ -34,8 +41,8 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
             <h2 className="head">{title}</h2>
             <p className="muted">{description}</p>
           </header>
-          {/* What was said of one group, or of one site's, is over with it. */}
-          <NoticeBoard key={isSiteGroup(group) ? `${group} ${siteUid}` : group}>
+          {/* What was said is over with another group or site, unless a removed site makes way by itself. */}
+          <NoticeBoard key={`${group} ${pickedSite}`}>
             <div className={styles.notices}>
               <NoticeBanners />
             </div>
@@ -65,7 +72,7 @@ function GroupContent({ group, siteUid, ...props }: GroupContentProps) {
     return <EmptyState title="Add a site in Portfolio first; these settings belong to a site." />;
   }
   const Content = GROUP_COMPONENTS[group];
-  return Content ? <Content siteUid={siteUid} {...props} /> : <MissingGroup group={group} />;
+  return Content ? <Content key={siteUid} siteUid={siteUid} {...props} /> : <MissingGroup group={group} />;
 }
 
 function MissingGroup({ group }: { group: SettingsGroupId }) {

@@ -10,6 +10,7 @@ import { useCall } from '../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
 import { plural } from '../../../components/format/figures.ts';
+import { useSectionFocus } from '../../../components/keyboard/use-section-focus.ts';
 import { Button, LinkButton } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -18,7 +19,6 @@ import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import { useOpenTarget } from '../../../navigation/open-target.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
-import { useSectionFocus } from '../use-section-focus.ts';
 import styles from './jobs-group.module.css';
 import {
   jobBadge,

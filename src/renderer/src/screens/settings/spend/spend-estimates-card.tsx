@@ -13,6 +13,7 @@ import { formatTimestamp } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
 import { plural, UNKNOWN } from '../../../components/format/figures.ts';
 import { formatMicros } from '../../../components/format/money.ts';
+import { useSectionFocus } from '../../../components/keyboard/use-section-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -20,7 +21,6 @@ import { Table } from '../../../components/pieces/table.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
-import { useSectionFocus } from '../use-section-focus.ts';
 import { estimateReason, spendClearBlockedReason, spendClearWording } from './spend-estimates-text.ts';
 import styles from './spend-group.module.css';
 

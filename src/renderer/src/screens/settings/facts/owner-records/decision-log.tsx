@@ -7,6 +7,7 @@ import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { emptyListText } from '../../../../components/format/empty-list-text.ts';
+import { useSectionFocus } from '../../../../components/keyboard/use-section-focus.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../../../components/pieces/notice-banners.tsx';
 import { Panel, Section } from '../../../../components/pieces/section.tsx';
@@ -17,7 +18,6 @@ import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
 import forms from '../../form.module.css';
-import { useSectionFocus } from '../../use-section-focus.ts';
 import styles from '../facts.module.css';
 import { OwnerRecordDeleteButton } from './owner-record-delete-button.tsx';
 

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
-import { focusableIn } from '../../components/keyboard/use-focus-trap.ts';
-import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
+import { focusableIn } from './use-focus-trap.ts';
+import { useKeptFocus } from './use-kept-focus.ts';
 
 /** For a section of rows that go once they are dealt with: the keyboard then goes on within it. */
 export function useSectionFocus() {

@@ -1,4 +1,5 @@
 import { BRIDGE_GLOBAL } from '#bridge/transport.ts';
+import { ownCommand } from '#engine/install/own-command.ts';
 import { APP_ORIGIN } from '#shared/app-origin.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { BridgeOptions } from '#shell/window/bridge.ts';
@@ -34,7 +35,8 @@ function fromBuiltFiles({
     await prepared;
     return serveAppProtocol(url, sources);
   };
-  return { address: `${APP_ORIGIN}/`, source: { serve } };
+  const page = new URLSearchParams({ command: ownCommand() });
+  return { address: `${APP_ORIGIN}/?${page}`, source: { serve } };
 }
 
 /** Its own port and no other: pages, and the socket through which it tells of changes. */

@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react';
 import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
-import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import { useNotices } from '../../acts/notices.ts';
 import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { useEvent } from '../../bridge/use-event.ts';
+import { OWN_COMMAND } from '../../own-command.ts';
 import { Section } from '../pieces/section.tsx';
 import { StatusBadge, type StatusTone } from '../pieces/status-badge.tsx';
 import { UnreadBanner } from '../pieces/unread-banner.tsx';
@@ -47,7 +48,7 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
       const { ok, error, status } = await invoke('service.enable');
       if (!ok) {
         throw new Error(
-          `${error ?? 'The login service could not be turned on.'} ${PRODUCT_NAME} keeps running its own background service while the app is open. Try \`${CLI_NAME} service enable\` in a terminal, or run \`${CLI_NAME} doctor\`.`,
+          `${error ?? 'The login service could not be turned on.'} ${PRODUCT_NAME} keeps running its own background service while the app is open. Try \`${OWN_COMMAND} service enable\` in a terminal, or run \`${OWN_COMMAND} doctor\`.`,
         );
       }
       notices.tell(
@@ -87,7 +88,7 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
   const decline = () =>
     run('decline', async () => {
       await invoke('service.decline');
-      notices.tell(`Left off. Turn it on here or with \`${CLI_NAME} service enable\` whenever you like.`);
+      notices.tell(`Left off. Turn it on here or with \`${OWN_COMMAND} service enable\` whenever you like.`);
       onAnswered?.('declined');
     });
 

@@ -1,5 +1,6 @@
 import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { OWN_COMMAND } from '../../own-command.ts';
 
 export type ServiceKind = Exclude<ServiceStatusDto['kind'], 'unsupported'>;
 
@@ -50,7 +51,7 @@ export function serviceUndoLines(
   const disable = 'service disable';
   if (kind === 'systemd') {
     return [
-      `${CLI_NAME} ${disable}`,
+      `${OWN_COMMAND} ${disable}`,
       'or: systemctl --user disable --now drumel-serve.service drumel-run-due.timer',
     ];
   }
@@ -65,7 +66,7 @@ export function serviceUndoLines(
   const tasks = 'disable the DrumelDaemon-… and DrumelRunDue-… tasks in Task Scheduler.';
   return cliPath
     ? [`& ${powerShellText(cliPath)} ${disable} --remove`, `Run this in PowerShell, or ${tasks}`]
-    : [`${CLI_NAME} ${disable}`, `or ${tasks}`];
+    : [`${OWN_COMMAND} ${disable}`, `or ${tasks}`];
 }
 
 /** A path as a POSIX shell takes it. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { PRODUCT_NAME } from '#shared/brand.ts';
 import { type ConnectionSnapshot, OFFLINE_ACTION_REASON, reportConnection } from '../../bridge/connection.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useConnection } from '../../bridge/use-connection.ts';
@@ -7,6 +7,7 @@ import { useEvent } from '../../bridge/use-event.ts';
 import { plural } from '../../components/format/figures.ts';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { Button } from '../../components/pieces/button.tsx';
+import { OWN_COMMAND } from '../../own-command.ts';
 import styles from './offline-state.module.css';
 import { REASON_ID } from './paused-actions.ts';
 import { useReconnecting } from './use-reconnecting.ts';
@@ -76,7 +77,7 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
         Spend, caps and counts are unknown until it is back; anything else on screen is from before and may be
         out of date. Actions that need the daemon are paused.
         {phase === 'offline' &&
-          ` If this keeps happening, open the log, or run \`${CLI_NAME} doctor\` in a terminal for a diagnosis.`}
+          ` If this keeps happening, open the log, or run \`${OWN_COMMAND} doctor\` in a terminal for a diagnosis.`}
         {minutesAway > 0 && ` Unreachable for ${plural(minutesAway, 'minute')}.`}
       </p>
       <span id={REASON_ID} hidden>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { AppJob } from '#bridge/records/app-job.ts';
 import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
-import { PRODUCT_SLUG } from '#shared/brand.ts';
+import { CLI_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
@@ -20,6 +20,7 @@ import { followJob } from '../../../jobs/follow-job.ts';
 import { jobNumber, jobString } from '../../../jobs/job-result.ts';
 import { jobProblem } from '../../../jobs/job-words.ts';
 import { type BackupCheck, readBackupCheck } from '../../../jobs/read-backup-check.ts';
+import { OWN_COMMAND } from '../../../own-command.ts';
 import { CheckResult } from './check-result.tsx';
 import styles from './data-group.module.css';
 
@@ -105,9 +106,9 @@ export function BackupCard() {
       setPassphrase('');
       const done = await follow(job, 'Restoring the backup…', 'Backup restore');
       setCheck(readBackupCheck(done));
-      const command = jobString(done, 'activateCommand') ?? 'drumel restore activate <folder>';
+      const command = jobString(done, 'activateCommand') ?? `${CLI_NAME} restore activate <folder>`;
       notices.tell(
-        `Restored and checked the backup in a new folder: ${nullText(jobString(done, 'targetDataDir'))}. The data directory in use was not touched. To switch to it, quit the app and stop the daemon, then run: ${command}. Agent tokens from the backup were revoked.`,
+        `Restored and checked the backup in a new folder: ${nullText(jobString(done, 'targetDataDir'))}. The data directory in use was not touched. To switch to it, quit the app and stop the daemon, then run: ${command.replace(CLI_NAME, OWN_COMMAND)}. Agent tokens from the backup were revoked.`,
       );
     });
   }

@@ -57,7 +57,11 @@ function Card() {
             </>
           )}
         </Answer>
-        <GoogleCheckPanel disabled={attempt.pending !== null} />
+        <GoogleCheckPanel
+          // What was found of one account or client says nothing of another.
+          key={`${settings.data?.googleAccountEmail} ${settings.data?.googleClientId}`}
+          disabled={attempt.pending !== null}
+        />
       </div>
     </Section>
   );

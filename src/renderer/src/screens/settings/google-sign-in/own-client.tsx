@@ -4,10 +4,10 @@ import { useNotices } from '../../../acts/notices.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { FileButton } from '../../../components/pieces/file-button.tsx';
 import { hasOwnClient } from './google-access.ts';
+import { GoogleOwnClientGuide } from './google-own-client-guide.tsx';
 import { GoogleScopeLines } from './google-scope-lines.tsx';
 import styles from './google-sign-in.module.css';
 import { ManualClientForm } from './manual-client-form.tsx';
-import { GoogleOwnClientGuide } from './own-client-guide.tsx';
 import { readGoogleClientFile } from './read-google-client-file.ts';
 import { useSaveClient } from './use-save-client.tsx';
 

@@ -5,7 +5,7 @@ import { GOOGLE_CONSOLE } from '#shared/google-console.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { ApiLinks, ConsoleLink } from './console-link.tsx';
-import styles from './own-client-guide.module.css';
+import styles from './google-own-client-guide.module.css';
 
 type Way = 'personal' | 'team';
 

@@ -6,6 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { LOCAL_INTENT_TERMS } from '#gsc-segments/query-classifier.ts';
 import { RULE_VERSION, rulesetHash, type SegmentRules } from '#gsc-segments/segment-rules.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
+import { distinctTerms } from '#shared/distinct-terms.ts';
 
 /** The member of a site's stored segment rules that holds the places its owner set. */
 export const SERVICE_AREA_TERMS = 'service_area_terms';
@@ -42,13 +43,6 @@ export function segmentRules(
     serviceAreas: terms.effectiveServiceAreaTerms,
     serviceTerms: terms.serviceTerms ?? [],
   };
-}
-
-/** The terms in their order, without blank and repeated ones. */
-export function distinctTerms(terms: string[]): string[] {
-  const kept = new Map<string, string>();
-  for (const term of terms) if (term.trim() !== '') kept.getOrInsert(term.trim().toLowerCase(), term.trim());
-  return [...kept.values()];
 }
 
 function textsIn(list: unknown): string[] {

@@ -5,9 +5,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import { checkBrandPattern } from '#gsc-segments/check-brand-pattern.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { distinctTerms } from '#shared/distinct-terms.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { countryCode } from './country-code.ts';
-import { distinctTerms, SERVICE_AREA_TERMS } from './segmentation.ts';
+import { SERVICE_AREA_TERMS } from './segmentation.ts';
 import { webAddress, withoutLogin } from './site-address.ts';
 
 const MAX_TERM_LENGTH = 120;

@@ -58,6 +58,7 @@ export function JobHistoryForm({ siteUid }: { siteUid: string }) {
         <TextAreaField
           layout="bare"
           label="Job history CSV text"
+          hint="The first line names the columns, among them a suburb or address, a date and a description."
           placeholder={SAMPLE}
           mono
           rows={4}

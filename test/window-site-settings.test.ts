@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
+import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { startWorld, type World } from './world/world.ts';
+
+/** Opens a group of a site's settings on an otherwise empty workspace. */
+async function openGroup({ window }: World, group: string, siteUid: string) {
+  const page = await window();
+  page.setDefaultTimeout(10_000);
+  await page.evaluate(`location.hash = '#/settings/${group}?site=${siteUid}'`);
+  return page;
+}
+
+async function addSite({ call }: World, name: string): Promise<string> {
+  const slug = name.toLowerCase();
+  const { site } = await call('sites.create', { slug, name, domain: `${slug}.example`, url: '' });
+  return site.site_uid;
+}
+
+test('what is typed in one part of a profile outlasts a save in another, and a new place stays in its form', async () => {
+  const world = await startWorld();
+  const { call } = world;
+  const siteUid = await addSite(world, 'Acme');
+  await call('sites.update', { siteUid, monthlyBudgetMicros: 4_000 });
+  const old = { siteUid, label: 'Old shop', centerLat: -31, centerLng: 115, serviceAreas: ['Cottesloe'] };
+  await call('locations.upsert', old);
+  const page = await openGroup(world, 'profile', siteUid);
+
+  const name = page.getByLabel('Display Name');
+  await expect.poll(() => name.inputValue()).toBe('Acme');
+  await name.fill(' Acme Pty ');
+  const areas = page.getByLabel('Service areas (suburbs');
+  expect(await areas.getAttribute('placeholder')).toBe('Cottesloe');
+  await areas.fill('Perth, perth\nFremantle');
+  await page.getByRole('button', { name: 'Save Service Areas' }).press('Enter');
+  await page.getByText('In use: Perth, Fremantle').waitFor();
+  expect(await name.inputValue()).toBe(' Acme Pty ');
+  await name.press('Enter');
+  await page.getByText('Saved site profile and capabilities.').waitFor();
+  expect((await call('sites.get', { siteUid })).site).toMatchObject({
+    name: 'Acme Pty',
+    monthly_budget_micros: 4_000,
+  });
+
+  const place = page.getByRole('form', { name: 'Business location' });
+  await place.getByRole('button', { name: 'Add another location' }).click();
+  const label = place.getByLabel('Business name');
+  await label.fill('New shop');
+  await label.press('Enter');
+  await place.getByText('Enter the latitude and longitude, or paste them.').waitFor();
+  await place.getByLabel('Paste coordinates').fill('https://www.google.com/maps/@-31.95,115.86,17z');
+  await label.press('Enter');
+  await place.getByText('Location saved.').waitFor();
+  await page.getByRole('group', { name: 'Location to edit' }).waitFor();
+  expect(await label.inputValue()).toBe('New shop');
+  expect((await call('locations.list', { siteUid })).locations).toMatchObject([
+    { label: 'Old shop', center_lat: -31 },
+    { label: 'New shop', center_lat: -31.95 },
+  ]);
+});
+
+test('a fact is deleted once the owner knows what rests on it, and a removed site makes way for the next', async () => {
+  const world = await startWorld();
+  const { call, service } = world;
+  const siteUid = await addSite(world, 'Acme');
+  await addSite(world, 'Zenith');
+  const { workspace } = service.context.stores;
+  const fact = { siteUid, factKey: 'trade_licence', value: 'EC1', sourceKind: 'owner_confirmed' } as const;
+  await call('facts.upsert', fact);
+  const order = { siteUid, kind: 'page_refresh', playbookSlug: 'page-refresh', briefMd: '', title: 'Prices' };
+  const { id } = createWorkOrder(workspace, order as Parameters<typeof createWorkOrder>[1]);
+  const finding = { category: 'licence', extracted: 'Licence EC1', matchedFactKey: 'trade_licence' };
+  updateWorkOrderVerification(workspace, id, {
+    status: 'needs_input',
+    claimAuditJson: { findings: [{ ...finding, status: 'verified', detail: '' }] },
+  });
+
+  const page = await openGroup(world, 'facts', siteUid);
+  const question = page.getByRole('alertdialog');
+  await page.getByRole('button', { name: 'Delete the fact trade_licence' }).press('Enter');
+  await question.getByText('An open Work Order relies on it:').waitFor();
+  await page.keyboard.press('Escape');
+  expect((await call('facts.list', { siteUid })).facts).toHaveLength(1);
+  await page.getByRole('button', { name: 'Delete the fact trade_licence' }).click();
+  await question.getByRole('button', { name: 'Delete verified fact' }).click();
+  await page.getByText(/^Deleted the verified fact trade_licence\. Check the Work Orders/).waitFor();
+  await page.getByText('No verified facts recorded for this site yet.').waitFor();
+
+  await page.getByRole('button', { name: 'Export or remove', exact: true }).click();
+  await page.getByRole('button', { name: 'Export or remove…' }).click();
+  await page.getByRole('button', { name: 'Remove Acme for good…' }).click();
+  await question.getByRole('textbox').fill('acme');
+  expect(await question.getByRole('button', { name: 'Remove Acme' }).isDisabled()).toBe(true);
+  await question.getByRole('textbox').fill(' Acme ');
+  await page.keyboard.press('Enter');
+  await page.getByText(/^Acme was removed: \d+ records deleted\./).waitFor({ timeout: 30_000 });
+  const chosen = page.getByRole('combobox', { name: 'Select site to configure' }).locator('option:checked');
+  await expect.poll(() => chosen.innerText()).toBe('Zenith');
+  expect((await call('sites.list')).sites.map(({ name }) => name)).toEqual(['Zenith']);
+});

@@ -92,7 +92,11 @@ test('a lifted freeze comes back as it was, and one that is over gets a new end'
   expect(await act('lift_freeze')).toMatchObject({ freeze_active: 0, post_crawl_read_date: '2026-12-18' });
   expect(await act('set_freeze')).toMatchObject({ freeze_active: 1, post_crawl_read_date: '2026-12-18' });
   clock.set('2026-12-18T22:00:00Z');
-  expect((await call('releases.list', { siteUid })).activeFreeze).toEqual({ active: false, until: null });
+  expect(await call('releases.list', { siteUid })).toMatchObject({
+    releases: [{ freeze_active: 1 }],
+    verdictCards: [{ freezeActive: false }],
+    activeFreeze: { active: false, until: null },
+  });
   expect(await act('set_freeze')).toMatchObject({ freeze_active: 1, post_crawl_read_date: '2027-01-05' });
 });
 

@@ -90,7 +90,7 @@ function withOtherWindow(
   windowDays: number,
 ): Answer {
   const now = readBackNow(gsc, site, release, checkedWindow(windowDays));
-  return { release, ...(now && { verdictCard: cardOf(release, now) }) };
+  return { release, ...(now && { verdictCard: cardOf(site, release, now) }) };
 }
 
 /** A freeze that is already over would hold nothing, so it gets a new last day. One without an end keeps none. */

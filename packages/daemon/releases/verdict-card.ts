@@ -2,6 +2,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
@@ -34,16 +35,20 @@ export function readBackNow(
 export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): ReleaseVerdictCard | null {
   if (release.verdict === null) {
     const now = readBackNow(gsc, site, release);
-    return now && cardOf(release, now);
+    return now && cardOf(site, release, now);
   }
   const signed = signedReadBack(release);
   const isProvisional = release.verdict_is_final === 0;
   const now = isProvisional ? readBackNow(gsc, site, release) : null;
   if (now?.isFinal) {
-    return cardOf(release, now, { evidenceSource: 'reevaluated', provisionalSignedVerdict: release.verdict });
+    return cardOf(site, release, now, {
+      evidenceSource: 'reevaluated',
+      provisionalSignedVerdict: release.verdict,
+    });
   }
   const today = dayOfSite(site, new Date());
   return cardOf(
+    site,
     release,
     { ...signed, daysUntilReady: daysUntil(signed.readyDate, today) },
     { evidenceSource: signed.method === null ? 'signed_legacy' : 'signed' },
@@ -51,6 +56,7 @@ export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): 
 }
 
 export function cardOf(
+  site: SiteRow,
   release: ReleaseRow,
   evidence: ReadBack,
   source: Partial<Pick<ReleaseVerdictCard, 'evidenceSource' | 'provisionalSignedVerdict'>> = {},
@@ -62,7 +68,7 @@ export function cardOf(
     releaseDate: release.release_date,
     commitSha: release.commit_sha,
     affectedPrefixes: JSON.parse(release.affected_prefixes_json),
-    freezeActive: release.freeze_active === 1,
+    freezeActive: freezeHolds(release, dayOfSite(site, new Date())),
     postCrawlReadDate: release.post_crawl_read_date,
     signedAt: release.verdict_signed_at,
     evidenceSource: 'live',

@@ -19,6 +19,7 @@ const release: ReleaseCard = {
   affected_prefixes: ['/hot-water'],
   post_crawl_read_date: '2026-12-11',
   freeze_active: true,
+  frozen: true,
   verdict: null,
   verdict_signed_at: null,
   notes: null,
@@ -87,5 +88,5 @@ function sampleDays(count: number): DailyTimelinePoint[] {
 
 function measured(id: number, release_date: string, label: string, clicksDeltaPct: number): ReleaseCard {
   const metrics = { clicksDeltaPct } as ReleaseCard['metrics'];
-  return { ...release, id, release_date, label, freeze_active: false, metrics };
+  return { ...release, id, release_date, label, freeze_active: false, frozen: false, metrics };
 }

@@ -89,7 +89,10 @@ export const releaseCardSchema = z.object({
   affected_prefixes: texts,
   /** The day of the read-back. */
   post_crawl_read_date: nullableString,
+  /** Stays on when the last day of the freeze is over. */
   freeze_active: z.boolean(),
+  /** Whether its pages are held today */
+  frozen: z.boolean(),
   verdict: releaseVerdictSchema.nullable(),
   verdict_signed_at: nullableString,
   notes: nullableString,

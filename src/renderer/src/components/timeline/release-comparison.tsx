@@ -50,7 +50,7 @@ export function ReleaseComparison(props: ReleaseComparisonProps) {
         <div>
           <dt>Freeze</dt>
           <dd>
-            {release.freeze_active ? (
+            {release.frozen ? (
               <StatusBadge tone="warn" icon="freeze" label="Pages frozen" />
             ) : (
               <StatusBadge tone="neutral" label="Not frozen" />

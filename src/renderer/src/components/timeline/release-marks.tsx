@@ -6,7 +6,7 @@ import styles from './marks.module.css';
 
 type MarkedRelease = Pick<
   ReleaseCard,
-  'id' | 'release_date' | 'label' | 'freeze_active' | 'post_crawl_read_date' | 'metrics'
+  'id' | 'release_date' | 'label' | 'freeze_active' | 'frozen' | 'post_crawl_read_date' | 'metrics'
 >;
 
 /** Further away a tag would seem to belong to another day. */
@@ -154,8 +154,8 @@ function tagText(delta: number | null, number: number): string {
   return delta === null ? `R${number}` : `${delta >= 0 ? '+' : ''}${delta.toFixed(1)}%`;
 }
 
-function releaseTone({ freeze_active, metrics }: MarkedRelease): 'warn' | 'pass' | 'fail' | undefined {
-  if (freeze_active) return 'warn';
+function releaseTone({ frozen, metrics }: MarkedRelease): 'warn' | 'pass' | 'fail' | undefined {
+  if (frozen) return 'warn';
   const delta = metrics?.clicksDeltaPct ?? 0;
   return delta > 0 ? 'pass' : delta < 0 ? 'fail' : undefined;
 }

@@ -56,7 +56,7 @@ export function SiteReleasesGroup({ siteUid }: SiteGroupProps) {
               figure: true,
               width: 136,
               cell: (release) => {
-                const action = release.freeze_active ? 'Unfreeze pages' : 'Freeze pages';
+                const action = release.frozen ? 'Unfreeze pages' : 'Freeze pages';
                 const day = formatCalendarDate(release.release_date);
                 return (
                   <Button
@@ -81,8 +81,9 @@ function releaseDay({ awaitingDeployment, release_date }: ReleaseCard): string {
   return awaitingDeployment ? 'Unconfirmed' : formatCalendarDate(release_date);
 }
 
-function Freeze({ freeze_active, post_crawl_read_date: end }: ReleaseCard) {
+function Freeze({ freeze_active, frozen, post_crawl_read_date: end }: ReleaseCard) {
   if (!freeze_active) return 'Lifted';
+  if (!frozen) return `Ended ${formatCalendarDate(end)}`;
   const label = end ? `Until ${formatCalendarDate(end)}` : 'On, no end date';
   return <StatusBadge tone="warn" icon="freeze" label={label} />;
 }

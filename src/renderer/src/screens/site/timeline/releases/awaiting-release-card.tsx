@@ -21,7 +21,7 @@ export function AwaitingReleaseCard({ release }: { release: ReleaseCard }) {
       </header>
       <p className={styles.evidence}>
         Confirm the day this change went live before comparing search results.
-        {release.freeze_active && ' The affected pages are frozen.'}
+        {release.frozen && ' The affected pages are frozen.'}
       </p>
       <footer>
         <Button size="small" onClick={openTrail}>

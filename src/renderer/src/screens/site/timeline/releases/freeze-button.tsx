@@ -5,7 +5,7 @@ import { useToggleFreeze } from './use-release-acts.ts';
 
 export function FreezeButton({ release }: { release: ReleaseCard }) {
   const toggleFreeze = useToggleFreeze();
-  const isFrozen = release.freeze_active;
+  const isFrozen = release.frozen;
   return (
     <Button
       size="small"

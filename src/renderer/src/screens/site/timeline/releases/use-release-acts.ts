@@ -24,12 +24,12 @@ const FREEZE_WORDS: FreezeWords = {
 export function useToggleFreeze({ failed, lifted, frozen } = FREEZE_WORDS) {
   const act = useAct(failed);
   const notices = useNotices();
-  return function toggleFreeze(release: Pick<ReleaseCard, 'id' | 'label' | 'freeze_active'>) {
-    const { id, label, freeze_active: wasFrozen } = release;
+  return function toggleFreeze(release: Pick<ReleaseCard, 'id' | 'label' | 'frozen'>) {
+    const { id, label, frozen: wasFrozen } = release;
     return act.run(async () => {
       await invoke('releases.toggleFreeze', { releaseId: id, freezeActive: !wasFrozen });
       if (!wasFrozen) return frozen ? notices.tell(frozen(label)) : notices.clear('notice');
-      const undo = () => toggleFreeze({ id, label, freeze_active: false });
+      const undo = () => toggleFreeze({ id, label, frozen: false });
       notices.tell(lifted(label), { undo });
     });
   };

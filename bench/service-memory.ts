@@ -14,8 +14,8 @@ export default {
     // What the application asks for when it opens, the keyring included.
     await service.client.call('daemon.status');
     await service.client.call('sites.list');
-    // Its threads end once nobody has asked for anything for a while.
-    await wait(25_000);
+    // Its threads end once nobody has asked for anything for a while, and some seconds later their memory is free.
+    await wait(40_000);
     const megabytes = memoryOf(service.process.pid!);
     return {
       figure: `${Math.round(megabytes)} MB`,

@@ -80,7 +80,9 @@ async function bundle(scripts: string[], entry: string, record: string): Promise
   const { output } = await bundler.generate({ format: 'esm', chunkFileNames: '[name]-[hash].js' });
   await bundler.close();
 
-  const chunks = output.filter((file) => file.type === 'chunk');
+  const chunks = output
+    .filter((file) => file.type === 'chunk')
+    .map(({ fileName, code, moduleIds }) => ({ fileName, code: inAscii(code), moduleIds }));
   const hash = createHash('sha256');
   for (const { fileName, code } of chunks) hash.update(fileName).update(code);
   const build = hash.digest('hex').slice(0, 12);
@@ -98,6 +100,14 @@ async function bundle(scripts: string[], entry: string, record: string): Promise
   const sources = [...own, ...paths].map((path) => [relative(root, path), stateOf(path, started)]);
   replaceFile(record, JSON.stringify(Object.fromEntries(sources), null, 1));
   removeOldBuilds(dirname(entry));
+}
+
+/**
+ * V8 keeps a source in memory, and takes twice as much for all of it when a single character is not ASCII. In a
+ * `String.raw` the escape stays one, so only patterns may have such characters there.
+ */
+function inAscii(code: string): string {
+  return code.replace(/[^\0-\x7f]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`);
 }
 
 /**

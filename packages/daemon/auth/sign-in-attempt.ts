@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { z } from 'zod';
 import type { GoogleSignInStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
@@ -19,6 +19,7 @@ import {
   tokensForCode,
 } from '../sources/google/google-tokens.ts';
 import { problemNamed } from '../sources/google/sort-refusal.ts';
+import { nodeHttp } from '../sources/http/node-http.ts';
 import { handBack } from './hand-back.ts';
 import { markConnected, type SavedSignIn } from './saved-sign-in.ts';
 import { sendPage } from './sign-in-page.ts';
@@ -59,7 +60,7 @@ export class SignInAttempt {
   readonly #client: GoogleClient;
   readonly #state = randomBytes(32).toString('base64url');
   readonly #verifier = randomBytes(32).toString('base64url');
-  readonly #server = createServer((request, response) => void this.#receive(request, response));
+  readonly #server = nodeHttp().createServer((request, response) => void this.#receive(request, response));
   readonly #ending = new AbortController();
   #takeBackExpiry = () => {};
   #saving: Promise<void> | null = null;

@@ -6,6 +6,8 @@ import type { SecretStore } from './secret-store.ts';
 
 /** Shorter than callers wait for a status, so that a keyring that hangs is told of and not taken for a dead service. */
 const ANSWER_WITHIN_MS = 8_000;
+/** A process takes 12 MB, which one that has found no keyring is not worth. */
+const LONGEST_REST_MS = 15_000;
 
 /**
  * The operating system's keyring, asked in a process of its own: it may wait for a person, or for ever, and nothing
@@ -16,6 +18,7 @@ export class SystemKeyring implements SecretStore {
   readonly #workspaceId: string;
   readonly #answerWithinMs: number;
   #process: ChildProcess | null = null;
+  #restTimer: NodeJS.Timeout | undefined;
   #turn: Promise<unknown> = Promise.resolve();
   #answer: (reply: KeyringReply) => void = () => {};
 
@@ -56,6 +59,7 @@ export class SystemKeyring implements SecretStore {
   #exchange(request: KeyringRequest): Promise<KeyringReply> {
     const { promise, resolve } = Promise.withResolvers<KeyringReply>();
     this.#answer = resolve;
+    clearTimeout(this.#restTimer);
     this.#process ??= this.#start();
     // Why it could not be told is heard from the process itself.
     this.#process.send(request, () => {});
@@ -75,7 +79,12 @@ export class SystemKeyring implements SecretStore {
       this.#process = null;
       this.#answer({ problem: 'no_service' });
     };
-    started.on('message', (reply: KeyringReply) => this.#answer(reply));
+    let hasReached = false;
+    started.on('message', (reply: KeyringReply) => {
+      hasReached ||= 'answer' in reply;
+      if (!hasReached) this.#restTimer = setTimeout(() => started.disconnect(), LONGEST_REST_MS).unref();
+      this.#answer(reply);
+    });
     started.on('disconnect', ended);
     started.on('error', ended);
     // It ends with the service, and never keeps it alive.

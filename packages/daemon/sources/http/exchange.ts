@@ -1,5 +1,4 @@
-import http, { type ClientRequest, type IncomingMessage } from 'node:http';
-import https from 'node:https';
+import type { Agent, ClientRequest, IncomingMessage } from 'node:http';
 import type { LookupFunction } from 'node:net';
 import { pipeline, type Readable } from 'node:stream';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
@@ -7,6 +6,7 @@ import zlib from 'node:zlib';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import packageJson from '../../../../package.json' with { type: 'json' };
 import type { Route } from './find-route.ts';
+import { nodeHttp, nodeHttps } from './node-http.ts';
 
 export interface Message {
   url: URL;
@@ -24,7 +24,7 @@ const OWN_HEADERS = {
 
 /** Ours alone, so that no proxy named in the environment comes between a checked address and the connection. */
 const KEPT_OPEN = { keepAlive: true, timeout: 5000 };
-const agents = { 'http:': new http.Agent(KEPT_OPEN), 'https:': new https.Agent(KEPT_OPEN) };
+const agents = new Map<typeof nodeHttp | typeof nodeHttps, Agent>();
 
 /** What browsers read although it breaks the rules must not make a site look broken. */
 const AS_BROWSERS_READ = { insecureHTTPParser: true, maxHeaderSize: 256 * 1024 };
@@ -41,12 +41,14 @@ export async function exchange(
   const { addresses, port, ca } = route;
   const isSecure = url.protocol === 'https:';
   if (isSecure) trustSystemCertificates();
-  const request = (isSecure ? https : http).request(url, {
+  const protocol = isSecure ? nodeHttps : nodeHttp;
+  const agent = agents.getOrInsertComputed(protocol, () => new (protocol().Agent)(KEPT_OPEN));
+  const request = protocol().request(url, {
     ...AS_BROWSERS_READ,
     ...towards(addresses),
     method,
     signal,
-    agent: isRepeatable && agents[isSecure ? 'https:' : 'http:'],
+    agent: isRepeatable && agent,
     headers: { ...OWN_HEADERS, ...headers, host: url.host },
     ...(port !== undefined && { port }),
     ...(ca !== undefined && { ca }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseCsv } from './csv.ts';
+import { csvLine, parseCsv } from './csv.ts';
 
 test.each([
   [
@@ -41,4 +41,9 @@ test.each([
   ['', []],
 ])('%j', (text, rows) => {
   expect(parseCsv(text)).toEqual(rows);
+});
+
+test('a line holds each value whole, and no text that a spreadsheet would run', () => {
+  const line = csvLine(['a "b", c\nd', null, -1.5, '-1.5', '=1+1', ' +61 8', '@SUM(A1)', 'a=b']);
+  expect(line).toBe(`"a ""b"", c\nd",,-1.5,-1.5,'=1+1,' +61 8,'@SUM(A1),a=b\r\n`);
 });

@@ -6,6 +6,8 @@ import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { PageResources } from './page-resources.ts';
 import { LONGEST_MS, RenderTab, type ServedPage } from './render-tab.ts';
 
+/** In the data directory. Whatever a browser keeps of the pages that it shows is below it. */
+export const CRAWL_BROWSER_DIRNAME = 'crawl-browser';
 /** A browser keeps something of every page it has shown. */
 const PAGES_EACH = 100;
 /** In a row. Then it's the browser, and not the pages. */
@@ -27,7 +29,7 @@ export class PageRenderer {
 
   private constructor(command: string, dataDir: string, resources: PageResources, signal: AbortSignal) {
     this.#command = command;
-    this.#folder = join(dataDir, 'crawl-browser');
+    this.#folder = join(dataDir, CRAWL_BROWSER_DIRNAME);
     this.#resources = resources;
     this.#signal = signal;
     signal.addEventListener('abort', () => this.#browser?.kill());

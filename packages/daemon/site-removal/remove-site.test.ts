@@ -70,6 +70,10 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   const log = join(dataDir, 'logs/serve.log');
   mkdirSync(join(dataDir, 'logs'));
   writeFileSync(log, `1 info Started.\n2 warning It failed.\n  at ${site.domain}\n3 info Ended.\n`);
+  const profile = join(dataDir, 'crawl-browser/temporary/1-a');
+  mkdirSync(profile, { recursive: true });
+  writeFileSync(join(profile, 'History'), `https://${site.domain}/`);
+  writeFileSync(join(dataDir, 'reports/may.html'), `<h1>${site.name}</h1> ${site.domain}`);
   const others = rowsOfOthers(world, siteUid);
   expect(mentions(dataDir, site).length).toBeGreaterThan(8);
 

@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
 import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
@@ -22,6 +24,7 @@ import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-remov
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { alone } from '../backup/backup-jobs.ts';
+import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { runGit } from '../releases/git/run-git.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -126,6 +129,10 @@ async function deleteFiles(service: ServiceContext, site: SiteIdentity, removed:
   removed.reportFilesDeleted += await deleteSiteReports(layout, site, files);
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
   removed.worktreesDeleted += await deleteSiteWorktrees(layout, site, files);
+  // What a browser that was killed kept of the site's pages. One that shows another site's pages needs the folder.
+  if (!service.jobs.active().some(({ kind }) => kind === 'crawl')) {
+    await rm(join(layout.root, CRAWL_BROWSER_DIRNAME), { recursive: true, force: true, maxRetries: 5 });
+  }
   const repository = getSiteIncludingHidden(workspace, site.siteUid)?.repo_path;
   if (removed.worktreesDeleted > 0 && repository) {
     removed.repoWorktreesPruned = await runGit(repository, 'worktree', 'prune').then(

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { Dirent } from 'node:fs';
+import { type Dirent, mkdtempSync, rmdirSync, statSync } from 'node:fs';
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
@@ -26,13 +26,13 @@ export interface SiteFiles {
 
 /** Looks into the workspace in use, and into its older copies. */
 export function findSiteFiles(
-  { reportsDir }: DataDirLayout,
+  { root, reportsDir }: DataDirLayout,
   workspace: WorkspaceStore,
   olderCopies: readonly string[],
   siteUid: string,
 ): SiteFiles {
   const files: SiteFiles = {
-    foundAt: Date.now(),
+    foundAt: timeOnDrive(root),
     blobs: new Set(),
     blobsOfOthers: new Set(),
     reports: new Set(),
@@ -124,6 +124,16 @@ export async function deleteLogEntries(path: string, namesSite: (text: string) =
     await writeFile(path, text === '' || text.endsWith('\n') ? text : `${text}\n`, { mode: 0o600 });
   }
   return entries.length - kept.length;
+}
+
+/** The time as files are dated there: the computer's clock may have been set meanwhile, and a drive may have its own. */
+function timeOnDrive(folder: string): number {
+  const probe = mkdtempSync(join(folder, '.time-'));
+  try {
+    return statSync(probe).mtimeMs;
+  } finally {
+    rmdirSync(probe);
+  }
 }
 
 async function tellsOf(path: string, { siteUid, domain }: SiteIdentity, before: number): Promise<boolean> {

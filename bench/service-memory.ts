@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Benchmark, benchFolder } from './support/benchmark.ts';
+import { memoryOf } from './support/memory-of.ts';
 import { runService } from './support/running-service.ts';
 
 export default {
@@ -24,18 +24,6 @@ export default {
     };
   },
 } satisfies Benchmark;
-
-/** They run one program, whose own pages are in memory only once. */
-function memoryOf(pid: number): number {
-  const { stdout } = spawnSync('ps', ['-o', 'pid=', '--ppid', String(pid)], { encoding: 'utf8' });
-  const processes = [pid, ...stdout.split('\n').map(Number).filter(Boolean)].map((id) => {
-    const status = readFileSync(`/proc/${id}/status`, 'utf8');
-    const kilobytes = (name: string) => Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]);
-    return { own: kilobytes('RssAnon'), program: kilobytes('RssFile') };
-  });
-  const own = processes.reduce((sum, process) => sum + process.own, 0);
-  return (own + Math.max(...processes.map(({ program }) => program))) / 1024;
-}
 
 function plainNode(): number {
   const args = ['--print', 'process.memoryUsage.rss()'];

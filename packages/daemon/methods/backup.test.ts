@@ -46,6 +46,16 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
     error: { message: 'The passphrase does not open this backup.' },
   });
 
+  const damaged = join(folder, 'damaged.drumel-backup');
+  const bytes = readFileSync(outputPath);
+  bytes[bytes.length - 99]! ^= 1;
+  writeFileSync(damaged, bytes);
+  const found = await world.call('backup.verify', { archivePath: damaged, passphrase });
+  expect(found).toMatchObject({
+    job: { state: 'succeeded', result: { valid: false, errors: [expect.stringContaining('damaged')] } },
+    result: { manifest: null, restorable: false },
+  });
+
   const restored = await world.call('backup.restore', { archivePath: outputPath, passphrase });
   const { targetDataDir, activateCommand } = restored.result!;
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);

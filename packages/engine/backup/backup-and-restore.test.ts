@@ -90,6 +90,18 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
   expect(live.authority.workspace_id).toBe(exported.manifest.workspaceId);
 });
 
+test('a workspace that names evidence by the ten thousands is backed up too', async () => {
+  const { workspace, siteUid, options } = await backedUp();
+  run(
+    workspace.workspace.db,
+    `INSERT INTO collection_runs (site_uid, run_kind, started_at, status, payload_blob_sha256)
+     WITH RECURSIVE number (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 20000)
+     SELECT :siteUid, 'daily_free', '2026-12-08T00:00:00Z', 'ok', lower(hex(randomblob(32))) FROM number`,
+    { siteUid },
+  );
+  expect((await exportWorkspace(workspace, options)).manifest.missingBlobs).toHaveLength(20_001);
+});
+
 test('a failed export leaves the earlier backup of that name as it was', async () => {
   const { workspace, archivePath, options, dataDir } = await backedUp();
   const before = sha256File(archivePath);

@@ -11,24 +11,21 @@ process.on('disconnect', () => ending.abort());
 process.once('message', async ({ task, input }: BackupRequest<BackupTask>) => {
   const work = backupTasks[task] as Work;
   let told = '';
-  try {
-    const result = await work(input, {
-      signal: ending.signal,
-      // A backup has thousands of pieces.
-      onProgress({ stage, done, total }) {
-        const percent = total === 0 ? 100 : Math.floor((100 * done) / total);
-        if (told === `${stage} ${percent}`) return;
-        told = `${stage} ${percent}`;
-        answer({ progress: { stage, done: percent, total: 100 } });
-      },
-    });
-    answer({ result });
-  } catch (error) {
-    answer({ error: toPlainAppError(error).toEnvelope().error });
-  }
-  process.disconnect?.();
+  const onProgress: Watching['onProgress'] = ({ stage, done, total }) => {
+    const percent = total === 0 ? 100 : Math.floor((100 * done) / total);
+    // A backup has thousands of pieces.
+    if (told === `${stage} ${percent}`) return;
+    told = `${stage} ${percent}`;
+    tell({ progress: { stage, done: percent, total: 100 } });
+  };
+  const answer = await work(input, { signal: ending.signal, onProgress }).then(
+    (result): BackupAnswer => ({ result }),
+    (error): BackupAnswer => ({ error: toPlainAppError(error).toEnvelope().error }),
+  );
+  // A long answer is lost when the connection ends before all of it was sent.
+  tell(answer, () => process.disconnect?.());
 });
 
-function answer(message: BackupAnswer): void {
-  if (process.connected) process.send?.(message);
+function tell(message: BackupAnswer, sent = () => {}): void {
+  if (process.connected) process.send?.(message, sent);
 }

@@ -1,0 +1,14 @@
+import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+
+/** Of a service with all its processes, in MB. They run one program, whose own pages are in memory only once. */
+export function memoryOf(pid: number): number {
+  const { stdout } = spawnSync('ps', ['-o', 'pid=', '--ppid', String(pid)], { encoding: 'utf8' });
+  const processes = [pid, ...stdout.split('\n').map(Number).filter(Boolean)].map((id) => {
+    const status = readFileSync(`/proc/${id}/status`, 'utf8');
+    const kilobytes = (name: string) => Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]);
+    return { own: kilobytes('RssAnon'), program: kilobytes('RssFile') };
+  });
+  const own = processes.reduce((sum, process) => sum + process.own, 0);
+  return (own + Math.max(...processes.map(({ program }) => program))) / 1024;
+}

@@ -16,6 +16,7 @@ import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
 import { finishRemovals } from './site-removal/finish-removals.ts';
 import { catchUpWithSettings } from './sites/follow-settings.ts';
 import { endLeasesInTime, releaseHeldOrders } from './work-orders/follow-orders.ts';
+import { settleSubmissions } from './work-orders/submission/settle-submissions.ts';
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
 export const dueTasks: readonly DueTask[] = [
@@ -38,4 +39,5 @@ export const dueTasks: readonly DueTask[] = [
   catchUpWithSettings,
   endLeasesInTime,
   releaseHeldOrders,
+  settleSubmissions,
 ];

@@ -10,6 +10,7 @@ import { doDueWork } from './jobs/do-due-work.ts';
 import type { JobFunction, JobTable } from './jobs/job.ts';
 import { exportSite } from './site-export/export-site.ts';
 import { removeSite } from './site-removal/remove-site.ts';
+import { checkSubmission } from './work-orders/submission/check-submission.ts';
 
 const AGAIN = 'Start it again if it is still needed.';
 const BY_ITSELF = 'The next scheduled run makes up for it.';
@@ -29,7 +30,12 @@ export const jobKinds = {
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID },
   visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID },
   prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },
-  work_order_submit: { paid: false, resumable: true, ifInterrupted: 'Submit the Work Order again.' },
+  work_order_submit: {
+    paid: false,
+    resumable: true,
+    ifInterrupted: 'Submit the Work Order again.',
+    run: checkSubmission,
+  },
   report_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
   backup_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportBackup },
   backup_verify: { paid: false, resumable: false, ifInterrupted: AGAIN, run: verifyBackup },

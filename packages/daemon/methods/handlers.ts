@@ -89,7 +89,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'geoGrid.snapshot': 'map grids',
   'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',
-  'workOrders.submit': 'Work Orders',
   'workOrders.bundlePr': 'Work Orders',
   'workOrders.exportBrief': 'Work Orders',
   'workOrders.confirmDeployment': 'Work Orders',

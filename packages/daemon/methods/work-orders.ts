@@ -9,6 +9,7 @@ import { answerQuestion } from '../work-orders/answer-question.ts';
 import { claimOrder } from '../work-orders/claim-order.ts';
 import { askOwner, attachPr, cancelOrder, limitScope } from '../work-orders/order-acts.ts';
 import { readSubmission } from '../work-orders/submission/read-submission.ts';
+import { submitOrder } from '../work-orders/submission/submit-order.ts';
 import { waitForOrder } from '../work-orders/wait-for-order.ts';
 import { workOrderPackage } from '../work-orders/work-order-package.ts';
 
@@ -25,6 +26,7 @@ export const workOrderHandlers = {
   'workOrders.get': ({ id }, service) => ({ package: workOrderPackage(service, id) }),
   'workOrders.create': (order, service, caller) => addWorkOrder(service, order, caller),
   'workOrders.claim': (request, service, caller) => claimOrder(service, request, caller),
+  'workOrders.submit': (work, service, caller) => submitOrder(service, work, caller),
   'workOrders.submission': ({ id }, service) => readSubmission(service, id),
   'workOrders.wait': (wait, service) => waitForOrder(service, wait),
   'workOrders.ask': (question, service, caller) => askOwner(service, question, caller),

@@ -4,8 +4,6 @@ import {
   saveWorkOrderEvent,
   workOrderEvent,
 } from '#engine/storage/control/work-order-events.ts';
-import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
-import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import {
   getWorkOrder,
   type WorkOrderRow,
@@ -16,7 +14,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { endLease } from './lease.ts';
+import { handBack } from './hand-back.ts';
 
 /** Orders on which an agent works or may work. Any other has gone on without the answer. */
 const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'claimed', 'abandoned', 'ready'];
@@ -38,7 +36,7 @@ export function answerQuestion(
 
   const now = isoUtcNow();
   // First the order: should the service end in between, the question is still open and can be answered again.
-  const workOrder = WAITING.includes(order.status) ? handBack(stores, order, now) : order;
+  const workOrder = WAITING.includes(order.status) ? handBack(stores, order) : order;
   const event = joinWrites(control.db, () => {
     resolveQuestion(control, question, actor, now);
     const body = { answer: text, questionId: question.id };
@@ -52,21 +50,6 @@ export function answerQuestion(
     });
   });
   return { workOrder, event: workOrderEvent(event) };
-}
-
-/** To the agent whose lease still runs, or else to whoever takes it next. */
-function handBack(
-  stores: ServiceContext['stores'],
-  { id, claimed_by_agent: holder, lease_expires_at: leaseEnd }: WorkOrderRow,
-  now: string,
-): WorkOrderRow {
-  const isHeld = holder !== null && leaseEnd !== null && leaseEnd > now;
-  const claimed = () => updateWorkOrderStatus(stores.workspace, id, { status: 'claimed' })!;
-  if (isHeld) return claimed();
-  return endLease(stores, id, () => {
-    claimed();
-    return releaseWorkOrderClaim(stores.workspace, id);
-  });
 }
 
 function notWaiting({ id, status }: WorkOrderRow, eventId: string | undefined): AppError {

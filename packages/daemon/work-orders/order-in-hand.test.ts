@@ -1,28 +1,12 @@
 import { expect, test } from 'vitest';
-import { createAgentProfile } from '#engine/storage/control/agent-profiles.ts';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
 import { createRelease, setReleaseFreeze } from '#engine/storage/workspace/releases.ts';
-import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { agentIn } from '#test/support/agent-in.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
-import { startWorld, type World } from '#test/world/world.ts';
+import { startWorld } from '#test/world/world.ts';
 
 const HOUR = 3_600_000;
-
-/** An agent with a token of its own, who calls as its tools do. */
-function agentIn({ service }: World, name: string) {
-  const { profile } = createAgentProfile(service.context.stores.control, name, ['read', 'write']);
-  const { profile_id: profileId } = profile;
-  const caller = { role: 'profile', profileId, name, grants: ['read', 'write'] } as const;
-  return {
-    id: profileId,
-    call: <Method extends DaemonMethod>(method: Method, input: DaemonInput<Method>) =>
-      service.dispatcher.dispatch(method, input, {
-        ...caller,
-        grants: [...caller.grants],
-      }) as Promise<DaemonOutput<Method>>,
-  };
-}
 
 async function openOrder() {
   const world = await startWorld();

@@ -1,19 +1,12 @@
 import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { CANARY_RULES } from '../live-checks/check-live-page.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { standingFacts } from './facts-for-claims.ts';
 import { playbookText } from './playbooks.ts';
 import { requireOrder } from './require-order.ts';
 import { targetAddress, targetsOf } from './targets.ts';
-
-/** What the live check asks of a page after a change. */
-export const CANARY_RULES = {
-  requireHttp200: true,
-  maxRedirects: 1,
-  requireRawHtmlText: true,
-  requireJsonLd: true,
-};
 
 /** Everything that an agent needs to carry out an order. */
 export function workOrderPackage(

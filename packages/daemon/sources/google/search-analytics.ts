@@ -136,7 +136,7 @@ function pathOf(property: string): string {
 }
 
 /** Google knows a property by one spelling only, while an owner may have typed it in capitals or without its last "/". */
-function asGoogleSpells(property: string): string {
+export function asGoogleSpells(property: string): string {
   if (/^sc-domain:/i.test(property)) return property.toLowerCase();
   const address = property.endsWith('/') ? property : `${property}/`;
   return address.replace(/^[^/]+:\/\/[^/]+/, (origin) => origin.toLowerCase());

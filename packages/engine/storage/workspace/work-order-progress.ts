@@ -31,6 +31,11 @@ export type WorkOrderMerge = Optional<{
 
 const SUBMITTABLE: readonly WorkOrderStatus[] = ['claimed', 'ready', 'needs_input', 'submitted', 'verifying'];
 
+export function assertSubmittable({ id, status }: WorkOrderRow): void {
+  if (SUBMITTABLE.includes(status)) return;
+  throw new AppError('conflict', `Work Order ${id} cannot be submitted from status "${status}".`);
+}
+
 export function submitWorkOrder(
   workspace: WorkspaceStore,
   id: string,
@@ -41,9 +46,7 @@ export function submitWorkOrder(
   const now = isoUtcNow();
   return writeTx(workspace.db, () => {
     const order = requireWorkOrder(workspace, id);
-    if (!SUBMITTABLE.includes(order.status)) {
-      throw new AppError('conflict', `Work Order ${id} cannot be submitted from status "${order.status}".`);
-    }
+    assertSubmittable(order);
     return get<WorkOrderRow>(
       workspace.db,
       `UPDATE work_orders

@@ -1,0 +1,195 @@
+import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { Slots } from '../jobs/slots.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { aiCrawlerAccess } from '../site-checks/robots-access.ts';
+import { MOST_ROBOTS_BYTES } from '../site-checks/robots-txt.ts';
+import { answerText, type HttpAnswer, type HttpClient } from '../sources/http/http-client.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { type Asset, readLivePage } from './read-live-page.ts';
+
+/** What the check asks of every page. */
+export const CANARY_RULES = {
+  requireHttp200: true,
+  maxRedirects: 1,
+  requireRawHtmlText: true,
+  requireJsonLd: true,
+};
+
+export interface LiveCheck {
+  url: string;
+  /** The site's own address, to which the page may call itself to belong. */
+  siteUrl: string;
+  expectedH1?: string | undefined;
+  expectedCanonical?: string | undefined;
+}
+
+type Result = Omit<CanaryVerifyResult, 'scheduledInspectionId' | 'scheduledInspectionDueAt'>;
+type Check = Result['checks'][number];
+
+/** Fewer words than a heading and a sentence or two are what a page shows that needs its scripts. */
+const LEAST_WORDS = 25;
+const MOST_ASSETS = 40;
+const ASSET_TIMEOUT_MS = 10_000;
+
+/** Looks at one page as a visitor's browser and a search engine get it. */
+export async function checkLivePage(
+  { http }: ServiceContext,
+  { url, siteUrl, expectedH1, expectedCanonical }: LiveCheck,
+  signal?: AbortSignal,
+): Promise<Result> {
+  const checkedAtUtc = isoUtcNow();
+  let answer: HttpAnswer;
+  try {
+    answer = await http.request({ url, tries: 2, tooLong: 'cut', signal });
+  } catch (error) {
+    if (!(error instanceof HttpFailure)) throw error;
+    return { ...unanswered(url, error.message), checkedAtUtc };
+  }
+  const page = readLivePage(answerText(answer), answer.url);
+  const [deadAssets, robots] = await Promise.all([
+    findDeadAssets(http, page.assets, signal),
+    readRobots(http, new URL(answer.url).origin, signal),
+  ]);
+  const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = page;
+  const hops = answer.redirects.length;
+  const canonicalValid = canonical !== null && isOwn(canonical, [answer.url, siteUrl]);
+  const rawHtmlTextOk = wordCount >= LEAST_WORDS;
+  const checks = [
+    check('httpStatusOk', answer.status === 200, `HTTP ${answer.status}`),
+    check('redirectHopsOk', hops <= CANARY_RULES.maxRedirects, `${hops} redirects`),
+    check('finalUrl', isSamePage(url, answer.url), answer.url),
+    check('h1Present', h1 !== null, h1 ?? 'No main heading'),
+    check('navPresent', hasNav, hasNav ? 'Found' : 'No navigation'),
+    check('ctaPresent', hasCta, hasCta ? 'Found' : 'Nothing to call, write to, fill in or order by'),
+    check('rawHtmlTextOk', rawHtmlTextOk, `${wordCount} words without scripts`),
+    check('canonicalValid', canonicalValid, canonical ?? 'No canonical address'),
+    check(
+      'jsonLdValid',
+      isDataSound && jsonLdTypes.length > 0,
+      isDataSound ? jsonLdTypes.join(', ') || 'No structured data' : 'Structured data that can’t be read',
+    ),
+    check('deadAssetsOk', deadAssets.length === 0, `${deadAssets.length} of ${page.assets.length} failed`),
+    check(
+      'robotsAiCrawlersOk',
+      robots !== null,
+      robots ? `${robots.length} shut out` : 'No robots rules read',
+    ),
+    ...(expectedH1 === undefined
+      ? []
+      : [check('expectedH1', sameText(h1, expectedH1), h1 ?? 'No main heading')]),
+    ...(expectedCanonical === undefined
+      ? []
+      : [
+          check(
+            'expectedCanonical',
+            canonical !== null && URL.parse(expectedCanonical, siteUrl)?.href === canonical,
+            canonical ?? 'No canonical address',
+          ),
+        ]),
+  ];
+  return {
+    url,
+    finalUrl: answer.url,
+    checkedAtUtc,
+    passed: checks.every(({ passed }) => passed),
+    httpStatus: answer.status,
+    redirectHops: hops,
+    hasH1: h1 !== null,
+    hasNav,
+    hasCta,
+    rawHtmlTextOk,
+    canonicalUrl: canonical,
+    canonicalValid,
+    jsonLdTypes,
+    deadAssets,
+    robotsAiBlocked: robots ?? [],
+    checks,
+  };
+}
+
+function check(name: CanaryCheck, passed: boolean, detail: string): Check {
+  return { name, passed, detail };
+}
+
+function unanswered(url: string, why: string): Omit<Result, 'checkedAtUtc'> {
+  return {
+    url,
+    finalUrl: null,
+    passed: false,
+    httpStatus: null,
+    redirectHops: 0,
+    hasH1: false,
+    hasNav: false,
+    hasCta: false,
+    rawHtmlTextOk: false,
+    canonicalUrl: null,
+    canonicalValid: false,
+    jsonLdTypes: [],
+    deadAssets: [],
+    robotsAiBlocked: [],
+    checks: [check('fetch', false, why)],
+  };
+}
+
+async function findDeadAssets(
+  http: HttpClient,
+  assets: Asset[],
+  signal: AbortSignal | undefined,
+): Promise<Result['deadAssets']> {
+  const slots = new Slots(6);
+  const looked = assets.slice(0, MOST_ASSETS).map(({ url, kind }) =>
+    slots.take(async () => {
+      try {
+        const { status } = await http.request({
+          ...{ url, tooLong: 'cut', maxBytes: 1024, timeoutMs: ASSET_TIMEOUT_MS, tries: 2, signal },
+        });
+        return status < 400 ? [] : [{ url, kind, status }];
+      } catch (error) {
+        if (!(error instanceof HttpFailure)) throw error;
+        return [{ url, kind, status: null, error: error.message }];
+      }
+    }),
+  );
+  return (await Promise.all(looked)).flat();
+}
+
+/** The AI crawlers that are shut out, or null while nobody can know. */
+async function readRobots(
+  http: HttpClient,
+  origin: string,
+  signal: AbortSignal | undefined,
+): Promise<string[] | null> {
+  try {
+    const { status, body } = await http.request({
+      ...{ url: `${origin}/robots.txt`, maxBytes: MOST_ROBOTS_BYTES, tooLong: 'cut', tries: 2, signal },
+    });
+    const access = aiCrawlerAccess({ http_status: status, body: body.toString(), error: null });
+    if (access.some(({ allowed }) => allowed === null)) return null;
+    return access.filter(({ allowed }) => !allowed).map(({ bot }) => bot);
+  } catch (error) {
+    if (error instanceof HttpFailure) return null;
+    throw error;
+  }
+}
+
+/** Sites add or remove "www.", the last slash and the secure scheme, and it is the same page. */
+function isSamePage(asked: string, found: string): boolean {
+  const [a, b] = [parsePageUrl(asked)!, parsePageUrl(found)!];
+  return hostOf(asked) === hostOf(found) && a.path === b.path && a.search === b.search;
+}
+
+function isOwn(address: string, others: string[]): boolean {
+  return others.some((other) => hostOf(other) === hostOf(address));
+}
+
+function hostOf(address: string): string {
+  return (URL.parse(address)?.host ?? '').replace(/^www\./, '');
+}
+
+function sameText(found: string | null, expected: string): boolean {
+  const plain = (text: string) => text.normalize('NFKC').replaceAll(/\s+/g, ' ').trim().toLowerCase();
+  return found !== null && plain(found) === plain(expected);
+}

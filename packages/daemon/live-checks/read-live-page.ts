@@ -1,0 +1,83 @@
+import { parseJson } from '#shared/parse-json.ts';
+import { readContent, wordsOf } from '../crawl/read-content.ts';
+import { TagParser } from '../site-checks/flat-parser.ts';
+
+export interface Asset {
+  url: string;
+  kind: 'script' | 'stylesheet' | 'image';
+}
+
+/** What a page offers to whoever opens it, as it is served. */
+export interface LivePage {
+  h1: string | null;
+  canonical: string | null;
+  wordCount: number;
+  hasNav: boolean;
+  /** Something to call, write to, fill in or order by. */
+  hasCta: boolean;
+  jsonLdTypes: string[];
+  /** All of its structured data can be read. */
+  isDataSound: boolean;
+  assets: Asset[];
+}
+
+const LEADS_TO_CONTACT =
+  /\b(?:contact|call|book|quote|enquir\w+|inquir\w+|buy|order|shop|cart|sign up|subscribe|download|get (?:started|in touch|the app)|appointment|reserve|donate|apply)\b/i;
+
+export function readLivePage(html: string, address: string): LivePage {
+  const { h1, canonical, text } = readContent(html, address);
+  const assets = new Map<string, Asset>();
+  const data: string[] = [];
+  let hasNav = false;
+  let hasCta = false;
+  let isData = false;
+  let isLink = false;
+  let base = address;
+  const add = (kind: Asset['kind'], link: string | undefined) => {
+    const url = link ? URL.parse(link, base) : null;
+    if (url && /^https?:$/.test(url.protocol)) assets.getOrInsert(url.href, { url: url.href, kind });
+  };
+  const closed = (tag: string) => {
+    if (tag === 'script') isData = false;
+    if (tag === 'a') isLink = false;
+  };
+  const parser = new TagParser(html, closed, {
+    onopentag(tag, { href, src, rel, type, role }) {
+      if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
+      if (tag === 'nav' || role === 'navigation') hasNav = true;
+      if (tag === 'form' || tag === 'button' || (tag === 'a' && /^(?:tel|mailto|sms):/i.test(href ?? ''))) {
+        hasCta = true;
+      }
+      if (tag === 'a') isLink = true;
+      if (tag === 'img') add('image', src);
+      if (tag === 'link' && /\bstylesheet\b/i.test(rel ?? '')) add('stylesheet', href);
+      if (tag === 'script') {
+        add('script', src);
+        isData = type?.trim().toLowerCase() === 'application/ld+json';
+        if (isData) data.push('');
+      }
+    },
+    ontext(piece) {
+      if (isData) data.push(data.pop() + piece);
+      if (isLink && LEADS_TO_CONTACT.test(piece)) hasCta = true;
+    },
+  });
+  parser.end(html);
+  const read = data.map((json) => parseJson(json));
+  return {
+    h1,
+    canonical,
+    wordCount: wordsOf({ text }).length,
+    hasNav,
+    hasCta,
+    jsonLdTypes: [...new Set(read.flatMap(typesIn))],
+    isDataSound: read.every((value) => value !== undefined),
+    assets: [...assets.values()],
+  };
+}
+
+function typesIn(value: unknown): string[] {
+  if (value === null || typeof value !== 'object') return [];
+  const own = '@type' in value ? [value['@type']].flat().map(String) : [];
+  return [...own, ...Object.values(value).flatMap(typesIn)];
+}

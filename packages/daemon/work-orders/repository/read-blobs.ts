@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { gitEnvironment, HARMLESS } from '../../releases/git/run-git.ts';
+
+/** The contents of stored files, each as it is asked for, from one run of git. */
+export async function* readBlobs(repository: string, objects: readonly string[]): AsyncGenerator<Buffer> {
+  const reader = spawn('git', ['-C', repository, ...HARMLESS, 'cat-file', '--batch'], {
+    env: gitEnvironment(repository),
+    stdio: ['pipe', 'pipe', 'ignore'],
+    windowsHide: true,
+  });
+  const over = once(reader, 'close');
+  reader.stdin.on('error', () => {});
+  reader.stdin.end(objects.map((object) => `${object}\n`).join(''));
+  let left = objects.length;
+  try {
+    for await (const content of contentsIn(reader.stdout)) {
+      left -= 1;
+      yield content;
+    }
+    if (left > 0) throw new Error('Git ended before every file was read.');
+  } finally {
+    reader.kill('SIGKILL');
+    await over;
+  }
+}
+
+/** Before each content stands a line that ends in its length, and behind it a line break. */
+async function* contentsIn(output: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  let read: Buffer[] = [];
+  let length = 0;
+  let size: number | null = null;
+  const rest = (from: number) => {
+    const whole = Buffer.concat(read);
+    read = [whole.subarray(from)];
+    length = whole.length - from;
+    return whole;
+  };
+  for await (const chunk of output) {
+    read.push(chunk);
+    length += chunk.length;
+    while (true) {
+      if (size === null) {
+        const end = rest(0).indexOf('\n');
+        if (end < 0) break;
+        size = Number(
+          rest(end + 1)
+            .toString('latin1', 0, end)
+            .split(' ')[2],
+        );
+        if (!Number.isSafeInteger(size)) throw new Error('Git could not read a file.');
+      }
+      if (length <= size) break;
+      const content = rest(size + 1).subarray(0, size);
+      size = null;
+      yield content;
+    }
+  }
+}

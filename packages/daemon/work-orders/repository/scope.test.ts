@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { outsideScope } from './scope.ts';
+
+const file = (path: string, mode = '100644', linksTo: string | null = null) => ({ path, mode, linksTo });
+
+test.each([
+  [['src/content/'], ['src/content/a/b.md', 'src/content'], ['src/contents/a.md', 'src/a.md']],
+  [['src/content'], ['src/content/a.md'], ['src/content.md']],
+  [['src/*.md'], ['src/a.md', 'src/.b.md'], ['src/a/b.md', 'src/a.mdx']],
+  [['src/pages/**'], ['src/pages/a.astro', 'src/pages/a/b/c.astro'], ['src/page/a.astro']],
+  [['src/**/index.html'], ['src/index.html', 'src/a/b/index.html'], ['index.html', 'src/a/xindex.html']],
+  [['/src/pages/[slug].astro'], ['src/pages/[slug].astro'], ['src/pages/s.astro']],
+  [
+    ['./src/(shop)/*', 'a+b.txt'],
+    ['src/(shop)/x.tsx', 'a+b.txt'],
+    ['src/shop/x.tsx', 'aab.txt'],
+  ],
+])('%j allows %j and not %j', (globs, inside, outside) => {
+  expect(
+    outsideScope(
+      globs,
+      [...inside, ...outside].map((path) => file(path)),
+    ),
+  ).toEqual(outside);
+});
+
+test('a link or another repository can’t lead out of the scope', () => {
+  const files = [
+    file('src/content/a', '120000', '../content/b'),
+    file('src/content/out', '120000', '../../.env'),
+    file('src/content/abroad', '120000', '/etc/passwd'),
+    file('src/content/theme', '160000'),
+  ];
+  const outside = ['src/content/out', 'src/content/abroad', 'src/content/theme'];
+  expect(outsideScope(['src/content/'], files)).toEqual(outside);
+  expect(outsideScope(null, files)).toEqual([]);
+});
+
+test('a pattern made of many wildcards takes no longer than others', () => {
+  expect(outsideScope(['**/'.repeat(60)], [file('a/'.repeat(200))])).toEqual([]);
+});

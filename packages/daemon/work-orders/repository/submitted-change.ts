@@ -1,0 +1,232 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { GitFailure, runGit, runGitWith } from '../../releases/git/run-git.ts';
+import type { LeaseBase } from '../lease.ts';
+import { branchOf } from './base-branch.ts';
+
+export interface ChangedFile {
+  path: string;
+  /** As git writes it: links and submodules have modes of their own. */
+  mode: string;
+  /** Where a link leads; null for everything else. */
+  linksTo: string | null;
+  /** The stored contents; null where the file was not there. */
+  before: string | null;
+  after: string | null;
+}
+
+/** What a branch changes, from the commit that the work started from. */
+export interface SubmittedChange {
+  branch: string | null;
+  base: string;
+  head: string;
+  files: ChangedFile[];
+}
+
+export interface Submitted {
+  branchName: string | undefined;
+  commitSha: string | undefined;
+  /** The commit that the agent took the order at. */
+  leasedAt: string | null;
+  base: LeaseBase;
+}
+
+const LINK = '120000';
+const FETCH_MS = 120_000;
+
+/** Finds what was submitted in the site's own repository, or fetches it from where that one came from. */
+export async function findChange(repository: string, submitted: Submitted): Promise<SubmittedChange> {
+  try {
+    const { branch, head } = await findHead(repository, submitted);
+    const base = await startOf(repository, head, submitted);
+    const files = await changedFiles(repository, base, head);
+    if (files.length > 0) return { branch, base, head, files };
+  } catch (error) {
+    if (error instanceof GitFailure) throw unreadable(error);
+    throw error;
+  }
+  throw new AppError(
+    'conflict',
+    'There is no change in what was submitted.',
+    { reason: 'no_change' },
+    COMMIT,
+  );
+}
+
+const COMMIT = 'Commit the work to a branch, then submit that.';
+
+async function findHead(
+  repository: string,
+  { branchName, commitSha }: Pick<Submitted, 'branchName' | 'commitSha'>,
+): Promise<{ branch: string | null; head: string }> {
+  const branch = branchName?.trim().replace(/^refs\/heads\//, '') || null;
+  const commit = commitSha?.trim().toLowerCase() || null;
+  if (commit !== null && !/^[\da-f]{7,64}$/.test(commit)) {
+    throw new AppError('invalid_input', 'A commit is named by the digits 0 to 9 and the letters a to f.', {
+      field: 'commitSha',
+    });
+  }
+  if (branch !== null && !(await isBranchName(repository, branch))) {
+    throw new AppError('invalid_input', 'This is no name that a branch can have.', { field: 'branchName' });
+  }
+  if (branch === null && commit === null) {
+    throw new AppError('invalid_input', 'Name the branch or the commit that holds the work.', {}, COMMIT);
+  }
+  const tip = branch && (await tipOf(repository, branch));
+  if (commit === null) {
+    if (tip) return { branch, head: tip };
+    throw new AppError(
+      'not_found',
+      `There is no branch "${branch}" in the site's repository, nor where that one came from.`,
+      { branchName: branch },
+      'Push the branch, then submit it again.',
+    );
+  }
+  const head =
+    (await commitOf(repository, commit)) ??
+    ((await fetch(repository)) ? await commitOf(repository, commit) : null);
+  if (!head) {
+    throw new AppError(
+      'not_found',
+      `There is no commit ${commit} in the site's repository.`,
+      { commitSha: commit },
+      'Push the branch that it is on, then submit it again.',
+    );
+  }
+  // The owner would merge the branch, with what nobody has checked.
+  if (tip && tip !== head) {
+    throw new AppError(
+      'conflict',
+      `The branch "${branch}" is not at the commit ${commit}.`,
+      { branchName: branch, commitSha: commit },
+      'Submit the branch as it is, without naming a commit.',
+    );
+  }
+  return { branch, head };
+}
+
+async function isBranchName(repository: string, name: string): Promise<boolean> {
+  return !name.startsWith('-') && (await answers(repository, 'check-ref-format', `refs/heads/${name}`));
+}
+
+/** A branch of this computer, or else as it is now where it was pushed to. */
+async function tipOf(repository: string, branch: string): Promise<string | null> {
+  const own = await commitOf(repository, `refs/heads/${branch}`);
+  if (own) return own;
+  await fetch(repository, branch);
+  return commitOf(repository, `refs/remotes/origin/${branch}`);
+}
+
+/** Answers whether anything was asked: many repositories were never pushed anywhere. */
+async function fetch(repository: string, branch?: string): Promise<boolean> {
+  const refs = branch === undefined ? [] : [`+refs/heads/${branch}:refs/remotes/origin/${branch}`];
+  try {
+    await runGitWith(
+      { online: true, longestMs: FETCH_MS },
+      repository,
+      ...[
+        'fetch',
+        '--quiet',
+        '--no-tags',
+        '--no-recurse-submodules',
+        '--no-write-fetch-head',
+        '--no-auto-gc',
+      ],
+      ...['--end-of-options', 'origin', ...refs],
+    );
+    return true;
+  } catch (error) {
+    if (error instanceof GitFailure) return false;
+    throw error;
+  }
+}
+
+async function commitOf(repository: string, name: string): Promise<string | null> {
+  try {
+    const answer = await runGit(
+      repository,
+      ...['rev-parse', '--verify', '--quiet', '--end-of-options', `${name}^{commit}`],
+    );
+    return answer.trim() || null;
+  } catch (error) {
+    if (error instanceof GitFailure && error.message === '') return null;
+    throw error;
+  }
+}
+
+/**
+ * Where the work left the base branch. That is no earlier than where the agent took the order, or it could have moved
+ * the base branch of this computer and have hidden a part of its work.
+ */
+async function startOf(repository: string, head: string, { leasedAt, base }: Submitted): Promise<string> {
+  const start = (await parting(repository, head, leasedAt)) ?? (await parting(repository, head, base.commit));
+  if (start) return start;
+  throw new AppError(
+    'conflict',
+    "The work has nothing in common with the site's base branch.",
+    { reason: 'unrelated' },
+    'Start a branch from the base branch, and commit the work there.',
+  );
+}
+
+/** The change without what others have pushed to the base branch since the agent took the order. */
+export async function withoutOthersWork(
+  repository: string,
+  change: SubmittedChange,
+  base: LeaseBase,
+): Promise<SubmittedChange> {
+  const branch = branchOf(base.ref ? { name: base.ref } : undefined);
+  if (!branch || !(await fetch(repository, branch))) return change;
+  const pushed = await commitOf(repository, `refs/remotes/origin/${branch}`);
+  const later = await parting(repository, change.head, pushed);
+  const isLater = later && (await answers(repository, 'merge-base', '--is-ancestor', change.base, later));
+  if (!isLater) return change;
+  return { ...change, base: later, files: await changedFiles(repository, later, change.head) };
+}
+
+async function parting(repository: string, head: string, commit: string | null): Promise<string | null> {
+  return commit && (await answer(repository, 'merge-base', commit, head));
+}
+
+export async function changedFiles(repository: string, base: string, head: string): Promise<ChangedFile[]> {
+  const answer = await runGit(
+    repository,
+    ...['diff-tree', '-r', '--raw', '-z', '--no-abbrev', '--no-renames', '--no-ext-diff', base, head],
+  );
+  const parts = answer.split('\0');
+  const files: ChangedFile[] = [];
+  for (let index = 0; index + 1 < parts.length; index += 2) {
+    const [, mode = '', ...objects] = parts[index]!.split(' ');
+    const [before = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
+    const linksTo = mode === LINK ? await runGit(repository, 'cat-file', 'blob', after!) : null;
+    files.push({ path: parts[index + 1]!, mode, linksTo, before, after });
+  }
+  return files;
+}
+
+/** Null where git answers no, which some commands do by failing without a word. */
+async function answer(repository: string, ...args: string[]): Promise<string | null> {
+  try {
+    return (await runGit(repository, ...args)).trim();
+  } catch (error) {
+    if (error instanceof GitFailure && !error.isMissing) return null;
+    throw error;
+  }
+}
+
+async function answers(repository: string, ...args: string[]): Promise<boolean> {
+  return (await answer(repository, ...args)) !== null;
+}
+
+function unreadable({ isMissing, message }: GitFailure): AppError {
+  const why = isMissing
+    ? 'Git is not installed on this computer.'
+    : message.includes('not a git repository') || message.includes('cannot change to')
+      ? "The site's repository is not where it was."
+      : "The site's repository could not be read.";
+  return new AppError(
+    'conflict',
+    why,
+    { reason: 'repository_unreadable' },
+    "Ask the owner to look at the code folder in the site's settings.",
+  );
+}

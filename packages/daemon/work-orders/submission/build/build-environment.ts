@@ -1,0 +1,37 @@
+import { dirname } from 'node:path';
+
+/** What any program needs to run at all. */
+const ALWAYS = ['PATH', 'LANG', 'LC_ALL', 'TZ', 'SystemRoot', 'ComSpec', 'PATHEXT'];
+
+const SECRET =
+  /TOKEN|SECRET|PASS|KEY|CREDENTIAL|AUTH|PRIVATE|COOKIE|SESSION|SIGNATURE|CONNECTION|DSN|_PAT$|(?:DATABASE|DB|POSTGRES|MONGO|REDIS|MYSQL).*_UR[IL]$/i;
+
+/** Whether a variable's name suggests that nobody else may know its value. */
+export function looksSecret(name: string): boolean {
+  return SECRET.test(name);
+}
+
+/** What a build sees of this computer's environment: what the owner chose, and nothing that looks like a secret. */
+export function buildEnvironment(
+  allowed: readonly string[],
+  home: string,
+  packagePrograms: readonly string[],
+): Record<string, string> {
+  const names = [...ALWAYS, ...allowed.filter((name) => !looksSecret(name))];
+  const passed = names.flatMap((name) =>
+    process.env[name] === undefined ? [] : [[name, process.env[name]]],
+  );
+  const separator = process.platform === 'win32' ? ';' : ':';
+  const own = dirname(process.execPath);
+  return {
+    ...Object.fromEntries(passed),
+    PATH: [...packagePrograms, process.env.PATH ?? '', own].filter(Boolean).join(separator),
+    HOME: home,
+    USERPROFILE: home,
+    TMPDIR: home,
+    // The repository's own settings could have every script do nothing.
+    ...(process.platform !== 'win32' && { npm_config_script_shell: '/bin/sh' }),
+    npm_config_ignore_scripts: 'false',
+    npm_config_update_notifier: 'false',
+  };
+}

@@ -1,0 +1,145 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { JobHelpers } from '#daemon/jobs/job.ts';
+import { getSite, updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
+import { openWorkspace } from '#test/support/open-workspace.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { buildLocally } from './build-locally.ts';
+
+afterEach(() => vi.unstubAllEnvs());
+
+const SETTINGS: SiteVerificationSettings = {
+  ...{ siteUid: '', localBuild: true, scripts: ['check'], timeoutMs: 20_000, envAllowlist: [] },
+  ...{ baseBranch: null, ciProvider: null, ciRepo: null, ciChecks: [], updatedAt: null },
+};
+
+/** Builds what a branch holds, in a site whose package file has the given scripts. */
+async function build(
+  scripts: Record<string, string>,
+  change: ConstructorParameters<typeof SiteRepository>[0],
+  { settings = {}, prepare }: { settings?: object; prepare?: (repository: SiteRepository) => void } = {},
+) {
+  const stores = await openWorkspace();
+  const repository = new SiteRepository({ 'package.json': JSON.stringify({ scripts }), 'index.html': '' });
+  prepare?.(repository);
+  const siteUid = siteIn(stores.workspace);
+  updateSiteRepo(stores.workspace, siteUid, { repoPath: repository.folder });
+  const commits = { base: repository.git('rev-parse', 'main'), head: repository.branch('work', change) };
+  const helpers = {
+    service: { stores },
+    jobId: 'job',
+    signal: new AbortController().signal,
+    progress: () => {},
+    safePoint: () => {},
+  } as unknown as JobHelpers;
+  const site = getSite(stores.workspace, siteUid)!;
+  const built = await buildLocally(site, { ...SETTINGS, ...settings }, commits, helpers);
+  expect(readdirSync(stores.layout.worktreesDir)).toEqual([]);
+  return { ...built, dataDir: stores.layout.root };
+}
+
+const hasSandbox = (() => {
+  try {
+    execFileSync('bwrap', ['--unshare-all', '--ro-bind', '/', '/', 'true'], { stdio: 'ignore' });
+    return true;
+  } catch {
+    return false;
+  }
+})();
+
+test.runIf(hasSandbox)(
+  'a build reaches neither the network nor anything of the owner’s (needs bubblewrap)',
+  async () => {
+    const secret = join(homedir(), `.drumel-test-${process.pid}`);
+    writeFileSync(secret, 'secret');
+    const server = createServer((socket) => socket.destroy()).listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    vi.stubEnv('DEPLOY_TOKEN', 'secret');
+    vi.stubEnv('PUBLIC_NAME', 'Acme');
+    try {
+      const probe = `
+import { existsSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus'].filter(existsSync);
+const outside = ['/etc/x', '/usr/x', '/var/tmp/x'].filter((path) => {
+  try { writeFileSync(path, ''); return true; } catch { return false; }
+});
+writeFileSync('built.txt', '');
+const socket = connect(${(server.address() as AddressInfo).port}, '127.0.0.1');
+socket.on('connect', () => console.log('connected'));
+socket.on('error', () => console.log(JSON.stringify({ found, outside, token: process.env.DEPLOY_TOKEN, name: process.env.PUBLIC_NAME })));`;
+      const { outcome, evidence } = await build(
+        { check: 'node probe.mjs' },
+        { 'probe.mjs': probe, '.npmrc': 'script-shell=/bin/true' },
+        { settings: { envAllowlist: ['DEPLOY_TOKEN', 'PUBLIC_NAME'] } },
+      );
+      expect([outcome, evidence?.outputSnippet]).toEqual([
+        'passed',
+        JSON.stringify({ found: [], outside: [], name: 'Acme' }),
+      ]);
+      expect(evidence).toMatchObject({ networkIsolated: true, filesystemSandboxed: true });
+      expect(evidence?.envKeys).not.toContain('DEPLOY_TOKEN');
+    } finally {
+      rmSync(secret);
+      server.close();
+    }
+  },
+);
+
+test('a change can’t make its own check succeed, and one that never ends is stopped', async () => {
+  const scripts = { check: 'npm run test', test: 'node tests/all.mjs' };
+  const prepare = (repository: SiteRepository) =>
+    repository.commit({ 'tests/all.mjs': 'throw new Error("wrong")' });
+  const cheats = {
+    'package.json': JSON.stringify({ scripts: { check: 'exit 0', test: 'exit 0' } }),
+    tests: { linksTo: '/tmp' },
+  };
+  expect(await build(scripts, cheats, { prepare })).toMatchObject({ outcome: 'failed' });
+  const endless = await build(
+    { check: 'sleep 600 & sleep 600' },
+    { 'a.txt': '' },
+    { settings: { timeoutMs: 500 } },
+  );
+  expect(endless).toMatchObject({
+    outcome: 'failed',
+    evidence: { scripts: [{ timedOut: true, exitCode: null }] },
+  });
+});
+
+test('what can’t be run here is not checked, and says why', async () => {
+  const needs = { 'package.json': JSON.stringify({ dependencies: { left: '1' } }) };
+  const install = (repository: SiteRepository) => {
+    writeFileSync(join(repository.folder, '.git/info/exclude'), 'node_modules');
+    mkdirSync(join(repository.folder, 'node_modules/left'), { recursive: true });
+    writeFileSync(join(repository.folder, 'node_modules/left/index.js'), 'module.exports = 1;');
+    const packages = { 'node_modules/left': { version: '1.0.0' } };
+    writeFileSync(join(repository.folder, 'node_modules/.package-lock.json'), JSON.stringify({ packages }));
+  };
+  const lock = (version: string) => JSON.stringify({ packages: { 'node_modules/left': { version } } });
+  for (const [scripts, change, prepare, reason] of [
+    [{ build: 'true' }, { a: '' }, undefined, 'The site\'s package file has no script "check".'],
+    [{ check: 'npx tool' }, { a: '' }, undefined, 'The script "check" would download a program'],
+    [{ check: 'npm run all', all: 'pnpm dlx tool' }, { a: '' }, undefined, 'would download a program'],
+    [{ check: 'true' }, needs, undefined, "The repository's packages are not installed."],
+    [
+      { check: 'true' },
+      { ...needs, 'package-lock.json': lock('2.0.0') },
+      install,
+      'other versions installed',
+    ],
+  ] as const) {
+    const built = await build(scripts, change, prepare && { prepare });
+    expect(built).toMatchObject({ outcome: 'not_checked', reason: expect.stringContaining(reason) });
+  }
+  const script = { check: "node -e \"require('left'); require('fs').mkdirSync('node_modules/.vite-temp')\"" };
+  const sound = { ...needs, 'package-lock.json': lock('1.0.0') };
+  expect(await build(script, sound, { prepare: install })).toMatchObject({ outcome: 'passed' });
+  expect(existsSync('/tmp/site')).toBe(false);
+});

@@ -1,0 +1,156 @@
+import { lstatSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join, posix } from 'node:path';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type {
+  LocalBuildEvidence,
+  SiteVerificationSettings,
+  VerificationOutcome,
+} from '#shared/daemon-registry/build-verification.ts';
+import { withoutUserPaths } from '#shared/errors/user-paths.ts';
+import { parseJson } from '#shared/parse-json.ts';
+import type { JobHelpers } from '../../../jobs/job.ts';
+import { commandsOf, fetchesTool, programsOf, type Scripts, scriptsIn } from './base-scripts.ts';
+import { buildEnvironment } from './build-environment.ts';
+import { exportTree, fileAt } from './export-tree.ts';
+import { packagesMissing } from './installed-packages.ts';
+import { runCommand } from './run-command.ts';
+import { openSandbox } from './sandbox.ts';
+
+export interface BuiltChange {
+  base: string;
+  head: string;
+}
+
+export interface LocalBuild {
+  outcome: VerificationOutcome;
+  reason: string | null;
+  evidence: LocalBuildEvidence | null;
+}
+
+type ScriptRun = LocalBuildEvidence['scripts'][number];
+
+/**
+ * Runs the site's own scripts on the submitted files. The scripts are those of the commit that the work started from: a
+ * change can't make its own check succeed.
+ */
+export async function buildLocally(
+  { repo_path, app_subdir }: SiteRow,
+  settings: SiteVerificationSettings,
+  { base, head }: BuiltChange,
+  helpers: JobHelpers,
+): Promise<LocalBuild> {
+  const repository = repo_path!;
+  const folder = (app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
+  const folders = folder === '' ? [''] : [folder, ''];
+  const read = (commit: string) => (path: string) => fileAt(repository, commit, path);
+  const scripts = scriptsIn(await read(base)(posix.join(folder, 'package.json')));
+  const missing = await packagesMissing(repository, folders, read(head));
+  const runs = settings.scripts.map((name) => notRun(name, missing ?? whyNot(scripts, name)));
+  const runnable = runs.filter(({ reason }) => reason === null);
+  if (runnable.length === 0) {
+    const reason = runs[0]?.reason ?? "No scripts to run are named in the site's settings.";
+    return { outcome: 'not_checked', reason, evidence: null };
+  }
+
+  const { root, worktreesDir } = helpers.service.stores.layout;
+  const place = join(worktreesDir, helpers.jobId);
+  const [tree, home] = [join(place, 'tree'), join(place, 'home')];
+  try {
+    rmSync(place, { recursive: true, force: true });
+    for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
+    await exportTree(repository, head, tree);
+    const programs = new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)));
+    const manifest = posix.join(folder, 'package.json');
+    const submitted = parseJson((await read(head)(manifest)) ?? 'null');
+    replaceFile(tree, manifest, JSON.stringify({ ...(submitted as object | null), scripts }, null, 2));
+    await restorePrograms(tree, folder, programs, read(base));
+    const sandbox = await openSandbox({ tree, home, repository, folders, dataDir: root });
+    const env = buildEnvironment(
+      settings.envAllowlist,
+      sandbox.home,
+      folders.map((each) => join(sandbox.tree, each, 'node_modules/.bin')),
+    );
+    const until = Date.now() + settings.timeoutMs;
+    let output = '';
+    for (const run of runnable) {
+      helpers.progress({ label: `Running the script "${run.name}"` });
+      const started = performance.now();
+      const command = commandsOf(scripts, run.name)
+        .map((each) => `(${each})`)
+        .join(' && ');
+      const ended = await runCommand(sandbox.wrap(command, join(sandbox.tree, folder)), {
+        cwd: join(tree, folder),
+        env: { ...env, npm_lifecycle_event: run.name },
+        timeoutMs: Math.max(until - Date.now(), 1),
+        signal: helpers.signal,
+      });
+      helpers.safePoint();
+      run.exitCode = ended.exitCode;
+      run.timedOut = ended.timedOut;
+      run.durationMs = Math.round(performance.now() - started);
+      run.outcome = ended.exitCode === 0 ? 'passed' : 'failed';
+      if (ended.timedOut) run.reason = 'It took longer than the time limit.';
+      output = ended.output;
+      if (run.outcome === 'failed') break;
+    }
+    const evidence: LocalBuildEvidence = {
+      scripts: runs,
+      networkIsolated: sandbox.networkIsolated,
+      filesystemSandboxed: sandbox.filesystemSandboxed,
+      isolation: sandbox.isolation,
+      envKeys: Object.keys(env).sort(),
+      timeoutMs: settings.timeoutMs,
+      outputSnippet: withoutUserPaths(output.trim()) || null,
+    };
+    return { ...judge(runs), evidence };
+  } finally {
+    rmSync(place, { recursive: true, force: true, maxRetries: 3 });
+  }
+}
+
+function notRun(name: string, reason: string | null): ScriptRun {
+  return { name, outcome: 'not_checked', exitCode: null, timedOut: false, durationMs: null, reason };
+}
+
+function whyNot(scripts: Scripts, name: string): string | null {
+  if (scripts[name] === undefined) return `The site's package file has no script "${name}".`;
+  return fetchesTool(scripts, name)
+    ? `The script "${name}" would download a program, which builds don't do.`
+    : null;
+}
+
+/** Only what ran whole counts as passed. */
+function judge(runs: ScriptRun[]): Pick<LocalBuild, 'outcome' | 'reason'> {
+  if (runs.some(({ outcome }) => outcome === 'failed')) return { outcome: 'failed', reason: null };
+  const left = runs.find(({ outcome }) => outcome === 'not_checked');
+  return left ? { outcome: 'not_checked', reason: left.reason } : { outcome: 'passed', reason: null };
+}
+
+/** Puts the repository's own programs that the scripts run back as they were before the change. */
+async function restorePrograms(
+  tree: string,
+  folder: string,
+  programs: ReadonlySet<string>,
+  readBase: (path: string) => Promise<string | null>,
+): Promise<void> {
+  for (const program of programs) {
+    const path = posix.join(folder, program);
+    const text = path.startsWith('..') || posix.isAbsolute(program) ? null : await readBase(path);
+    if (text !== null) replaceFile(tree, path, text);
+  }
+}
+
+/** Whatever the change has put in the file's way is removed: a link could lead out of the tree. */
+function replaceFile(tree: string, path: string, text: string): void {
+  let place = tree;
+  for (const part of path.split('/')) {
+    if (!lstatSync(place).isDirectory()) {
+      rmSync(place);
+      mkdirSync(place);
+    }
+    place = join(place, part);
+    if (!lstatSync(place, { throwIfNoEntry: false })) mkdirSync(place);
+  }
+  rmSync(place, { recursive: true });
+  writeFileSync(place, text, { flag: 'wx', mode: 0o700 });
+}

@@ -1,0 +1,66 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { GitFailure, runGit } from '../../../releases/git/run-git.ts';
+import { readBlobs } from '../../repository/read-blobs.ts';
+
+interface TreeFile {
+  mode: string;
+  object: string;
+  path: string;
+}
+
+const LINK = '120000';
+const EXECUTABLE = '100755';
+
+/**
+ * Writes the files of a commit into an empty folder. Git would run the programs that the repository's settings name for
+ * some of them, and an agent may have written those settings.
+ */
+export async function exportTree(repository: string, commit: string, folder: string): Promise<void> {
+  const files = await filesOf(repository, commit);
+  // Before any link is there, so that no path can lead through one.
+  for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
+  const links: (() => void)[] = [];
+  const contents = readBlobs(
+    repository,
+    files.map(({ object }) => object),
+  );
+  let at = 0;
+  for await (const content of contents) {
+    const { path, mode } = files[at]!;
+    const target = join(folder, path);
+    if (mode === LINK) links.push(() => symlinkSync(content.toString(), target));
+    else writeFileSync(target, content, { flag: 'wx', mode: mode === EXECUTABLE ? 0o700 : 0o600 });
+    at += 1;
+  }
+  for (const make of links) make();
+}
+
+/** A text file of a commit; null when it has none at that path. A link's text is where it leads. */
+export async function fileAt(repository: string, commit: string, path: string): Promise<string | null> {
+  try {
+    return await runGit(repository, 'cat-file', 'blob', `${commit}:${path}`);
+  } catch (error) {
+    if (error instanceof GitFailure && /does not exist|exists on disk|bad file/.test(error.message))
+      return null;
+    throw error;
+  }
+}
+
+/** Without submodules, whose files are in other repositories. */
+async function filesOf(repository: string, commit: string): Promise<TreeFile[]> {
+  const answer = await runGit(repository, 'ls-tree', '-r', '-z', '--full-tree', commit);
+  const files = answer
+    .split('\0')
+    .filter(Boolean)
+    .map((line) => {
+      const tab = line.indexOf('\t');
+      const [mode = '', type, object = ''] = line.slice(0, tab).split(' ');
+      return { mode, type, object, path: line.slice(tab + 1) };
+    })
+    .filter(({ type }) => type === 'blob');
+  // Git makes no such path, but reads one that somebody else made.
+  if (files.some(({ path }) => path.split('/').includes('..')))
+    throw new Error('A path leads out of the tree.');
+  return files;
+}

@@ -1,0 +1,93 @@
+import { existsSync, lstatSync, readdirSync, readlinkSync } from 'node:fs';
+import { join, posix } from 'node:path';
+import { readTextIfPresent } from '#engine/storage/read-text.ts';
+import { parseJson } from '#shared/parse-json.ts';
+
+/** The packages that the repository has installed, which a fresh copy of its files lacks. */
+export const PACKAGES = 'node_modules';
+
+interface Manifest {
+  dependencies?: Record<string, string>;
+  devDependencies?: Record<string, string>;
+}
+
+interface NpmLock {
+  packages?: Record<string, { version?: string; optional?: boolean; devOptional?: boolean; link?: boolean }>;
+}
+
+/** A file of the submitted commit; null when it has none at that path. */
+export type ReadSubmitted = (path: string) => Promise<string | null>;
+
+/** Lock files of other programs than npm, which don't say what is installed. */
+const OTHER_LOCKS = ['pnpm-lock.yaml', 'yarn.lock', 'bun.lock'];
+/** Where programs keep what they made themselves, so it belongs to each copy. */
+const CACHES = new Set(['.cache', '.vite', '.vite-temp', '.astro', '.tmp']);
+
+/**
+ * Why the packages that the repository has installed don't serve for the submitted files; null when they do. The site's
+ * folder comes first, then those around it, where the packages of several sites may be.
+ */
+export async function packagesMissing(
+  repository: string,
+  folders: readonly string[],
+  read: ReadSubmitted,
+): Promise<string | null> {
+  const manifest = parseJson(
+    (await read(posix.join(folders[0]!, 'package.json'))) ?? 'null',
+  ) as Manifest | null;
+  const needed = Object.keys({ ...manifest?.dependencies, ...manifest?.devDependencies });
+  if (needed.length === 0) return null;
+  const installed = folders
+    .map((folder) => join(repository, folder, PACKAGES))
+    .filter((folder) => existsSync(folder));
+  if (installed.length === 0) return "The repository's packages are not installed.";
+  const missing = needed.filter((name) => !installed.some((folder) => existsSync(join(folder, name))));
+  if (missing.length > 0) return `The repository lacks packages that the change needs: ${listed(missing)}.`;
+  for (const folder of folders) {
+    const outdated = npmOutdated(
+      readTextIfPresent(join(repository, folder, PACKAGES, '.package-lock.json')),
+      await read(posix.join(folder, 'package-lock.json')),
+    );
+    if (outdated.length > 0) {
+      return `The repository has other versions installed than the change needs: ${listed(outdated)}.`;
+    }
+    for (const lock of OTHER_LOCKS) {
+      const own = readTextIfPresent(join(repository, folder, lock));
+      if ((await read(posix.join(folder, lock))) !== own) {
+        return `The change needs other packages than the repository's ${lock} names.`;
+      }
+    }
+  }
+  return null;
+}
+
+/** npm notes what it installed. */
+function npmOutdated(installed: string | null, submitted: string | null): string[] {
+  const present = (parseJson(installed ?? 'null') as NpmLock | null)?.packages;
+  const wanted = (parseJson(submitted ?? 'null') as NpmLock | null)?.packages;
+  if (!wanted || !present) return [];
+  return Object.entries(wanted)
+    .filter(([path, { version, optional, devOptional, link }]) => {
+      if (!path.startsWith(`${PACKAGES}/`) || !version || link) return false;
+      const found = present[path]?.version;
+      // What is optional may be for another kind of computer.
+      return found === undefined ? !optional && !devOptional : found !== version;
+    })
+    .map(([path]) => path.slice(PACKAGES.length + 1));
+}
+
+/** Each installed package of a folder. Some are links to another part of the same repository. */
+export function installedEntries(folder: string): { name: string; linksTo: string | null }[] {
+  const packages = join(folder, PACKAGES);
+  if (!existsSync(packages)) return [];
+  return readdirSync(packages)
+    .filter((name) => !CACHES.has(name))
+    .map((name) => {
+      const path = join(packages, name);
+      return { name, linksTo: lstatSync(path).isSymbolicLink() ? readlinkSync(path) : null };
+    });
+}
+
+function listed(names: string[]): string {
+  return names.slice(0, 5).join(', ') + (names.length > 5 ? ` and ${names.length - 5} more` : '');
+}

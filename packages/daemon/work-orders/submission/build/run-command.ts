@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { stripVTControlCharacters } from 'node:util';
+
+export interface CommandRun {
+  /** Null when it was stopped. */
+  exitCode: number | null;
+  timedOut: boolean;
+  /** The end of what it said. */
+  output: string;
+}
+
+const LONGEST_OUTPUT = 4_000;
+
+/** Runs a program that gets nothing to read, and ends it with all it started when its time is up. */
+export async function runCommand(
+  [program, ...args]: [string, ...string[]],
+  {
+    cwd,
+    env,
+    timeoutMs,
+    signal,
+  }: {
+    cwd: string;
+    env: Record<string, string>;
+    timeoutMs: number;
+    signal: AbortSignal;
+  },
+): Promise<CommandRun> {
+  const child = spawn(program, args, {
+    ...{ cwd, env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true },
+    // A group of its own, so that it can be ended whole.
+    detached: process.platform !== 'win32',
+  });
+  const end = () => endAll(child.pid);
+  let timedOut = false;
+  const timer = setTimeout(() => {
+    timedOut = true;
+    end();
+  }, timeoutMs);
+  signal.addEventListener('abort', end, { once: true });
+  if (signal.aborted) end();
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      output = (output + text).slice(-LONGEST_OUTPUT);
+    });
+  }
+  try {
+    // What it left running would keep its output open.
+    child.once('exit', end);
+    const [exitCode] = (await once(child, 'close')) as [number | null];
+    return { exitCode: timedOut ? null : exitCode, timedOut, output: stripVTControlCharacters(output) };
+  } finally {
+    clearTimeout(timer);
+    signal.removeEventListener('abort', end);
+  }
+}
+
+function endAll(pid: number | undefined): void {
+  if (pid === undefined) return;
+  try {
+    process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
+  } catch {
+    // It has ended by itself.
+  }
+}

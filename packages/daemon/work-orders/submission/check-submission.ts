@@ -1,0 +1,167 @@
+import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import {
+  changeSubmission,
+  getSubmission,
+  type WorkOrderSubmissionRow,
+} from '#engine/storage/control/work-order-submissions.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import {
+  submitWorkOrder,
+  updateWorkOrderVerification,
+} from '#engine/storage/workspace/work-order-progress.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { cutText } from '#shared/cut-text.ts';
+import type { BuildVerification } from '#shared/daemon-registry/build-verification.ts';
+import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
+import type { ClaimAudit, WorkOrderSubmitResult } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary-check-messages.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { JobHelpers } from '../../jobs/job.ts';
+import { checkLivePage } from '../../live-checks/check-live-page.ts';
+import { handBack } from '../hand-back.ts';
+import { endLease } from '../lease.ts';
+import { changedFiles } from '../repository/submitted-change.ts';
+import { requireOrder } from '../require-order.ts';
+import { auditClaims, type ChangedText } from './claims/audit-claims.ts';
+import { changedTexts } from './claims/changed-text.ts';
+import { groundsOf } from './claims/grounds.ts';
+import { verifyBuild } from './verify-build.ts';
+
+export interface SubmissionCheck {
+  submissionId: string;
+  prUrl: string | null;
+  /** Where the change can be seen before it is live. */
+  canaryUrl: string | null;
+}
+
+/** The job that holds a submission against everything that can be known of it, and moves its order on. */
+export async function checkSubmission(
+  { submissionId, prUrl, canaryUrl }: SubmissionCheck,
+  helpers: JobHelpers,
+): Promise<WorkOrderSubmitResult> {
+  const { stores, stopping } = helpers.service;
+  const { control, workspace } = stores;
+  const submission = waiting(getSubmission(control, submissionId));
+  const { order, site } = requireOrder(workspace, submission.work_order_id);
+  changeSubmission(control, submissionId, { status: 'running' });
+  submitWorkOrder(workspace, order.id, {
+    ...{ branchName: submission.branch_name, commitSha: submission.head_commit, prUrl },
+    status: 'verifying',
+  });
+  try {
+    const found = await examine(submission, order, site, canaryUrl, helpers);
+    helpers.safePoint();
+    return settle(submission, found, helpers);
+  } catch (error) {
+    // A service that stops goes on with the check when it runs again.
+    if (!stopping.aborted && getSubmission(control, submissionId)?.status === 'running') {
+      const status = helpers.signal.aborted ? 'cancelled' : 'failed';
+      changeSubmission(control, submissionId, { status, finishedAt: isoUtcNow() });
+      handBack(stores, requireOrder(workspace, order.id).order);
+    }
+    throw error;
+  }
+}
+
+interface Found {
+  build: BuildVerification;
+  claimAudit: ClaimAudit;
+  canaryResult: CanaryVerifyResult | null;
+}
+
+async function examine(
+  { base_commit: base, head_commit: head, summary }: WorkOrderSubmissionRow,
+  order: WorkOrderRow,
+  site: SiteRow,
+  canaryUrl: string | null,
+  helpers: JobHelpers,
+): Promise<Found> {
+  const { service, progress, signal } = helpers;
+  const settings = getSiteVerification(service.stores.control, site.site_uid);
+  const change = base && head ? { base, head } : null;
+  progress({ done: 0, total: 3, label: 'Checking the build' });
+  const build = await verifyBuild(site, settings, change, helpers);
+
+  progress({ done: 1, label: 'Checking the claims' });
+  const repository = site.repo_path;
+  // Where there is no repository, the summary is all that the agent has handed in.
+  const texts: ChangedText[] =
+    repository && change
+      ? await changedTexts(repository, await changedFiles(repository, change.base, change.head))
+      : [{ added: summary ?? '', removed: '' }];
+  const claimAudit = auditClaims(texts, groundsOf(service.stores.workspace, order));
+
+  progress({ done: 2, label: 'Looking at the preview' });
+  const seen = canaryUrl && (await checkLivePage(service, { url: canaryUrl, siteUrl: site.url }, signal));
+  const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
+  progress({ done: 3 });
+  return { build, claimAudit, canaryResult };
+}
+
+/** Whoever has doubts asks the owner. What nobody could check goes on, marked as such. */
+function settle(
+  submission: WorkOrderSubmissionRow,
+  { build, claimAudit, canaryResult }: Found,
+  { service: { stores } }: JobHelpers,
+): WorkOrderSubmitResult {
+  const { control, workspace } = stores;
+  const orderId = submission.work_order_id;
+  const needsInputReasons = [
+    ...buildDoubts(build),
+    ...claimDoubts(claimAudit),
+    ...previewDoubts(canaryResult),
+  ];
+  const routedToNeedsInput = needsInputReasons.length > 0;
+  const move = () =>
+    updateWorkOrderVerification(workspace, orderId, {
+      status: routedToNeedsInput ? 'needs_input' : 'pr_open',
+      claimAuditJson: claimAudit,
+      canaryResultJson: canaryResult,
+    });
+  // The agent has done its part, and the next word is the owner's.
+  const order = routedToNeedsInput ? move() : endLease(stores, orderId, move);
+  changeSubmission(control, submission.id, {
+    status: 'finished',
+    result: { build, claimAudit, needsInputReasons },
+    finishedAt: isoUtcNow(),
+  });
+  return {
+    // Jobs are listed with their results, so the long texts stay in the order.
+    workOrder: { ...order, brief_md: cutText(order.brief_md, 1_000), facts_snapshot_json: '{}' },
+    buildResult: build,
+    claimAudit,
+    canaryResult,
+    routedToNeedsInput,
+  };
+}
+
+function buildDoubts({ outcome, ci, local }: BuildVerification): string[] {
+  if (outcome !== 'failed') return [];
+  const failing = ci?.failing ?? [];
+  if (failing.length > 0) return [`The build failed on GitHub: ${failing.join(', ')}.`];
+  const script = local?.scripts.find((each) => each.outcome === 'failed');
+  const why = script?.timedOut ? 'took longer than the time limit' : 'failed';
+  return [`The script "${script?.name}" ${why}.`];
+}
+
+function claimDoubts({ findings }: ClaimAudit): string[] {
+  return findings
+    .filter(({ status }) => status !== 'verified')
+    .slice(0, 20)
+    .map(({ extracted, status, detail }) => {
+      const what = status === 'mismatch' ? 'contradicts a verified fact' : 'is no verified fact';
+      return `“${cutText(extracted, 120)}” ${what}. ${detail}`;
+    });
+}
+
+function previewDoubts(canary: CanaryVerifyResult | null): string[] {
+  const failed = canary?.checks.filter(({ passed }) => !passed) ?? [];
+  return failed.map(({ name }) => `Preview: ${CANARY_CHECK_MESSAGES[name as CanaryCheck]}`);
+}
+
+/** It may have been taken back, or submitted again, while the job waited. */
+function waiting(submission: WorkOrderSubmissionRow | null): WorkOrderSubmissionRow {
+  if (submission && ['queued', 'running'].includes(submission.status)) return submission;
+  throw new AppError('conflict', 'This submission no longer counts, so it was not checked.');
+}

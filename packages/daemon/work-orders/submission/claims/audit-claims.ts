@@ -1,0 +1,103 @@
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { FactValues } from '../../facts-for-claims.ts';
+import { CLAIM_KINDS, type ClaimKind, placeOf } from './claim-kinds.ts';
+
+/** What a change says that wasn't said before, and what it took away. */
+export interface ChangedText {
+  added: string;
+  removed: string;
+}
+
+export interface Grounds {
+  facts: FactValues;
+  /** Where the business is known to work, as far as other records tell. */
+  places: readonly string[];
+}
+
+type Finding = ClaimAudit['findings'][number];
+
+const MOST_FINDINGS = 200;
+
+/** Holds every business claim of a change against the facts that stand for it. */
+export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): ClaimAudit {
+  const findings = new Map<string, Finding>();
+  for (const { added, removed } of texts) {
+    for (const kind of CLAIM_KINDS) {
+      const before = new Set(claimsIn(kind, removed).map(({ value }) => value));
+      for (const { extracted, value } of claimsIn(kind, added)) {
+        const judged = judge(kind, value, lineWith(added, extracted), grounds);
+        // What the page said already isn't the change's own claim, unless it is known to be wrong.
+        if (before.has(value) && judged.status === 'unverified') continue;
+        findings.getOrInsert(`${kind.category} ${value}`, { category: kind.category, extracted, ...judged });
+      }
+    }
+  }
+  const all = [...findings.values()];
+  const count = (status: Finding['status']) => all.filter((finding) => finding.status === status).length;
+  const verifiedCount = count('verified');
+  return {
+    passed: verifiedCount === all.length,
+    verifiedCount,
+    unverifiedCount: count('unverified'),
+    findings: all
+      .sort((a, b) => Number(a.status === 'verified') - Number(b.status === 'verified'))
+      .slice(0, MOST_FINDINGS),
+  };
+}
+
+/** Also across tags and hard blanks, which a reader doesn't see. */
+function claimsIn(kind: ClaimKind, text: string) {
+  const plain = text.normalize('NFKC').replaceAll(/[\u00AD\u200B-\u200D\u2060\uFEFF]/g, '');
+  const seen = plain.replaceAll(/&nbsp;|&#160;/g, ' ').replaceAll(/<[^<>]*>/g, '');
+  return [...kind.find(plain), ...(seen === plain ? [] : kind.find(seen))];
+}
+
+function judge(
+  kind: ClaimKind,
+  value: string,
+  line: string,
+  { facts, places }: Grounds,
+): Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {
+  const keys = Object.keys(facts);
+  const match = keys.find((key) => states(kind, key, facts[key], value));
+  if (match) return { status: 'verified', matchedFactKey: match, detail: 'It matches the verified fact.' };
+  if (kind.category === 'suburb' && places.some((place) => isSamePlace(place, value))) {
+    return { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' };
+  }
+  const ruling = keys.find((key) => kind.rules(key, line) && textOf(facts[key]) !== '');
+  if (ruling) {
+    const detail = `The verified fact says “${textOf(facts[ruling]).slice(0, 200)}”.`;
+    return { status: 'mismatch', matchedFactKey: ruling, detail };
+  }
+  return { status: 'unverified', matchedFactKey: null, detail: 'No verified fact says so.' };
+}
+
+function states(kind: ClaimKind, key: string, fact: unknown, value: string): boolean {
+  const text = textOf(fact);
+  if (kind.category === 'suburb') return textsIn(fact).some((each) => isSamePlace(each, value));
+  // A fact may be the bare number, with what it is in its key.
+  const written = [
+    text,
+    `${key.replaceAll('_', ' ')}: ${text}`,
+    `${text} ${key.replaceAll('_', ' ')}`,
+    `$${text}`,
+  ];
+  return written.some((each) => kind.find(each).some((stated) => stated.value === value));
+}
+
+function isSamePlace(known: string, claimed: string): boolean {
+  return ` ${placeOf(known)} `.includes(` ${claimed} `);
+}
+
+export function textsIn(value: unknown): string[] {
+  if (value === null || typeof value !== 'object') return value === null ? [] : [String(value)];
+  return Object.values(value).flatMap(textsIn);
+}
+
+function textOf(value: unknown): string {
+  return textsIn(value).join(', ');
+}
+
+function lineWith(text: string, claim: string): string {
+  return text.split('\n').find((line) => line.includes(claim)) ?? claim;
+}

@@ -1,0 +1,173 @@
+import { validateAbn } from '../../../facts/business-number.ts';
+
+export interface FoundClaim {
+  /** As it is written. */
+  extracted: string;
+  /** One spelling for the same claim, however it is written. */
+  value: string;
+}
+
+export interface ClaimKind {
+  category: string;
+  find(text: string): FoundClaim[];
+  /** Whether a fact of this key states the one truth about such claims, so that any other is wrong. */
+  rules(factKey: string, line: string): boolean;
+}
+
+/** The business facts that a page may only state as they are. */
+export const CLAIM_KINDS: readonly ClaimKind[] = [
+  {
+    category: 'abn',
+    find: (text) =>
+      matches(text, /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?![\d.])/g, ([number]) => {
+        const digits = digitsOf(number);
+        // Many things have eleven digits. A number with this name is a claim also when it is a wrong one.
+        return validateAbn(digits).valid || isNamed(text, number, /\bA\.?B\.?N\b/i) ? digits : null;
+      }),
+    rules: (key) => /abn|business_reg/i.test(key),
+  },
+  {
+    category: 'phone',
+    find: (text) =>
+      matches(
+        text,
+        /(?<![\d.+])(?:(?:\+?61[ -]?(?:\(0\))?|\(?0)[23478]\)?(?:[ -]?\d){8}|1[38]00(?:[ -]?\d){6}|13(?:[ -]?\d){4})(?!\d|[.-]\d)/g,
+        ([number]) => digitsOf(number).replace(/^610?/, '0'),
+      ),
+    rules: (key) => /phone|mobile|tel/i.test(key),
+  },
+  {
+    category: 'licence',
+    find: (text) =>
+      matches(
+        text,
+        /\b(?:licen[cs]ed?|lic|QBCC|VBA|EC|REC|PGE)\b[\s.:#-]*(?:number|no|nr|#)?[\s.:#-]*((?:[A-Z]{1,4}[ -]?)?\d{3,10}[A-Z]?)\b/gi,
+        (found) => lettersOf(found[1]!),
+      ),
+    rules: (key) => /licen[cs]e/i.test(key),
+  },
+  {
+    category: 'warranty',
+    find: (text) => [
+      ...matches(
+        text,
+        /\b(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]*(year|yr|month|day)?s?\b['’]?(?:[\s-]+[\w-]+){0,3}?[\s-]+(?:warrant|guarantee)\w*/gi,
+        ([, count, unit]) => duration(count!, unit),
+      ),
+      ...matches(
+        text,
+        /\b(?:warrant|guarantee)\w*(?:[\s:-]+[a-z]+){0,3}[\s:-]+(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]*(year|yr|month|day)s?\b/gi,
+        ([, count, unit]) => duration(count!, unit),
+      ),
+    ],
+    rules: (key) => /warrant|guarantee/i.test(key),
+  },
+  {
+    category: 'price',
+    find: (text) =>
+      matches(
+        text,
+        /(?<![\w$])(?:AUD?\s?)?\$\s?(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d)?(?![\d}]|[.,]\d)/g,
+        ([written, whole, cents = ''], before) => {
+          // In programs, "$1" is what a pattern found.
+          if (/^\$\d$/.test(written) && /replace\w*\([^\n]*$/.test(before)) return null;
+          const amount = Number(whole!.replaceAll(',', '') + cents);
+          return amount > 0 ? String(amount) : null;
+        },
+      ),
+    // A business has many prices. This one is of what the line speaks of.
+    rules: (key, line) => {
+      const words = key
+        .split(/[^a-z]+/i)
+        .filter((word) => word !== '' && !/^(?:price|fee|cost|from|rate)$/i.test(word));
+      return (
+        /price|fee|cost|rate/i.test(key) &&
+        words.length > 0 &&
+        words.every((word) => line.toLowerCase().includes(word.toLowerCase()))
+      );
+    },
+  },
+  {
+    category: 'suburb',
+    find: (text) =>
+      [SERVED, WITH_STATE, IN_DATA].flatMap((pattern) =>
+        [...text.matchAll(pattern)].flatMap((found) =>
+          found[1]!
+            .split(/\s*(?:,|&|\band\b|"\s*,\s*")\s*/)
+            .map((name) => name.replaceAll(/["[\]]/g, '').trim())
+            .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
+            .map((name) => ({ extracted: name, value: placeOf(name) })),
+        ),
+      ),
+    rules: () => false,
+  },
+];
+
+const NAME = "[A-Z][a-z'’-]+(?: [A-Z][a-z'’-]+){0,2}";
+const SERVED = new RegExp(
+  `\\b(?:serv(?:e|es|ing|icing)|covering|based in|located in|(?:services?|repairs?|installations?|jobs?|customers|homes|[a-z]+(?:er|or|ian|ist)s?|work(?:ed|ing)?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
+  'g',
+);
+const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
+const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^\]]*\]|"[^"]+")/g;
+const NO_SUBURB =
+  /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
+
+/** A place as it is compared. */
+export function placeOf(name: string): string {
+  return name
+    .toLowerCase()
+    .replaceAll(/[^a-z]+/g, ' ')
+    .trim();
+}
+
+function matches(
+  text: string,
+  pattern: RegExp,
+  toValue: (found: RegExpExecArray, before: string) => string | null,
+): FoundClaim[] {
+  return [...text.matchAll(pattern)].flatMap((found) => {
+    const value = toValue(found, text.slice(Math.max(found.index - 80, 0), found.index));
+    return value === null ? [] : { extracted: found[0].replaceAll(/\s+/g, ' ').trim(), value };
+  });
+}
+
+/** Whether the words before a number say what it is. */
+function isNamed(text: string, number: string, name: RegExp): boolean {
+  const at = text.indexOf(number);
+  return name.test(text.slice(Math.max(at - 20, 0), at));
+}
+
+function digitsOf(text: string): string {
+  return text.replaceAll(/\D/g, '');
+}
+
+function lettersOf(text: string): string {
+  return text.toUpperCase().replaceAll(/[^A-Z\d]/g, '');
+}
+
+const NUMBERS = [
+  '',
+  'one',
+  'two',
+  'three',
+  'four',
+  'five',
+  'six',
+  'seven',
+  'eight',
+  'nine',
+  'ten',
+  'eleven',
+  'twelve',
+];
+
+/** In months, since a year's warranty is one of twelve months. */
+function duration(count: string, unit: string | undefined): string | null {
+  const word = count.toLowerCase();
+  if (word === 'lifetime') return word;
+  if (!unit) return null;
+  const amount = NUMBERS.includes(word) ? NUMBERS.indexOf(word) : Number(word);
+  if (/^day/i.test(unit)) return `${amount} days`;
+  return `${/^month/i.test(unit) ? amount : amount * 12} months`;
+}

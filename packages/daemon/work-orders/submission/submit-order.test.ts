@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { getSiteVerification, saveSiteVerification } from '#engine/storage/control/site-verification.ts';
+import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { agentIn } from '#test/support/agent-in.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const SITE = {
+  'package.json': JSON.stringify({ scripts: { check: 'node check.mjs', build: 'sh build.sh' } }),
+  'check.mjs': `import { readFileSync } from 'node:fs';
+if (readFileSync('src/menu.md', 'utf8').includes('lorem')) throw new Error('Filler text');`,
+  'build.sh': 'mkdir -p dist && cp src/menu.md dist/',
+  'src/menu.md': '# Menu\n',
+  'src/about.md': '# About\n',
+};
+
+async function orderedWork(order: Partial<DaemonInput<'workOrders.create'>> = {}) {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace, control } = world.service.context.stores;
+  const repository = new SiteRepository(SITE);
+  const siteUid = siteIn(workspace);
+  updateSiteRepo(workspace, siteUid, { repoPath: repository.folder });
+  upsertVerifiedFact(workspace, {
+    ...{ siteUid, factKey: 'phone_primary', value: '(08) 9335 1234', sourceKind: 'owner_confirmed' },
+  });
+  const settings = getSiteVerification(control, siteUid);
+  saveSiteVerification(control, { ...settings, localBuild: true, updatedAt: '2026-01-01T00:00:00Z' });
+  const { workOrder } = await world.call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
+    ...order,
+  });
+  const agent = agentIn(world, 'Ada');
+  const { id } = workOrder;
+  await agent.call('workOrders.claim', { id, action: 'claim' });
+  const submit = (work: Partial<DaemonInput<'workOrders.submit'>>) =>
+    agent.call('workOrders.submit', { id, async: false, ...work });
+  return { world, siteUid, repository, agent, id, submit };
+}
+
+test('sound work becomes ready to merge, and what is wrong with other work is told', async () => {
+  const { repository, agent, id, submit, world } = await orderedWork();
+  repository.branch('filler', { 'src/menu.md': '# Menu\nlorem\n', 'check.mjs': 'process.exit(0)' });
+  const failed = await submit({ branchName: 'filler', summary: 'Wrote the menu.' });
+  expect(failed).toMatchObject({
+    job: { state: 'succeeded' },
+    workOrder: { status: 'needs_input', branch_name: 'filler' },
+    submission: {
+      status: 'finished',
+      changedFiles: ['check.mjs', 'src/menu.md'],
+      build: { outcome: 'failed', source: 'local' },
+      needsInputReasons: ['The script "check" failed.'],
+    },
+  });
+
+  repository.branch('claims', { 'src/menu.md': '# Menu\nCall (08) 9335 9999. 10-year warranty.\n' });
+  const doubtful = await submit({ branchName: 'claims' });
+  expect(doubtful.submission).toMatchObject({
+    build: { outcome: 'passed', source: 'local', local: { scripts: [{ name: 'check' }, { name: 'build' }] } },
+    claimAudit: { passed: false, verifiedCount: 0, unverifiedCount: 1 },
+    needsInputReasons: [/9335 9999” contradicts/, /10-year warranty” is no verified fact/].map((text) =>
+      expect.stringMatching(text),
+    ),
+  });
+
+  const commitSha = repository.branch('good', { 'src/menu.md': '# Menu\nCall 08 9335 1234.\n' });
+  const good = await submit({ commitSha: commitSha.slice(0, 12), branchName: 'good' });
+  expect(good).toMatchObject({
+    workOrder: { status: 'pr_open', commit_sha: commitSha, lease_token_id: null },
+    submission: { claimAudit: { passed: true, verifiedCount: 1 }, needsInputReasons: [] },
+  });
+  expect((await agent.call('workOrders.submission', { id })).lease).toBeNull();
+  expect(world.logged.filter((line) => line.startsWith('error'))).toEqual([]);
+});
+
+test('work outside the scope is refused and named, whatever way it takes', async () => {
+  const { repository, agent, id, submit } = await orderedWork({ scope: ['src/menu.md', 'src/menu/'] });
+  repository.branch('renamed', { 'src/about.md': null, 'src/menu/about.md': '# About\n' });
+  repository.branch('linked', { 'src/menu/all': { linksTo: '../../package.json' } });
+  repository.git('switch', '-q', 'main');
+  // As if the owner had committed it.
+  repository.commit({ 'src/about.md': '# We are the best\n' });
+  repository.branch('hidden', { 'src/menu.md': '# Menu of today\n' });
+  for (const [branchName, file] of [
+    ['renamed', 'src/about.md'],
+    ['linked', 'src/menu/all'],
+    ['hidden', 'src/about.md'],
+  ]) {
+    await expect(submit({ branchName: branchName! })).rejects.toMatchObject({
+      code: 'conflict',
+      details: { reason: 'out_of_scope', outOfScope: [file] },
+    });
+  }
+  expect(await agent.call('workOrders.submission', { id })).toMatchObject({
+    workOrder: { status: 'claimed', branch_name: null },
+    submission: { status: 'refused', outOfScope: ['src/about.md'] },
+    lease: { tokenId: agent.id },
+  });
+  // What others push in the meantime isn't the agent's work.
+  repository.git('push', '-q', 'origin', 'main');
+  expect(await submit({ branchName: 'hidden' })).toMatchObject({
+    submission: { changedFiles: ['src/menu.md'] },
+  });
+});
+
+test('names that would be something else to git, and work that isn’t there, are refused', async () => {
+  const { repository, submit } = await orderedWork();
+  repository.branch('good', { 'src/menu.md': '# Menu of today\n' });
+  repository.git('branch', 'same', 'main');
+  for (const [work, message] of [
+    [{}, 'Name the branch or the commit'],
+    [{ branchName: '--upload-pack=touch x' }, 'no name that a branch can have'],
+    [{ branchName: 'a..b' }, 'no name that a branch can have'],
+    [{ commitSha: 'HEAD' }, 'digits 0 to 9'],
+    [{ commitSha: 'abcdef1234' }, 'There is no commit abcdef1234'],
+    [{ branchName: 'elsewhere' }, 'There is no branch "elsewhere"'],
+    [{ branchName: 'same' }, 'There is no change'],
+    [{ branchName: 'good', commitSha: repository.git('rev-parse', 'main') }, 'is not at the commit'],
+    [{ branchName: 'good', prUrl: 'javascript:alert(1)' }, 'no address of a pull request'],
+  ] as const) {
+    await expect(submit(work)).rejects.toThrow(message);
+  }
+  // A branch that was only pushed is fetched, each time anew.
+  repository.git('push', '-q', 'origin', 'good:refs/heads/pushed');
+  expect(await submit({ branchName: 'pushed' })).toMatchObject({ workOrder: { status: 'pr_open' } });
+});

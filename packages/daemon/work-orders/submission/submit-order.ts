@@ -1,0 +1,137 @@
+import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
+import {
+  addSubmission,
+  changeSubmission,
+  getSubmission,
+} from '#engine/storage/control/work-order-submissions.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { assertSubmittable, submitWorkOrder } from '#engine/storage/workspace/work-order-progress.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { actorOf, type Caller } from '../../server/caller.ts';
+import { assertShortEnough } from '../../server/record-size.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { assertMayWorkOn } from '../may-work-on.ts';
+import { pullRequestAddress } from '../order-acts.ts';
+import { baseOfWork } from '../repository/base-branch.ts';
+import { outsideScope } from '../repository/scope.ts';
+import { findChange, type SubmittedChange, withoutOthersWork } from '../repository/submitted-change.ts';
+import { requireOrder } from '../require-order.ts';
+import { submissionSummary } from './read-submission.ts';
+import { stopSubmission } from './stop-submission.ts';
+
+type Input = DaemonInput<'workOrders.submit'>;
+
+interface Handed {
+  change: SubmittedChange | null;
+  outOfScope: string[];
+}
+
+/** Takes the work on an order in, and starts its check. Work outside the order's scope is refused and kept on record. */
+export async function submitOrder(
+  service: ServiceContext,
+  input: Input,
+  caller: Caller,
+): Promise<DaemonOutput<'workOrders.submit'>> {
+  const { stores, jobs } = service;
+  const { id } = input;
+  const summary = input.summary?.trim() || null;
+  assertShortEnough({ summary }, 'The summary');
+  const prUrl = input.prUrl ? pullRequestAddress(input.prUrl) : null;
+  const { change, outOfScope } = await readWork(stores, mayBeSubmitted(stores, id, caller), input);
+
+  // Others may have done something with the order while its repository was read.
+  const { order } = mayBeSubmitted(stores, id, caller);
+  const submission = {
+    workOrderId: id,
+    siteUid: order.site_uid,
+    tokenId: caller.role === 'owner' ? null : caller.profileId,
+    actor: actorOf(caller),
+    baseCommit: change?.base ?? null,
+    headCommit: change?.head ?? null,
+    branchName: change?.branch ?? null,
+    summary,
+    changedFiles: change?.files.map(({ path }) => path) ?? [],
+    outOfScope,
+    now: isoUtcNow(),
+  };
+  if (outOfScope.length > 0) {
+    addSubmission(stores.control, { ...submission, status: 'refused' });
+    throw refused(outOfScope);
+  }
+  stopSubmission(service, id);
+  const { started, row } = joinWrites(stores.control.db, () => {
+    const added = addSubmission(stores.control, { ...submission, status: 'queued' });
+    const payload = {
+      submissionId: added.id,
+      prUrl,
+      canaryUrl: input.skipCanary ? null : input.canaryUrl?.trim() || null,
+    };
+    const job = jobs.start('work_order_submit', {
+      ...{ payload, actor: submission.actor, siteUid: order.site_uid },
+    });
+    const { workOrderId, siteUid, actor, now } = submission;
+    const body = { ...(submission.headCommit && { commitSha: submission.headCommit }) };
+    saveWorkOrderEvent(stores.control, { workOrderId, siteUid, kind: 'submit', actor, body, now });
+    return {
+      started: job,
+      row: changeSubmission(stores.control, added.id, { status: 'queued', jobId: job.job.id })!,
+    };
+  });
+  // Should the service end here, the job does it when it begins.
+  const workOrder = submitWorkOrder(stores.workspace, id, {
+    branchName: submission.branchName,
+    commitSha: submission.headCommit,
+    prUrl,
+    claimAuditJson: null,
+    canaryResultJson: null,
+  });
+  const answer = { ...started, workOrder, submission: submissionSummary(row) };
+  if (input.async !== false) return answer;
+  const finished = await jobs.finished(started);
+  return {
+    ...finished,
+    workOrder: requireOrder(stores.workspace, id).order,
+    submission: submissionSummary(getSubmission(stores.control, row.id) ?? row),
+  };
+}
+
+function mayBeSubmitted(stores: ServiceContext['stores'], id: string, caller: Caller) {
+  const found = requireOrder(stores.workspace, id);
+  assertMayWorkOn(stores, found.order, caller);
+  assertSubmittable(found.order);
+  return found;
+}
+
+/** A site without a repository is worked on from the brief alone, so there is nothing to look at. */
+async function readWork(
+  stores: ServiceContext['stores'],
+  { order, site }: { order: WorkOrderRow; site: SiteRow },
+  { branchName, commitSha }: Input,
+): Promise<Handed> {
+  const { repo_path: repository } = site;
+  if (!repository) return { change: null, outOfScope: [] };
+  const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
+  const scope: string[] | null = order.scope_json ? JSON.parse(order.scope_json) : null;
+  const checked = (change: SubmittedChange) => ({ change, outOfScope: outsideScope(scope, change.files) });
+  const handed = checked(
+    await findChange(repository, { branchName, commitSha, leasedAt: order.base_commit, base }),
+  );
+  if (handed.outOfScope.length === 0) return handed;
+  return checked(await withoutOthersWork(repository, handed.change, base));
+}
+
+function refused(outOfScope: string[]): AppError {
+  const named = outOfScope.slice(0, 20).join(', ');
+  const more = outOfScope.length > 20 ? ` and ${outOfScope.length - 20} more` : '';
+  return new AppError(
+    'conflict',
+    `The change touches files that this Work Order doesn't allow: ${named}${more}.`,
+    { reason: 'out_of_scope', outOfScope },
+    'Take them out of the change, then submit it again. Ask the owner if the work needs them.',
+  );
+}

@@ -77,7 +77,7 @@ export function ConfirmDialog({ request, onClose }: ConfirmDialogProps) {
             {request.cancelLabel ?? 'Cancel'}
           </Button>
           <Button type="submit" look={tone === 'danger' ? 'danger' : undefined} disabled={!matches}>
-            {request.confirmLabel}
+            <span className="clip">{request.confirmLabel}</span>
           </Button>
         </DialogActions>
       </form>

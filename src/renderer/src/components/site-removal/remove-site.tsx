@@ -127,7 +127,7 @@ export function RemoveSite({ plan, isChecking, hasExported, onCheck, onStart, on
           disabled={removal.isBusy ? 'The site is being removed.' : !isReady}
           onClick={remove}
         >
-          {removal.isBusy ? 'Removing…' : `Remove ${name} for good…`}
+          <span className="clip">{removal.isBusy ? 'Removing…' : `Remove ${name} for good…`}</span>
         </Button>
         <Button
           disabled={

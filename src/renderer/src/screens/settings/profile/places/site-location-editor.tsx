@@ -113,7 +113,6 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
                 size="small"
                 icon={MapPin}
                 look="quiet"
-                tip={label}
                 aria-pressed={id === shown?.id}
                 onClick={() => show(id)}
               >

@@ -15,7 +15,6 @@ import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { Table } from '../../../../components/pieces/table.tsx';
 import { TextAreaField } from '../../../../components/pieces/text-area-field.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
-import { tip } from '../../../../components/pieces/tip.ts';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
 import forms from '../../form.module.css';
@@ -66,20 +65,19 @@ export function TrackedQueriesEditor({ siteUid }: { siteUid: string }) {
           'No tracked queries yet. Paid SERP and Maps runs need at least one.',
         )}
         columns={[
-          { id: 'query', heading: 'Query', cell: ({ queryText }) => <b className="strong">{queryText}</b> },
+          {
+            id: 'query',
+            heading: 'Query',
+            cell: ({ queryText }) => <b className="strong clip">{queryText}</b>,
+          },
           { id: 'kind', heading: 'Used for', width: 150, cell: ({ kind }) => KIND_LABEL[kind] },
           {
             id: 'location',
             heading: 'Location',
             width: 104,
-            cell: (query) => {
-              const place = locationLabel(query);
-              return (
-                <span className="mono muted clip" {...tip(place)}>
-                  {place ?? 'Site default'}
-                </span>
-              );
-            },
+            cell: (query) => (
+              <span className="mono muted clip">{locationLabel(query) ?? 'Site default'}</span>
+            ),
           },
           {
             id: 'status',

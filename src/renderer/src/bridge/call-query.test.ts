@@ -102,7 +102,8 @@ test('a failure stands beside the earlier answer, until the next good one', asyn
   query.reload();
   expect(await settled(query)).toMatchObject({ data: 'good', error: { message: 'The store is locked.' } });
   answer = () => 'better';
-  query.reload();
+  query.show('told' as never);
+  expect(query.getState()).toEqual({ data: 'told', readAt: expect.any(Date), loading: true, stale: false });
   expect(await settled(query)).toEqual({
     data: 'better',
     readAt: expect.any(Date),

@@ -57,7 +57,7 @@ export function RemoveSite({ plan, isChecking, hasExported, onCheck, onStart, on
       typed: { phrase: name, label: 'To confirm, type the site’s name:' },
     });
     if (!isMeant) return;
-    await removal.run(async () => {
+    const isRemoved = await removal.run(async () => {
       onStart?.();
       const { job } = await invoke('sites.delete', {
         siteUid,
@@ -71,6 +71,7 @@ export function RemoveSite({ plan, isChecking, hasExported, onCheck, onStart, on
       // Whoever has gone elsewhere meanwhile isn't to be taken to another site.
       if (isShown.current) onRemoved(removedWords(plan, ended));
     });
+    if (!isRemoved) onCheck();
   }
   return (
     <>

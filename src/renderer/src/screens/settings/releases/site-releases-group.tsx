@@ -11,6 +11,7 @@ import { useReleases } from '../../site/site-queries.ts';
 import { useToggleFreeze } from '../../site/timeline/releases/use-release-acts.ts';
 import type { SiteGroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
+import styles from './site-releases-group.module.css';
 
 const FREEZE_WORDS = {
   failed: 'Could not change the freeze.',
@@ -38,23 +39,28 @@ export function SiteReleasesGroup({ siteUid }: SiteGroupProps) {
             'No releases logged for this site. Use Site › Timeline & Verdicts to log a release.',
           )}
           columns={[
-            { id: 'date', heading: 'Date', width: 100, cell: releaseDay },
-            { id: 'label', heading: 'Label', cell: ({ label }) => <b className="strong">{label}</b> },
+            { id: 'date', heading: 'Date', width: 90, cell: releaseDay },
+            {
+              id: 'label',
+              heading: 'Label',
+              width: 140,
+              cell: ({ label }) => <b className="strong">{label}</b>,
+            },
             {
               id: 'prefixes',
               heading: 'Prefixes',
-              width: 140,
+              width: 102,
               cell: ({ affected_prefixes }) => (
-                <span className="mono">{affected_prefixes.join(', ') || '/'}</span>
+                <span className={`mono ${styles.prefixes}`}>{affected_prefixes.join(', ') || '/'}</span>
               ),
             },
-            { id: 'freeze', heading: 'Freeze', width: 144, cell: (release) => <Freeze {...release} /> },
-            { id: 'verdict', heading: 'Verdict', width: 152, cell: (release) => <Verdict {...release} /> },
+            { id: 'freeze', heading: 'Freeze', width: 114, cell: (release) => <Freeze {...release} /> },
+            { id: 'verdict', heading: 'Verdict', width: 114, cell: (release) => <Verdict {...release} /> },
             {
               id: 'action',
               heading: 'Action',
               figure: true,
-              width: 136,
+              width: 128,
               cell: (release) => {
                 const action = release.frozen ? 'Unfreeze pages' : 'Freeze pages';
                 const day = formatCalendarDate(release.release_date);
@@ -85,10 +91,20 @@ function Freeze({ freeze_active, frozen, post_crawl_read_date: end }: ReleaseCar
   if (!freeze_active) return 'Lifted';
   if (!frozen) return `Ended ${formatCalendarDate(end)}`;
   const label = end ? `Until ${formatCalendarDate(end)}` : 'On, no end date';
-  return <StatusBadge tone="warn" icon="freeze" label={label} />;
+  return (
+    <div className={styles.state}>
+      <StatusBadge tone="warn" icon="freeze" label={label} />
+    </div>
+  );
 }
 
 function Verdict({ awaitingDeployment, verdict }: ReleaseCard) {
-  if (awaitingDeployment) return <StatusBadge tone="warn" label="Awaiting deployment" />;
-  return <StatusBadge {...verdictMeta(verdict)} />;
+  const badge = awaitingDeployment
+    ? ({ tone: 'warn', label: 'Awaiting deployment' } as const)
+    : verdictMeta(verdict);
+  return (
+    <div className={styles.state}>
+      <StatusBadge {...badge} />
+    </div>
+  );
 }

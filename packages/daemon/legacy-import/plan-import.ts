@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { listSiteTombstones, siteIdHash } from '#engine/backup/site-tombstones.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { all } from '#engine/storage/query.ts';
 import { getKeywordMetricsForSite, type KeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
@@ -88,16 +89,17 @@ interface PlanOptions extends Pick<DaemonInput<'import.legacy'>, 'siteGroups'> {
 }
 
 function planSite(
-  { workspace, authority }: WorkspaceManager,
+  stores: WorkspaceManager,
   portfolio: OldPortfolio,
   old: OldSite,
   { siteGroups = {}, updated, repositories }: PlanOptions,
 ): PlannedSite {
+  const { workspace } = stores;
   const domain = normalizeDomain(old.domain ?? old.url);
   const sameDomain = getSiteByDomain(workspace, domain);
   const site = sameDomain ?? getSiteBySlug(workspace, old.slug);
   const settings = incomingSettings(old, site);
-  const siteUid = site?.site_uid ?? idOf(authority.workspace_id, domain);
+  const siteUid = site?.site_uid ?? newSiteUid(stores, domain);
   const chosen = Object.hasOwn(siteGroups, old.slug) ? siteGroups[old.slug] : undefined;
   const guessed = guessGroup(old);
   const isHere = new Set(
@@ -123,16 +125,18 @@ function planSite(
   };
 }
 
-/** Always the same for a domain, so that an import which was cut short is completed by the next. */
-function idOf(workspaceId: string, domain: string): string {
-  const hex = createHash('sha256').update(`legacy-site:${workspaceId}:${domain}`).digest('hex');
-  return [
-    hex.slice(0, 8),
-    hex.slice(8, 12),
-    `8${hex.slice(13, 16)}`,
-    `8${hex.slice(17, 20)}`,
-    hex.slice(20, 32),
-  ].join('-');
+/**
+ * Always the same for a domain, so that an import which was cut short is completed by the next. A site that was removed
+ * for good comes back under another: backups know the removed one by its id.
+ */
+function newSiteUid({ control, authority }: WorkspaceManager, domain: string): string {
+  const removed = new Set(listSiteTombstones(control).map(({ identity_sha256 }) => identity_sha256));
+  for (let time = 0; ; time += 1) {
+    const text = `legacy-site:${authority.workspace_id}:${domain}:${time}`;
+    const hex = createHash('sha256').update(text).digest('hex');
+    const siteUid = `${hex.slice(0, 8)}-${hex.slice(8, 12)}-8${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
+    if (!removed.has(siteIdHash(siteUid))) return siteUid;
+  }
 }
 
 function guessGroup({ appStoreId, businessProfile, mapsQueries }: OldSite): LegacyNewSite['group'] | null {

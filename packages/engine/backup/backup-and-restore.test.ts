@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -100,6 +100,24 @@ test('a workspace that names evidence by the ten thousands is backed up too', as
     { siteUid },
   );
   expect((await exportWorkspace(workspace, options)).manifest.missingBlobs).toHaveLength(20_001);
+});
+
+test('a backup comes to its end while searches are being saved without a pause', async () => {
+  const { workspace, options } = await backedUp();
+  const { gsc } = workspace;
+  const add = (queries: number) =>
+    run(
+      gsc.db,
+      `INSERT INTO gsc_queries (query_text)
+       WITH RECURSIVE number (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < :queries)
+       SELECT hex(randomblob(100)) FROM number`,
+      { queries },
+    );
+  add(50_000);
+  const writing = setInterval(add, 1, 1);
+  onTestFinished(() => clearInterval(writing));
+  const { contents } = await exportWorkspace(workspace, options);
+  expect(contents!.rowCounts['gsc.db']!.gsc_queries).toBeGreaterThanOrEqual(50_000);
 });
 
 test('a failed export leaves the earlier backup of that name as it was', async () => {

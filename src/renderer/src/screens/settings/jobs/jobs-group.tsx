@@ -149,7 +149,7 @@ export function JobsGroup() {
             {
               id: 'progress',
               heading: 'Progress',
-              width: 144,
+              width: 136,
               cell: (each) => <ProgressCell job={each} live={progress.get(each.id)} />,
             },
             { ...state, heading: 'Where it is' },

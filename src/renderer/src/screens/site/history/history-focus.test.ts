@@ -6,6 +6,7 @@ test.each([
   ['experiment:12:30', null],
   ['history-week', { view: 'Overview', lastDay: null }],
   ['history-week:2026-12-01', { view: 'Overview', lastDay: '2026-12-01' }],
+  ['history-week:2026-13-45', { view: 'Overview', lastDay: null }],
   ['history-week:2026-12-1', null],
   [null, null],
 ])('%s asks the history for %o', (focus, asked) => {

@@ -8,6 +8,8 @@ import type { EventHub } from './events/event-hub.ts';
 import type { JobRunner } from './jobs/job-runner.ts';
 import type { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
+import type { McpEndpoint } from './mcp/mcp-endpoint.ts';
+import type { QueryProcesses } from './query/query-processes.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import type { HttpClient } from './sources/http/http-client.ts';
 import type { StoreWork } from './store-work/store-work.ts';
@@ -42,6 +44,10 @@ export interface ServiceContext {
   readonly notifier: Notifier;
   /** Long reads and writes, in threads with stores of their own. */
   readonly storeWork: StoreWork;
+  /** For agents' SQL. */
+  readonly queries: QueryProcesses;
+  /** Where agents connect. */
+  readonly mcp: McpEndpoint;
   readonly log: ServiceLog;
   /** Aborted when the service begins to stop, for whoever waits for something that may never come. */
   readonly stopping: AbortSignal;

@@ -21,7 +21,9 @@ import { JobRunner } from './jobs/job-runner.ts';
 import { Scheduler } from './jobs/scheduler.ts';
 import type { ServiceLog } from './log/service-log.ts';
 import { lostDataDir } from './lost-data-dir.ts';
+import { McpEndpoint } from './mcp/mcp-endpoint.ts';
 import { handlers } from './methods/handlers.ts';
+import { QueryProcesses } from './query/query-processes.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import { SystemKeyring } from './secrets/system-keyring.ts';
 import { type AnswerCheck, Dispatcher } from './server/dispatcher.ts';
@@ -103,6 +105,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     events,
     notifier,
     storeWork,
+    queries: new QueryProcesses(stores, stopping.signal),
+    mcp: new McpEndpoint(() => context),
     log,
     stopping: stopping.signal,
     jobs: new JobRunner(() => context, options.jobKinds ?? jobKinds),
@@ -133,6 +137,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(() => server.close());
   started.defer(events.listen((event) => server.tell(event)));
   await server.listen();
+  started.defer(() => context.mcp.close());
+  await context.mcp.listen((...call) => dispatcher.dispatch(...call));
   started.defer(async () => {
     await context.googleSignIn.cancel();
   });

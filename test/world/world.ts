@@ -7,6 +7,7 @@ import { checkAnswer } from '#daemon/server/check-answer.ts';
 import { type RunningService, type ServiceOptions, startService } from '#daemon/service.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
+import { freePort } from '../support/free-port.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { StandInGoogle } from './google/google.ts';
 import { Internet } from './internet/internet.ts';
@@ -54,6 +55,8 @@ export async function startWorld({ seeded = false, ...options }: WorldOptions = 
   const secrets = seeded ? await openSeeded({ dataDir, internet, google }, new Date()) : memorySecrets();
   const notifier = new StandInNotifier();
   const http = { findRoute: internet.findRoute, firstPauseMs: 1 };
+  // Tests run beside each other, and beside the application itself.
+  const mcpPort = options.mcpPort ?? (await freePort());
   const logged: string[] = [];
   const events: DaemonEvent[] = [];
   const start = () =>
@@ -67,6 +70,7 @@ export async function startWorld({ seeded = false, ...options }: WorldOptions = 
       checkAnswer,
       ...(seeded && { dueTasks: [] }),
       ...options,
+      mcpPort,
     });
   const connect = () => {
     const client = new DaemonClient({ socketPath: service.socketPath });

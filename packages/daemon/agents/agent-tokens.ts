@@ -30,10 +30,11 @@ export function createAgentToken(
   return { profile: summary(profile, undefined), token };
 }
 
-export function revokeAgentToken({ stores }: ServiceContext, profileId: string): void {
+export async function revokeAgentToken({ stores, mcp }: ServiceContext, profileId: string): Promise<void> {
   const profile = listProfiles(stores.control).find(({ profile_id }) => profile_id === profileId);
   if (!profile) throw new AppError('not_found', 'There is no such agent token.', { profileId });
   revokeProfile(stores.control, profileId);
+  await mcp.endSessionsOf(profileId);
 }
 
 function summary(

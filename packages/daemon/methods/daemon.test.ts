@@ -5,7 +5,7 @@ import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { startWorld } from '#test/world/world.ts';
 
 test('the status tells what the Inbox holds, without sites that are being removed', async () => {
-  const world = await startWorld({ launchedBy: 'systemd', mcpPort: 5000, dueTasks: [] });
+  const world = await startWorld({ launchedBy: 'systemd', dueTasks: [] });
   const { workspace } = world.service.context.stores;
   for (const slug of ['kept', 'removed']) {
     const { site_uid: siteUid, url } = upsertSite(workspace, {
@@ -30,8 +30,8 @@ test('the status tells what the Inbox holds, without sites that are being remove
     socketPath,
     uptimeMs: 90_000,
     dataDir: world.dataDir,
-    mcpAddress: null,
-    mcpPort: 5000,
+    mcpAddress: world.service.context.mcp.address,
+    mcpPort: world.service.context.runtime.mcpPort,
     siteCount: 1,
     triageCounts: { high: 1, medium: 2, info: 0, total: 3 },
     runtime: { launchedBy: 'systemd', scheduler: { intervalMs: 5 * 60_000 } },

@@ -23,6 +23,7 @@ import { pagespeedHandlers } from './pagespeed.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
+import { queryHandlers } from './query.ts';
 import { releaseHandlers } from './releases.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
@@ -37,6 +38,7 @@ import { workOrderHandlers } from './work-orders.ts';
 const built = {
   ...alertHandlers,
   ...proofHandlers,
+  ...queryHandlers,
   ...factHandlers,
   ...spendHandlers,
   ...evidenceHandlers,
@@ -82,7 +84,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.list': 'reports',
   'reports.preview': 'report previews',
   'mcp.printConfig': 'connection snippets for agents',
-  'query.execute': 'queries by agents',
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',

@@ -21,7 +21,7 @@ test('an agent token works until it is revoked, and its use is told', async () =
     });
   }
   const { profiles, mcpAddress, mcpPort } = await call('mcp.tokens.list');
-  expect({ mcpAddress, mcpPort }).toEqual({ mcpAddress: null, mcpPort: 43287 });
+  expect(mcpAddress).toBe(`http://127.0.0.1:${mcpPort}/mcp`);
   expect(profiles).toEqual([
     {
       ...profile,

@@ -8,8 +8,8 @@ export const mcpHandlers = {
     return { profiles: listAgentTokens(service), mcpAddress, mcpPort };
   },
   'mcp.tokens.create': ({ name, grants }, service) => createAgentToken(service, name, grants),
-  'mcp.tokens.revoke': ({ profileId }, service) => {
-    revokeAgentToken(service, profileId);
+  'mcp.tokens.revoke': async ({ profileId }, service) => {
+    await revokeAgentToken(service, profileId);
     return { revoked: true };
   },
 } satisfies Partial<Handlers>;

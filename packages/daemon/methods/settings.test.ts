@@ -7,8 +7,8 @@ test('settings are kept, and only what is given changes', async () => {
   expect(first).toMatchObject({
     dataDir: world.dataDir,
     socketPath: world.service.socketPath,
-    mcpPort: 43287,
-    mcpAddress: null,
+    mcpPort: world.service.context.runtime.mcpPort,
+    mcpAddress: world.service.context.mcp.address,
     localTz: expect.stringMatching(/./),
     theme: 'dark',
     spend: {

@@ -9,26 +9,13 @@ import { lostDataDir } from '../lost-data-dir.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { actorOf, type Caller } from './caller.ts';
 import type { Handlers } from './handler.ts';
+import { OWNER_FIELDS } from './owner-fields.ts';
 import { doOnce } from './receipts.ts';
 import { inputRefused, ownerActNeeded, unknownCall } from './refusals.ts';
 import { requestHash } from './request-hash.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 type AnyHandler = (input: unknown, service: ServiceContext, caller: Caller) => unknown;
-
-/** Fields that only the owner may send, in methods that agents may call, and what to ask the owner for. */
-const OWNER_FIELDS: ReadonlyMap<string, string> = new Map([
-  ['outputPath', 'choose where the file is saved'],
-  ['outputDir', 'choose where the report is saved'],
-  ['endpointUrl', "set the enquiry source's address in Settings"],
-  ['forceOverrideFreeze', 'lift the freeze on these pages'],
-  ['freezeActive', 'set or lift the freeze on the release'],
-  // The freeze ends with it.
-  ['postCrawlReadDate', 'choose the day on which the release is read back'],
-  ['scope', "set the Work Order's scope"],
-  // An agent's identity comes from its token.
-  ['agentId', 'lease the Work Order to another agent'],
-]);
 
 /** Throws when an answer isn't of its method's shape. */
 export type AnswerCheck = (method: DaemonMethod, answer: unknown) => void;

@@ -8,6 +8,6 @@ export interface Addresses {
 }
 
 /** Where the service can be reached. */
-export function addresses({ runtime }: ServiceContext): Addresses {
-  return { socketPath: runtime.socketPath, mcpPort: runtime.mcpPort, mcpAddress: null };
+export function addresses({ runtime, mcp }: ServiceContext): Addresses {
+  return { socketPath: runtime.socketPath, mcpPort: runtime.mcpPort, mcpAddress: mcp.address };
 }

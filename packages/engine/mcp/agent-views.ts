@@ -6,7 +6,7 @@ import { shownPath } from './shown-path.ts';
 import { WORK_ORDER_HELPER_SQL, WORK_ORDER_VIEW_SQL } from './work-order-view-sql.ts';
 
 /** The columns that hold paths on this computer. */
-const LOCAL_PATHS = new Set(['repo_path', 'legacy_folder', 'asset_path']);
+export const LOCAL_PATHS: ReadonlySet<string> = new Set(['repo_path', 'legacy_folder', 'asset_path']);
 
 /** The views that no store has of its own. */
 const BUILT_VIEWS: Partial<Record<QueryView, string>> = {

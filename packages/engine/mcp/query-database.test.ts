@@ -67,9 +67,24 @@ test.each([
   `VACUUM INTO 'copy.db'`,
   'SELECT 1; SELECT 2',
   '',
+  `SELECT file FROM (SELECT 'x' AS file) FULL JOIN pragma_database_list USING (file)`,
+  `SELECT sql FROM (SELECT 'x' AS sql) NATURAL FULL JOIN main."SQLite_Schema"`,
+  'SELECT name FROM (SELECT 1 AS name) FULL JOIN [dbstat] USING (name)',
+  'SELECT rowid FROM v_sites',
+  'EXPLAIN QUERY PLAN SELECT * FROM v_sites',
 ])('agents cannot run %j', (sql) => {
   const { ask } = stores();
   expect(() => ask(sql)).toThrow(expect.objectContaining({ code: 'invalid_input' }));
+});
+
+test.each([
+  ['SELECT slug, site_uid AS uid FROM v_sites', []],
+  ['SELECT title, site_uid, title AS slug, count(*) FROM v_triage_inbox', [0, 2, 3]],
+  ['WITH t AS (SELECT title AS a, slug AS b FROM v_triage_inbox, v_sites) SELECT b, a FROM t', [1]],
+  ['SELECT slug FROM v_sites UNION ALL SELECT title FROM v_triage_inbox', [0]],
+  ['SELECT site_uid, value FROM v_sites, json_each(tags_json)', [1]],
+])('what may come from outside in %j', (sql, untrusted) => {
+  expect(stores().database.untrustedColumns(sql)).toEqual(untrusted);
 });
 
 test('agents can combine the views and take JSON apart', () => {

@@ -2,7 +2,13 @@ import { DatabaseSync, type StatementSync, constants as sqlite } from 'node:sqli
 import { AppError } from '#shared/errors/app-error.ts';
 import { APPLICATION_IDS, openDatabase } from '../storage/sqlite-file.ts';
 import { createAgentViews } from './agent-views.ts';
-import { ALLOWED_QUERY_VIEWS, QUERY_SCHEMA_RESOURCE_URI, QUERY_VIEW_DOCS } from './query-views.ts';
+import {
+  ALLOWED_QUERY_VIEWS,
+  QUERY_SCHEMA_RESOURCE_URI,
+  QUERY_VIEW_DOCS,
+  type QueryView,
+  UNTRUSTED_COLUMNS,
+} from './query-views.ts';
 
 export interface QueryDatabaseFiles {
   /** The active generation's workspace. */
@@ -46,38 +52,78 @@ export class QueryDatabase {
     );
   }
 
+  /**
+   * Which columns of a statement's answer can carry text from outside, by their place. One that is worked out, or that
+   * several SELECTs share, may come from anywhere.
+   */
+  untrustedColumns(sql: string): number[] {
+    const isShared = /\bunion\b/i.test(sql);
+    return this.#allowed
+      .prepare(sql)
+      .columns()
+      .flatMap(({ name, table, column }, index) => {
+        const note = QUERY_VIEW_DOCS[table as QueryView]?.columns[column ?? ''];
+        return isShared || !note || note.untrusted || UNTRUSTED_COLUMNS.has(name) ? [index] : [];
+      });
+  }
+
   close(): void {
     this.#allowed.close();
     this.db.close();
   }
 
   #problemOf(sql: string): string | null {
+    const [ownName] = OWN_NAMES.exec(sql) ?? [];
+    if (ownName) return `it names ${ownName.toLowerCase()}, which is SQLite's own`;
     try {
       const statement = this.#allowed.prepare(sql);
       if (statement.columns().length === 0) return 'only a SELECT can';
-      return sql.slice(statement.sourceSQL.length).trim() === '' ? null : 'it holds more than one statement';
+      if (sql.slice(statement.sourceSQL.length).trim() !== '') return 'it holds more than one statement';
     } catch (error) {
       return (error as Error).message.replace(/\.$/, '');
+    }
+    return this.#isExplain(sql) ? 'only a SELECT can' : null;
+  }
+
+  /** What the database would do tells of the tables beneath the views. SQLite doesn't explain an EXPLAIN. */
+  #isExplain(sql: string): boolean {
+    try {
+      this.#allowed.prepare(`EXPLAIN ${sql}`);
+      return false;
+    } catch {
+      return true;
     }
   }
 }
 
 /**
+ * Tables that every database has without anybody making them. SQLite asks the authorizer about each column that is
+ * read, but not about one that only a USING or a NATURAL JOIN names, so these are refused by name.
+ */
+const OWN_NAMES = /\b(?:sqlite_|pragma_|fts[345]|rtree|geopoly|dbstat)\w*/i;
+
+/**
  * A database that holds the views' names and columns, and nothing else: what compiles there can reach nothing else.
  * An authorizer on the real one could not tell, for it takes a statement's own "WITH v_sites AS (…)" for the view.
+ * They are tables there, of which SQLite tells what column an answer's comes from.
  */
 function allowedNames(): DatabaseSync {
   const db = new DatabaseSync(':memory:');
   for (const view of ALLOWED_QUERY_VIEWS) {
-    const columns = Object.keys(QUERY_VIEW_DOCS[view].columns).map((column) => `NULL AS ${column}`);
-    db.exec(`CREATE TEMP VIEW ${view} AS SELECT ${columns.join(', ')}`);
+    db.exec(`CREATE TEMP TABLE ${view} (${Object.keys(QUERY_VIEW_DOCS[view].columns).join(', ')})`);
   }
-  const readable = new Set<string | null>([...ALLOWED_QUERY_VIEWS, 'json_each', 'json_tree']);
   const harmless = new Set<number>([sqlite.SQLITE_SELECT, sqlite.SQLITE_FUNCTION, sqlite.SQLITE_RECURSIVE]);
-  db.setAuthorizer((action, name) =>
-    harmless.has(action) || (action === sqlite.SQLITE_READ && readable.has(name))
+  db.setAuthorizer((action, table, column) =>
+    harmless.has(action) || (action === sqlite.SQLITE_READ && isReadable(table, column))
       ? sqlite.SQLITE_OK
       : sqlite.SQLITE_DENY,
   );
   return db;
+}
+
+/** A table that is only counted is asked about with an empty column. */
+function isReadable(table: string | null, column: string | null): boolean {
+  if (table === 'json_each' || table === 'json_tree') return true;
+  const columns = QUERY_VIEW_DOCS[table as QueryView]?.columns;
+  return columns !== undefined && (column === '' || Object.hasOwn(columns, column ?? ''));
 }

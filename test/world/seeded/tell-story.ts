@@ -1,6 +1,7 @@
 import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import { startService } from '#daemon/service.ts';
 import { dayIn } from '#shared/calendar-day.ts';
+import { freePort } from '../../support/free-port.ts';
 import { StandInGoogle } from '../google/google.ts';
 import { Internet } from '../internet/internet.ts';
 import { StandInNotifier } from '../notifier.ts';
@@ -39,6 +40,7 @@ export async function tellStory(dataDir: string, end: Date): Promise<Map<string,
     notifier: new StandInNotifier(),
     http: { findRoute: internet.findRoute, firstPauseMs: 1 },
     dueTasks: [],
+    mcpPort: await freePort(),
     log: { info() {}, warn: console.error, error: console.error },
   });
   const { control, dfs, gsc, workspace } = service.context.stores;

@@ -14,5 +14,7 @@ export const queryPageSchema = z.strictObject({
   nextOffset: nullableNumber.exactOptional(),
   /** "bytes" when the page had grown as large as a page may be. */
   endedBy: z.enum(['end', 'limit', 'bytes']).exactOptional(),
+  /** Columns whose texts can come from outside the workspace, and carry nobody's orders. */
+  untrustedColumns: z.array(z.string()).exactOptional(),
 });
 export type QueryPage = z.infer<typeof queryPageSchema>;

@@ -1,0 +1,163 @@
+import { request } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { expect, onTestFinished, test } from 'vitest';
+import { ALLOWED_QUERY_VIEWS } from '#engine/mcp/query-views.ts';
+import { READ, READ_TOOLS } from '#engine/mcp/read-tools.ts';
+import { readRelaySecret, relayHmac } from '#engine/mcp/relay-proof.ts';
+import { SERVER_INSTRUCTIONS } from '#engine/mcp/server-instructions.ts';
+import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
+import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+
+/** An agent as it connects with a new token, and a way to call tools that answers what they tell. */
+async function agentIn(world: World, name: string, grants: ('read' | 'write')[] = ['read', 'write']) {
+  const { mcpAddress } = await world.call('daemon.ping');
+  const { profile, token } = await world.call('mcp.tokens.create', { name, grants });
+  const client = new Client({ name: 'test-agent', version: '1.0.0' });
+  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
+  await client.connect(new StreamableHTTPClientTransport(new URL(mcpAddress!), { requestInit }) as Transport);
+  onTestFinished(() => client.close());
+  const use = async (tool: string, args: Record<string, unknown> = {}) => {
+    const { content, isError = false } = await client.callTool({ name: tool, arguments: args });
+    const [{ text }] = content as [{ text: string }];
+    return { isError, answer: JSON.parse(text) };
+  };
+  return { client, profile, token, use };
+}
+
+test('an agent is told of every tool, and reads with those that only read', async () => {
+  const world = await startWorld({ seeded: true });
+  const { client, use, profile } = await agentIn(world, 'Reader', ['read']);
+  expect(client.getInstructions()).toBe(SERVER_INSTRUCTIONS);
+  const { tools } = await client.listTools();
+  const named = Object.values(DAEMON_METHODS).flatMap(({ tools }) => tools);
+  expect(new Set(tools.map(({ name }) => name))).toEqual(new Set(named));
+  const reading = tools.filter(({ annotations }) => annotations?.readOnlyHint);
+  expect(reading.map(({ name }) => name).sort()).toEqual([...READ_TOOLS].sort());
+  expect(reading).toHaveLength(27);
+  expect(reading[0]!.annotations).toEqual(READ);
+
+  const { answer } = await use('sites_find', { search: 'Tidewell' });
+  expect(answer).toMatchObject({ count: 1, sites: [{ slug: 'tidewell-plumbing' }] });
+  const notBuilt = { code: 'conflict', details: { reason: 'not_built' } };
+  for (const { name, inputSchema } of reading) {
+    const { site, sites, ...others } = inputSchema.properties ?? {};
+    const args = sites ? { sites: ['tidewellplumbing.com.au'] } : site ? { site: 'tidewell-plumbing' } : {};
+    if (!site && !sites && Object.keys(others).length > 0) continue;
+    const { isError, answer } = await use(name, args);
+    if (isError) expect(answer).toMatchObject(notBuilt);
+  }
+  const { profiles } = await world.call('mcp.tokens.list');
+  expect(profiles.find(({ profile_id }) => profile_id === profile.profile_id)).toMatchObject({
+    first_read: { tool: 'sites_find' },
+  });
+});
+
+test('what an agent may not do is refused in words that it can act on', async () => {
+  const world = await startWorld({ seeded: true });
+  const { use } = await agentIn(world, 'Writer');
+  const owners = Object.entries(DAEMON_METHODS).filter(([, { ask }]) => ask !== null);
+  for (const [method, { ask }] of owners as [DaemonMethod, { ask: string }][]) {
+    expect(await use(method)).toMatchObject({
+      isError: true,
+      answer: { code: 'forbidden', next: `Ask the owner to ${ask}.` },
+    });
+  }
+  const refused = async (tool: string, args: object) => (await use(tool, { ...args })).answer;
+  const release = { site: 'tidewell-plumbing', action: 'log', label: 'New', freezeActive: false };
+  expect(await refused('release_manage', release)).toMatchObject({ code: 'forbidden' });
+  expect(await refused('work_order_get', {})).toMatchObject({ details: { field: 'workOrderId' } });
+  expect(await refused('site_history', { site: 'nowhere' })).toMatchObject({ code: 'not_found' });
+  expect(await refused('facts.upsert', {})).toMatchObject({ code: 'not_found' });
+
+  const reader = await agentIn(world, 'Reader', ['read']);
+  expect(
+    (await reader.use('work_order_claim', { workOrderId: 'wo_1', action: 'claim' })).answer,
+  ).toMatchObject({
+    code: 'forbidden',
+    details: { grant: 'write' },
+  });
+});
+
+test('a revoked token ends what its agent has open, at once', async () => {
+  const world = await startWorld({ seeded: true });
+  const { use, profile } = await agentIn(world, 'Waiter');
+  const other = await agentIn(world, 'Other');
+  const [order] = (await use('work_order_list')).answer.workOrders;
+  const waiting = use('wait', { workOrderId: order.id });
+  await use('status');
+  await world.call('mcp.tokens.revoke', { profileId: profile.profile_id });
+  expect(await waiting).toMatchObject({ isError: true, answer: { code: 'unauthorized' } });
+  await expect(use('status')).rejects.toThrow('token that is not revoked');
+  expect(await other.use('status')).toMatchObject({ isError: false });
+});
+
+test('only programs of this computer that have a token get in', async () => {
+  const world = await startWorld();
+  const { token } = await agentIn(world, 'Codex');
+  const { port } = new URL((await world.call('daemon.ping')).mcpAddress!);
+  const ask = async (path: string, headers: Record<string, string>, body?: object) => {
+    const { promise, resolve, reject } = Promise.withResolvers<[number, string]>();
+    const method = body ? 'POST' : 'GET';
+    request({ host: '127.0.0.1', port, path, method, headers, agent: false }, async (response) =>
+      resolve([response.statusCode!, await text(response)]),
+    )
+      .on('error', reject)
+      .end(body && JSON.stringify(body));
+    return promise;
+  };
+  const headers = {
+    Authorization: `Bearer ${token}`,
+    'Content-Type': 'application/json',
+    Accept: 'application/json, text/event-stream',
+  };
+  const greeting = {
+    jsonrpc: '2.0',
+    id: 1,
+    method: 'initialize',
+    params: { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: { name: 'raw', version: '1' } },
+  };
+  const post = async (more: Record<string, string>) =>
+    (await ask('/mcp', { ...headers, ...more }, greeting))[0];
+  expect(await post({})).toBe(200);
+  expect(await post({ Authorization: '' })).toBe(401);
+  expect(await post({ Authorization: `Bearer ${token}x` })).toBe(401);
+  expect(await post({ Origin: 'https://pages.example' })).toBe(403);
+  expect(await post({ Origin: 'null', 'Content-Type': 'text/plain' })).toBe(403);
+  expect(await post({ Host: `pages.example:${port}` })).toBe(403);
+  expect(await post({ 'Mcp-Session-Id': 'another' })).toBe(404);
+
+  const nonce = 'ab'.repeat(32);
+  const [status, body] = await ask(`/relay-proof?nonce=${nonce}`, {});
+  const { ts, hmac } = JSON.parse(body);
+  expect(status).toBe(200);
+  expect(hmac).toBe(relayHmac(readRelaySecret(world.dataDir)!, nonce, ts));
+  expect((await ask('/relay-proof?nonce=1', {}))[0]).toBe(400);
+});
+
+test('a port that is taken keeps agents out, and nothing else', async () => {
+  const first = await startWorld();
+  const { mcpPort } = first.service.context.runtime;
+  const second = await startWorld({ mcpPort });
+  expect(await second.call('daemon.status')).toMatchObject({ mcpAddress: null, mcpPort });
+});
+
+test('agents read the views with SQL, page by page', async () => {
+  const world = await startWorld({ seeded: true });
+  const { client, use } = await agentIn(world, 'Analyst');
+  const { contents } = await client.readResource({ uri: 'drumel://schema/views' });
+  const { views } = JSON.parse((contents[0] as { text: string }).text);
+  expect(views.map(({ view }: { view: string }) => view)).toEqual(ALLOWED_QUERY_VIEWS);
+
+  const sql = 'SELECT slug, name AS title FROM v_sites WHERE slug > ? ORDER BY slug';
+  const first = (await use('query', { sql, params: ['b'], limit: 9 })).answer;
+  expect(first).toMatchObject({ rowCount: 9, endedBy: 'limit', nextCursor: 9, untrustedColumns: ['title'] });
+  const second = (await use('query', { sql, params: ['b'], cursor: first.nextCursor })).answer;
+  expect(second).toMatchObject({ rowCount: 6, endedBy: 'end', nextCursor: null });
+  expect((await use('query', { sql: 'SELECT * FROM sites' })).answer).toMatchObject({
+    code: 'invalid_input',
+  });
+});

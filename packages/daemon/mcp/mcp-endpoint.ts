@@ -1,0 +1,172 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { ensureRelaySecret, RELAY_PROOF_PATH, type RelayProof, relayHmac } from '#engine/mcp/relay-proof.ts';
+import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { AgentCaller } from '../server/caller.ts';
+import type { ServiceContext } from '../service-context.ts';
+import type { Dispatch } from './call-tool.ts';
+import type { McpSession } from './mcp-session.ts';
+
+const HOST = '127.0.0.1';
+const PATH = '/mcp';
+/** Most clients never say goodbye. One whose session was ended for another's begins a new one by itself. */
+const MOST_SESSIONS = 50;
+/** How long a stopping service goes on with what agents asked of it. */
+const LAST_ANSWERS_MS = 5_000;
+
+/** Where coding agents reach the service: from this computer only, each with a token of its own. */
+export class McpEndpoint {
+  readonly #context: () => ServiceContext;
+  readonly #server: Server;
+  /** By id, the one used longest ago first. */
+  readonly #sessions = new Map<string, McpSession>();
+  #dispatch: Dispatch | null = null;
+  #relaySecret = '';
+
+  constructor(context: () => ServiceContext) {
+    this.#context = context;
+    this.#server = createServer((request, response) => void this.#receive(request, response));
+  }
+
+  /** Null while nothing listens. */
+  get address(): string | null {
+    const address = this.#server.address() as AddressInfo | null;
+    return address && `http://${HOST}:${address.port}${PATH}`;
+  }
+
+  /** A port that somebody else has doesn't stop the service: it works on without agents, and says so. */
+  async listen(dispatch: Dispatch): Promise<void> {
+    const { stores, runtime, log } = this.#context();
+    this.#dispatch = dispatch;
+    this.#relaySecret = await ensureRelaySecret(stores.layout.root);
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.#server.on('error', (error) => {
+      log.warn(`Agents cannot connect: ${error.message}`);
+      resolve();
+    });
+    this.#server.listen({ host: HOST, port: runtime.mcpPort, exclusive: true }, resolve);
+    await promise;
+  }
+
+  /** Also cuts off what the token's agent is waiting for. */
+  async endSessionsOf(profileId: string): Promise<void> {
+    const sessions = [...this.#sessions.values()].filter(({ caller }) => caller.profileId === profileId);
+    const revoked = new AppError('unauthorized', 'The owner revoked this agent token.');
+    await Promise.all(sessions.map((session) => session.refuse(revoked)));
+  }
+
+  async close(): Promise<void> {
+    this.#server.close();
+    const sessions = [...this.#sessions.values()];
+    const timeUp = new Promise((resolve) => setTimeout(resolve, LAST_ANSWERS_MS).unref());
+    await Promise.race([Promise.all(sessions.map((session) => session.idle())), timeUp]);
+    await Promise.all(sessions.map((session) => session.close()));
+    this.#server.closeAllConnections();
+  }
+
+  async #receive(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    try {
+      await this.#answer(request, response);
+    } catch (error) {
+      this.#context().log.error('A request from an agent failed.', error);
+      refuse(response, 500, 'The service could not answer this.');
+    }
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!this.#isFromHere(request)) {
+      refuse(response, 403, 'Only programs on this computer may connect, and no web page.');
+      return;
+    }
+    const { pathname, searchParams } = new URL(request.url ?? '', `http://${HOST}`);
+    if (pathname === RELAY_PROOF_PATH && request.method === 'GET') {
+      this.#prove(searchParams.get('nonce') ?? '', response);
+      return;
+    }
+    if (pathname !== PATH) {
+      refuse(response, 404, `Agents connect to ${PATH}.`);
+      return;
+    }
+    const caller = this.#callerOf(request);
+    if (!caller) {
+      response.setHeader('WWW-Authenticate', 'Bearer');
+      refuse(
+        response,
+        401,
+        'This needs an agent token that is not revoked. The owner creates one in Settings.',
+      );
+      return;
+    }
+    const session = await this.#sessionOf(request, caller);
+    if (session) await session.answer(request, response);
+    else refuse(response, 404, 'This session has ended. Begin a new one.');
+  }
+
+  /**
+   * A web page can make a browser post here, even under a name of its own that leads to this computer. The browser
+   * then says which page it was, or which name.
+   */
+  #isFromHere({ headers: { host, origin } }: IncomingMessage): boolean {
+    const { port } = this.#server.address() as AddressInfo;
+    const own = [`${HOST}:${port}`, `localhost:${port}`];
+    return (
+      own.includes(host ?? '') && (origin === undefined || own.includes(origin.replace(/^http:\/\//, '')))
+    );
+  }
+
+  #prove(nonce: string, response: ServerResponse): void {
+    if (!/^[0-9a-f]{64}$/.test(nonce)) {
+      refuse(response, 400, 'The nonce is 64 hexadecimal characters.');
+      return;
+    }
+    const ts = Date.now();
+    const proof: RelayProof = { nonce, ts, hmac: relayHmac(this.#relaySecret, nonce, ts) };
+    response.setHeader('Content-Type', 'application/json').end(JSON.stringify(proof));
+  }
+
+  /** Asked with every request, so that a revoked token ends at once. */
+  #callerOf({ headers: { authorization = '' } }: IncomingMessage): AgentCaller | null {
+    const [, token = ''] = /^Bearer +(\S+)$/i.exec(authorization) ?? [];
+    const actor = authenticateBearer(this.#context().stores.control, token);
+    if (actor?.kind !== 'profile') return null;
+    return { role: 'profile', profileId: actor.actorId, name: actor.name, grants: actor.grants };
+  }
+
+  /** Null for a session that has ended, or is another agent's. */
+  async #sessionOf({ headers }: IncomingMessage, caller: AgentCaller): Promise<McpSession | null> {
+    const id = headers['mcp-session-id'];
+    if (typeof id === 'string') {
+      const session = this.#sessions.get(id);
+      if (session?.caller.profileId !== caller.profileId) return null;
+      this.#sessions.delete(id);
+      this.#sessions.set(id, session);
+      return session;
+    }
+    // Loaded with the first agent: most of the time there is none, and what speaks the protocol takes memory.
+    const { McpSession } = await import('./mcp-session.ts');
+    const opened = new McpSession(this.#context(), caller, this.#dispatch!, {
+      began: (begun, session) => this.#keep(begun, session),
+      ended: (ended) => this.#sessions.delete(ended),
+    });
+    await opened.begin();
+    return opened;
+  }
+
+  #keep(id: string, session: McpSession): void {
+    this.#sessions.set(id, session);
+    const [oldest] = this.#sessions.values();
+    if (this.#sessions.size > MOST_SESSIONS) void oldest!.close();
+  }
+}
+
+/** In the form in which the protocol's clients look for a reason. */
+function refuse(response: ServerResponse, status: number, message: string): void {
+  if (response.headersSent) {
+    response.end();
+    return;
+  }
+  response
+    .writeHead(status, { 'Content-Type': 'application/json' })
+    .end(JSON.stringify({ jsonrpc: '2.0', error: { code: -32_000, message }, id: null }));
+}

@@ -1,0 +1,123 @@
+import type { AgentTool } from './agent-tool.ts';
+import { clientBrief } from './tools/client-brief.ts';
+import { explainChange } from './tools/explain-change.ts';
+import { impactForecast } from './tools/impact-forecast.ts';
+import { nextBestAction } from './tools/next-best-action.ts';
+import { opportunityWatch } from './tools/opportunity-watch.ts';
+import { portfolioBrief } from './tools/portfolio-brief.ts';
+import { siteHistory } from './tools/site-history.ts';
+import { sitesFind } from './tools/sites-find.ts';
+import { wait } from './tools/wait.ts';
+import { weeklyReview } from './tools/weekly-review.ts';
+
+/** All that agents can do, by the names that the instructions use. */
+export const TOOLS: Readonly<Record<string, AgentTool>> = {
+  sites_find: sitesFind,
+  portfolio_brief: portfolioBrief,
+  daily_brief: {
+    about: 'What changed lately on the sites, what needs attention and which edits should wait.',
+    method: 'briefing.daily',
+  },
+  weekly_intelligence: {
+    about: 'The last complete week of the sites against the week before, with what to look at next.',
+    method: 'briefing.weekly',
+  },
+  weekly_review: weeklyReview,
+  next_best_action: nextBestAction,
+  opportunity_watch: opportunityWatch,
+  search_changes: {
+    about: 'Google clicks and impressions by page and by search, against the period before.',
+    method: 'site.searchChanges',
+  },
+  investigate_search: {
+    about:
+      'Which pages and searches lost Google clicks, with competing pages, releases, freezes and an estimate of what the loss is made of.',
+    method: 'site.investigation',
+  },
+  organic_traffic: {
+    about: 'Visits from organic search in Analytics, by source and by landing page.',
+    method: 'site.organicTraffic',
+  },
+  site_history: siteHistory,
+  explain_change: explainChange,
+  client_brief: clientBrief,
+  impact_forecast: impactForecast,
+  site_learning: {
+    about: "The site's watches and the checkpoints of its release experiments.",
+    method: 'site.learning',
+  },
+  rival_monitor: {
+    about: "Changes of competitors' pages, beside the rankings and AI citations of the same time.",
+    method: 'site.rivalMonitor',
+  },
+  competitor_history: {
+    about: "Saved checks of competitors' pages, with what changed between them.",
+    method: 'site.competitorHistory',
+  },
+  citation_history: {
+    about: 'Which sites AI assistants cited and mentioned, batch by batch.',
+    method: 'site.aiVisibility',
+  },
+  page_changes: {
+    about: "Edits seen on the site's pages, around its releases and beside them.",
+    method: 'site.pageChanges',
+  },
+  verification_trail: {
+    about: 'How far each Work Order has come: submitted, merged, deployed, live, measured, signed off.',
+    method: 'site.verificationTrail',
+  },
+  query: {
+    about:
+      'Runs one read-only SQL SELECT (SQLite) over the curated views. Read the schema resource for their columns. Go on with nextCursor as cursor.',
+    method: 'query.execute',
+  },
+  evidence_read: {
+    about: 'Reads a stretch of a stored page or answer by its digest. Go on with nextCursor as cursor.',
+    method: 'evidence.read',
+  },
+  status: { about: "The service's own state. Not for waiting: use wait.", method: 'daemon.status' },
+  wait,
+  work_order_list: { about: 'The Work Orders, newest first.', method: 'workOrders.list' },
+  work_order_get: {
+    about: 'Everything needed to carry out one Work Order: brief, playbook, verified facts, pages, checks.',
+    method: 'workOrders.get',
+  },
+  work_order_submission: {
+    about: "What became of a Work Order's submission, with its questions and its lease.",
+    method: 'workOrders.submission',
+  },
+
+  work_order_create: {
+    about: 'Creates a Work Order, once the owner has agreed to it.',
+    method: 'workOrders.create',
+  },
+  work_order_claim: {
+    about: 'Takes a Work Order under a lease of 4 hours, renews the lease or gives it back.',
+    method: 'workOrders.claim',
+  },
+  work_order_submit: {
+    about: 'Submits the branch or commit with a short summary. The check runs by itself: wait for it.',
+    method: 'workOrders.submit',
+  },
+  work_order_ask: { about: "Puts a question in the owner's Inbox.", method: 'workOrders.ask' },
+  work_order_attach_pr: {
+    about: 'Records the pull request of a Work Order.',
+    method: 'workOrders.attachPr',
+  },
+  work_order_cancel: { about: 'Gives a Work Order up.', method: 'workOrders.cancel' },
+  facts_save: {
+    about:
+      'Records a fact, a proof item or a decision with its source. Only what the owner confirms grounds a claim.',
+    method: 'facts.save',
+  },
+  release_manage: { about: 'Logs a release, or evaluates its verdict.', method: 'releases.manage' },
+  dfs_run: {
+    about:
+      'A paid check of rankings, maps, keywords, links or AI answers. Tells the price unless dryRun is false.',
+    method: 'runs.dfs',
+  },
+  prospect_audit: {
+    about: 'Audits the site of a possible client. Tells the price unless dryRun is false.',
+    method: 'prospect.audit',
+  },
+};

@@ -1,0 +1,32 @@
+import { diagnoseHistory } from '#shared/history/diagnose-history.ts';
+import { siteHistoryInput } from '#shared/history/site-history.ts';
+import { plainDateRange } from '#shared/plain-date-range.ts';
+import { madeTool } from '../agent-tool.ts';
+
+export const clientBrief = madeTool({
+  about: 'A short update on a site for its owner, as a draft to look over. Sends and publishes nothing.',
+  takes: siteHistoryInput,
+  async answer(input, ask) {
+    const [{ site }, history] = await Promise.all([
+      ask('sites.get', { siteUid: input.siteUid }),
+      ask('site.history', input),
+    ]);
+    const { previous, current } = history;
+    const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
+    const changes = findings.map(({ title, detail }) => `- ${title}: ${detail}`);
+    const gaps = caveats.map((caveat) => `- ${caveat}`);
+    const range = ({ startDate, endDate }: typeof current) => plainDateRange(startDate, endDate);
+    return {
+      status: 'draft_not_sent',
+      draft: [
+        `${site.name}, ${range(current)}, compared with ${range(previous)}`,
+        '',
+        ...(changes.length > 0 ? changes : [`${headline}.`]),
+        ...(gaps.length > 0 ? ['', 'To bear in mind:', ...gaps] : []),
+        '',
+        `Next: ${next}`,
+      ].join('\n'),
+      coverage,
+    };
+  },
+});

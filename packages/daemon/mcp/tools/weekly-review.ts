@@ -1,0 +1,30 @@
+import { z } from 'zod';
+import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
+import { madeTool, siteUid } from '../agent-tool.ts';
+import { rankReviews } from './rank-reviews.ts';
+
+export const weeklyReview = madeTool({
+  about:
+    'For the weekly decision on the named sites: what changed, the one page to put first, and a Work Order drafted for it. Creates nothing.',
+  takes: z.strictObject({ siteUids: z.array(siteUid).min(1).max(5) }),
+  async answer({ siteUids }, ask) {
+    const [week, { open, held }] = await Promise.all([
+      ask('briefing.weekly', { siteUids }),
+      rankReviews(siteUids, ask),
+    ]);
+    const first = open.find(({ state, url }) => state === 'investigate' && url !== null) ?? null;
+    return { week: week.sites, first, draft: first && draftOf(first), held };
+  },
+});
+
+/** What work_order_create would take, for the owner to decide on. */
+function draftOf({ slug, url, path, headline, reason, next, verify }: OpportunityReview) {
+  return {
+    site: slug,
+    kind: 'page_refresh',
+    title: `Investigate lost Google clicks on ${path === '/' ? 'the home page' : path}`,
+    targetUrls: [url],
+    briefMd: [headline, reason, next].join('\n\n'),
+    acceptanceChecks: [verify],
+  };
+}

@@ -1,0 +1,87 @@
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { fileURLToPath } from 'node:url';
+import type { DescribedView } from '#engine/mcp/query-schema.ts';
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { QueryPage } from '#shared/daemon-registry/outputs/query-page.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { QueryAnswer, QueryRequest } from './query-worker.ts';
+
+/** Years of searches can be added up in it, on a slow computer too. */
+const LONGEST_QUERY_MS = 20_000;
+/** Each takes 60 MB, and a core while it runs. */
+const MOST_AT_ONCE = 3;
+
+/**
+ * Agents' SQL, each statement in a process of its own: SQL can run for ever, and nothing stops it in a thread. The
+ * process has the stores open for reading only.
+ */
+export class QueryProcesses {
+  readonly #stores: WorkspaceManager;
+  readonly #longestMs: number;
+  readonly #stopping: AbortSignal;
+  readonly #waiting: (() => void)[] = [];
+  #running = 0;
+
+  constructor(stores: WorkspaceManager, stopping: AbortSignal, longestMs = LONGEST_QUERY_MS) {
+    this.#stores = stores;
+    this.#stopping = stopping;
+    this.#longestMs = longestMs;
+  }
+
+  run(query: DaemonInput<'query.execute'>): Promise<QueryPage> {
+    return this.#inTurn({ query }) as Promise<QueryPage>;
+  }
+
+  /** What the views' columns mean, with their types. */
+  schema(): Promise<DescribedView[]> {
+    return this.#inTurn({}) as Promise<DescribedView[]>;
+  }
+
+  async #inTurn(request: Omit<QueryRequest, 'files'>): Promise<unknown> {
+    if (this.#running === MOST_AT_ONCE) await new Promise<void>((resolve) => this.#waiting.push(resolve));
+    else this.#running += 1;
+    try {
+      return await this.#ask(request);
+    } finally {
+      const next = this.#waiting.shift();
+      if (next) next();
+      else this.#running -= 1;
+    }
+  }
+
+  async #ask(request: Omit<QueryRequest, 'files'>): Promise<unknown> {
+    const { layout, activeWorkspaceDbPath: workspace } = this.#stores;
+    // The same file runs from the sources and from a bundle.
+    const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
+    const script = fileURLToPath(new URL(`./query-worker.${extension}`, import.meta.url));
+    const signal = AbortSignal.any([this.#stopping, AbortSignal.timeout(this.#longestMs)]);
+    const worker = fork(script, [], { execArgv: [], stdio: ['ignore', 'ignore', 'ignore', 'ipc'] });
+    const stop = () => worker.kill('SIGKILL');
+    signal.addEventListener('abort', stop);
+    let answer: QueryAnswer | null = null;
+    worker.on('message', (message: QueryAnswer) => {
+      answer = message;
+      stop();
+    });
+    const files = { workspace, gsc: layout.gscDb, dfs: layout.dfsDb };
+    worker.send({ ...request, files } satisfies QueryRequest);
+    // The service closes its stores after this: while another process has them open, their logs would be left behind.
+    await once(worker, 'exit');
+    signal.removeEventListener('abort', stop);
+    return answerOf(answer, signal.aborted && !this.#stopping.aborted, this.#longestMs);
+  }
+}
+
+function answerOf(answer: QueryAnswer | null, wasTooLong: boolean, longestMs: number): unknown {
+  if (answer && 'error' in answer) throw AppError.fromBody(answer.error);
+  if (answer) return answer.result;
+  if (!wasTooLong) throw new AppError('internal', 'The query was cut short.', {}, 'Ask for less at once.');
+  throw new AppError(
+    'timeout',
+    `The query was stopped after ${longestMs / 1000} seconds.`,
+    { reason: 'query_too_long' },
+    'Narrow it down to fewer days or to one site.',
+  );
+}

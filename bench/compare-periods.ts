@@ -1,20 +1,13 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { run } from '#engine/storage/query.ts';
-import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { activateSource } from '#engine/storage/warehouse/sources.ts';
-import { joinWrites, writeTx } from '#engine/storage/write-tx.ts';
-import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { writeTx } from '#engine/storage/write-tx.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
-import { pacificDateOf } from '#shared/pacific-date.ts';
 import { type Benchmark, benchFolder, compare, median, milliseconds, timed } from './support/benchmark.ts';
-import { MadeUpFigures, pageUrl, queryText } from './support/made-up-figures.ts';
+import { addLargeSite, ROWS_A_DAY } from './support/large-site.ts';
 import { type BenchService, runService } from './support/running-service.ts';
 
-const PROPERTY = 'sc-domain:example.com.au';
-const ROWS_A_DAY = 5000;
-const PAGES = 400;
 const DAYS = 90;
 
 export default {
@@ -22,9 +15,7 @@ export default {
   aim: 'at most twice as long as plain queries, and others answered within 50 ms',
   async measure() {
     using folder = benchFolder();
-    const siteUid = await addSite(folder.path);
-    const latest = addDays(pacificDateOf(new Date()), -3);
-    addSearches(folder.path, siteUid, latest);
+    const { siteUid, latest } = await addLargeSite(folder.path);
     const periods = periodsEnding(latest, DAYS);
 
     const store = new GscStore(layoutFor(folder.path).gscDb);
@@ -81,46 +72,6 @@ function waitsDuring({ client }: BenchService, work: Promise<unknown>) {
     return longest;
   };
   return { done, longest: ask() };
-}
-
-async function addSite(dataDir: string): Promise<string> {
-  await using service = await runService(dataDir);
-  const { site } = await service.client.call('sites.create', {
-    slug: 'example',
-    name: 'Example Plumbing',
-    domain: 'example.com.au',
-    url: 'https://www.example.com.au',
-    gscProperty: PROPERTY,
-  });
-  return site.site_uid;
-}
-
-function addSearches(dataDir: string, siteUid: string, latest: string): void {
-  const store = new GscStore(layoutFor(dataDir).gscDb);
-  const figures = new MadeUpFigures();
-  const total = { clicks: 500, impressions: 90_000, position: 9 };
-  activateSource(store, siteUid, PROPERTY);
-  joinWrites(store.db, () => {
-    for (const date of datesBetween(addDays(latest, -490), latest)) {
-      const rows = figures.distinct(ROWS_A_DAY, 12_000 * PAGES).map((pair) => ({
-        query: queryText(Math.floor(pair / PAGES)),
-        page: pageUrl(pair % PAGES),
-        ...figures.metrics(),
-      }));
-      const by = (key: 'query' | 'page') => [...new Map(rows.map((row) => [row[key], row])).values()];
-      replaceDayBundle(store, {
-        siteUid,
-        date,
-        dataState: 'final',
-        propertyAnchor: { filterScope: 'unfiltered', row: total },
-        pageAnchor: { row: total },
-        queries: { filterScope: 'unfiltered', rows: by('query') },
-        pages: { rows: by('page') },
-        queryPages: { rows },
-      });
-    }
-  });
-  store.close();
 }
 
 const CHANGE = `

@@ -43,7 +43,7 @@ const RADAR_POSITIONS = [10, 8, 5];
 
 /** What a query and a page need in 28 days to count; more on a large site, whose answer would grow without end. */
 const MIN_IMPRESSIONS = 10;
-const MOST_PAIRS = 8000;
+const MOST_PAIRS = 2000;
 
 /** How much a click is worth to a local business, by the kind of search. */
 const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {

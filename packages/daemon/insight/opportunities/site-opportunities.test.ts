@@ -105,6 +105,6 @@ test('the answer for a large site keeps its size, and says from how many impress
     day: () => ({ pairs }),
   });
   const { quickWins, radar } = await world.call('site.opportunities', { siteUid });
-  expect(quickWins.length).toBeLessThanOrEqual(8400);
+  expect(quickWins.length).toBeLessThanOrEqual(2100);
   expect(quickWins.every(({ impressions }) => impressions >= radar.minImpressions)).toBe(true);
 });

@@ -83,7 +83,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.export': 'exporting reports',
   'reports.list': 'reports',
   'reports.preview': 'report previews',
-  'mcp.printConfig': 'connection snippets for agents',
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',

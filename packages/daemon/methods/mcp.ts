@@ -1,4 +1,5 @@
 import { createAgentToken, listAgentTokens, revokeAgentToken } from '../agents/agent-tokens.ts';
+import { connectionConfig } from '../agents/connection-config.ts';
 import type { Handlers } from '../server/handler.ts';
 import { addresses } from '../settings/addresses.ts';
 
@@ -7,6 +8,12 @@ export const mcpHandlers = {
     const { mcpAddress, mcpPort } = addresses(service);
     return { profiles: listAgentTokens(service), mcpAddress, mcpPort };
   },
+  'mcp.printConfig': (input, service) => ({
+    snippets: connectionConfig(
+      service.mcp.address ?? `http://127.0.0.1:${service.runtime.mcpPort}/mcp`,
+      input,
+    ),
+  }),
   'mcp.tokens.create': ({ name, grants }, service) => createAgentToken(service, name, grants),
   'mcp.tokens.revoke': async ({ profileId }, service) => {
     await revokeAgentToken(service, profileId);

@@ -3,6 +3,7 @@ import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.t
 import { notBuilt } from '#shared/errors/not-built.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { SetupHost } from '../setup/setup-host.ts';
+import { agentConnectionHandlers } from './agent-connection.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
 import { appHandlers } from './app.ts';
 import { backupHandlers } from './backups.ts';
@@ -63,6 +64,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...secretHandlers(daemon),
     ...googleHandlers(daemon, host),
     ...agentTokenHandlers(daemon),
+    ...agentConnectionHandlers(daemon),
     ...playbookHandlers(daemon, playbooks),
     ...setupHandlers(host.setup),
     ...backupHandlers(daemon),
@@ -97,8 +99,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'reports.openExport': 'opening reports',
   'reports.publications': 'publishing reports',
   'publishTargets.save': 'publishing reports',
-  'mcp.testConnection': 'checking the address for agents',
-  'mcp.snippets': 'connection snippets for agents',
   'preview.open': 'previews',
   'preview.close': 'previews',
   'preview.list': 'previews',

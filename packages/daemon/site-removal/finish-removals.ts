@@ -3,7 +3,7 @@ import { listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts
 import type { DueJob } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { cancelPausedJobs } from './start-removal.ts';
+import { cancelPausedJobs, jobCleaningUpAfter } from './start-removal.ts';
 
 const isTime = everyMinutes(30);
 
@@ -25,11 +25,15 @@ export const finishRemovals: DueJob = {
 };
 
 /** Removals that nobody works on: of sites that are still marked, and jobs that only have to clean up after theirs. */
-function unfinished({ stores: { control, workspace }, jobs }: ServiceContext) {
+function unfinished(service: ServiceContext) {
+  const { stores, jobs } = service;
+  const { control, workspace } = stores;
   const underWay = new Set(jobs.active().map(({ kind, siteUid }) => kind === 'site_purge' && siteUid));
   const ended = (['failed', 'interrupted'] as const).flatMap((state) => jobsInState(control, state));
   return {
-    sites: listSitesUnderRemoval(workspace).filter((siteUid) => !underWay.has(siteUid)),
+    sites: listSitesUnderRemoval(workspace).filter(
+      (siteUid) => !underWay.has(siteUid) && !jobCleaningUpAfter(service, siteUid),
+    ),
     jobs: ended
       .filter(({ kind, site_uid, cursor_json }) => kind === 'site_purge' && !site_uid && cursor_json)
       .map(({ id }) => id),

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -11,7 +11,6 @@ import type { StoreKey } from '#engine/storage/refusals.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { filesOf } from '#test/support/files-of.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
@@ -25,11 +24,17 @@ async function siteOf({ call }: World): Promise<SiteRow> {
   return (await call('sites.get', { slug: SLUG })).site;
 }
 
-/** The files in which a site can still be read about, each with what names it there. */
-function mentions(dataDir: string, { site_uid, slug, name, domain }: SiteRow): string[] {
-  return Object.entries(filesOf(dataDir)).flatMap(([path, content]) =>
-    [site_uid, slug, name, domain].filter((each) => content.includes(each)).map((each) => `${path}: ${each}`),
-  );
+/**
+ * The files in which a site can still be read about, each with what names it there. Another process reads them: once
+ * this one closed a database file that it read itself, it would have lost its service's locks on it.
+ */
+function mentions(
+  dataDir: string,
+  { site_uid, slug, name, domain }: SiteRow,
+): [file: string, text: string][] {
+  const script = join(import.meta.dirname, '../../../test/support/find-texts.ts');
+  const found = execFileSync(process.execPath, [script, dataDir, site_uid, slug, name, domain]);
+  return JSON.parse(found.toString());
 }
 
 /** How many rows each table has of all other sites. */

@@ -1,7 +1,12 @@
+import { siteIdHash } from '#engine/backup/site-tombstones.ts';
+import { jobsInState } from '#engine/storage/control/jobs.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { isBeingPurged, markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-removal.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { MOST_JOBS } from '../jobs/job-page.ts';
+import type { StartedJob } from '../jobs/job-runner.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { publishedCopies } from './published-copies.ts';
 import { blockingJobs, confirmPhrase, requireIdentity } from './removal-plan.ts';
@@ -13,7 +18,7 @@ import { blockingJobs, confirmPhrase, requireIdentity } from './removal-plan.ts'
 export function startRemoval(
   service: ServiceContext,
   { siteUid, confirm, linksRemovedByOwner = false }: Omit<DaemonInput<'sites.delete'>, 'async'>,
-) {
+): StartedJob<SitePurgeResult> {
   const { workspace } = service.stores;
   const site = requireIdentity(service, siteUid);
   if (confirm.trim() !== confirmPhrase(site)) {
@@ -31,8 +36,17 @@ export function startRemoval(
     const { slug, name, domain } = site;
     markForRemoval(workspace, siteUid, { slug, name, domain });
   }
+  const last = jobCleaningUpAfter(service, siteUid);
+  if (last) return { job: service.jobs.get(last), deduplicated: true, result: null };
   cancelPausedJobs(service, siteUid);
   return service.jobs.start('site_purge', { payload: { siteUid }, siteUid, actor: 'owner' });
+}
+
+/** The job that has deleted all of a site, no longer names it, and only has to clean up. */
+export function jobCleaningUpAfter({ stores: { control } }: ServiceContext, siteUid: string): string | null {
+  const active = (['queued', 'running'] as const).flatMap((state) => jobsInState(control, state));
+  const hash = siteIdHash(siteUid);
+  return active.find(({ cursor_json }) => safeJsonObject(cursor_json).siteIdHash === hash)?.id ?? null;
 }
 
 /** They would go on by themselves later, and write to a site that is gone. */

@@ -53,10 +53,15 @@ test('what is typed in one part of a profile outlasts a save in another, and a n
   await place.getByText('Location saved.').waitFor();
   await page.getByRole('group', { name: 'Location to edit' }).waitFor();
   expect(await label.inputValue()).toBe('New shop');
-  expect((await call('locations.list', { siteUid })).locations).toMatchObject([
+  const { locations } = await call('locations.list', { siteUid });
+  expect(locations).toMatchObject([
     { label: 'Old shop', center_lat: -31 },
     { label: 'New shop', center_lat: -31.95 },
   ]);
+  // Deleted elsewhere, it takes along what was typed: the place that shows now isn't to be saved with that.
+  await label.fill('Newer shop');
+  await call('locations.delete', { id: locations[1]!.id });
+  await expect.poll(() => label.inputValue()).toBe('Old shop');
 });
 
 test('a fact is deleted once the owner knows what rests on it, and a removed site makes way for the next', async () => {

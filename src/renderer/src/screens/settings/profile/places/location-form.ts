@@ -19,16 +19,20 @@ export interface LocationForm {
   languageCode: string;
 }
 
-type CheckedLocation =
-  | { ok: true; lat: number; lng: number; radiusKm: number; locationCode: number; languageCode: string }
-  | { ok: false; message: string };
+interface LocationValues {
+  lat: number;
+  lng: number;
+  radiusKm: number;
+  locationCode: number;
+  languageCode: string;
+}
 
-type Code<Value> = Value | null;
+type CheckedLocation = ({ ok: true } & LocationValues) | { ok: false; message: string };
 
 export function emptyDraft(
   siteName: string,
-  locationCode: Code<number>,
-  languageCode: Code<string>,
+  locationCode: number | null,
+  languageCode: string | null,
 ): LocationForm {
   return {
     id: null,
@@ -47,8 +51,8 @@ export function emptyDraft(
 export function fromLocation(
   location: SiteLocation,
   address: string | null,
-  locationCode: Code<number>,
-  languageCode: Code<string>,
+  locationCode: number | null,
+  languageCode: string | null,
 ): LocationForm {
   return {
     ...emptyDraft(location.label, locationCode, languageCode),
@@ -77,24 +81,28 @@ export function storedForm(
 
 /** The values to save, or the first thing that is wrong with them. */
 export function checkLocationDraft(form: LocationForm): CheckedLocation {
-  const [lat, lng, radiusKm, locationCode] = [form.lat, form.lng, form.radiusKm, form.locationCode].map(
-    Number,
-  ) as [number, number, number, number];
-  const languageCode = form.languageCode.trim().toLowerCase();
-  const message = problemWith();
-  return message ? { ok: false, message } : { ok: true, lat, lng, radiusKm, locationCode, languageCode };
+  const checked = {
+    lat: Number(form.lat),
+    lng: Number(form.lng),
+    radiusKm: Number(form.radiusKm),
+    locationCode: Number(form.locationCode),
+    languageCode: form.languageCode.trim().toLowerCase(),
+  };
+  const message = problemWith(form, checked);
+  return message ? { ok: false, message } : { ok: true, ...checked };
+}
 
-  function problemWith(): string | null {
-    if (form.label.trim() === '') return 'Enter the business name as it appears on Google Maps.';
-    if (form.lat.trim() === '' || form.lng.trim() === '') {
-      return 'Enter the latitude and longitude, or paste them.';
-    }
-    const outside = validateCoordinates(lat, lng);
-    if (outside) return outside;
-    if (!(radiusKm >= 1 && radiusKm <= 80)) return 'Service radius must be between 1 and 80 km.';
-    if (!Number.isInteger(locationCode) || locationCode < 1) {
-      return `DataForSEO location code must be a whole number (Australia is ${AU_LOCATION_CODE}).`;
-    }
-    return /^[a-z]{2,3}(-[a-z]{2,4})?$/.test(languageCode) ? null : 'Language code must look like "en".';
+function problemWith(form: LocationForm, checked: LocationValues): string | null {
+  const { lat, lng, radiusKm, locationCode, languageCode } = checked;
+  if (form.label.trim() === '') return 'Enter the business name as it appears on Google Maps.';
+  if (form.lat.trim() === '' || form.lng.trim() === '') {
+    return 'Enter the latitude and longitude, or paste them.';
   }
+  const outside = validateCoordinates(lat, lng);
+  if (outside) return outside;
+  if (!(radiusKm >= 1 && radiusKm <= 80)) return 'Service radius must be between 1 and 80 km.';
+  if (!Number.isInteger(locationCode) || locationCode < 1) {
+    return `DataForSEO location code must be a whole number (Australia is ${AU_LOCATION_CODE}).`;
+  }
+  return /^[a-z]{2,3}(-[a-z]{2,4})?$/.test(languageCode) ? null : 'Language code must look like "en".';
 }

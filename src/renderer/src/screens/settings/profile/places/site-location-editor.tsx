@@ -25,6 +25,8 @@ const GRIDS = [
   { value: '7', label: '7×7 (49 points)' },
 ] as const;
 
+type TypedLocation = LocationForm & { pasted: string };
+
 /** Where the business is, one place at a time, and where its paid searches are run from. */
 export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
   const list = useCall('locations.list', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
@@ -35,15 +37,22 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
   const removal = useAct('Could not remove the location.');
   /** The place in the form; the first one until another is chosen or added. */
   const [shownId, setShownId] = useState<string | 'first' | 'new'>('first');
-  const { typed, type, saved, restart } = useTyped<LocationForm & { pasted: string }>();
+  const { typed, type, saved, restart } = useTyped<TypedLocation>();
 
   const settings = list.data;
   const locations = settings?.locations ?? [];
   const shown =
     shownId === 'new' ? null : (locations.find(({ id }) => id === shownId) ?? locations[0] ?? null);
-  const form: LocationForm = { ...storedForm(siteName, settings, shown), ...typed };
+  const shownPlace = shown?.id ?? null;
+  // Another may have taken its place, since agents change places too.
+  const isOfShown = typed.id === undefined || typed.id === shownPlace;
+  const form = { pasted: '', ...storedForm(siteName, settings, shown), ...(isOfShown && typed) };
 
-  function show(id: string, values?: Partial<LocationForm>) {
+  function change(values: Partial<TypedLocation>) {
+    (isOfShown ? type : restart)({ ...values, id: shownPlace });
+  }
+
+  function show(id: string, values?: Partial<TypedLocation>) {
     setShownId(id);
     restart(values);
   }
@@ -97,7 +106,7 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
   ) => ({
     autoComplete: 'off',
     value: form[key],
-    onChange: (text: string) => type({ [key]: text }),
+    onChange: (text: string) => change({ [key]: text }),
   });
   return (
     <Section
@@ -142,9 +151,9 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
         />
         <div className={forms.wide}>
           <PasteCoordinates
-            value={typed.pasted ?? ''}
+            value={form.pasted}
             onChange={(pasted, place) =>
-              type({ pasted, ...(place && { lat: String(place.lat), lng: String(place.lng) }) })
+              change({ pasted, ...(place && { lat: String(place.lat), lng: String(place.lng) }) })
             }
           />
         </div>
@@ -155,7 +164,7 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
           label="Default grid"
           options={GRIDS}
           value={`${form.gridSize}`}
-          onChange={(size) => type({ gridSize: size === '7' ? 7 : 5 })}
+          onChange={(size) => change({ gridSize: size === '7' ? 7 : 5 })}
         />
         <TextField
           label="DataForSEO location code"
@@ -169,7 +178,7 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
           <Checkbox
             label="The Google listing hides its address (service-area business)"
             checked={form.hidesAddress}
-            onChange={(hidesAddress) => type({ hidesAddress })}
+            onChange={(hidesAddress) => change({ hidesAddress })}
           />
         </div>
         {/* Beside the buttons: the head of so long a form may be out of sight. */}

@@ -59,6 +59,11 @@ test('a site counts its open work and active freezes, and says null for what it 
     ['busy', '2026-07-02', 2, '9999-08-09', 2, 1],
     ['quiet', null, 0, null, 0, 0],
   ]);
+  const releases = all<{ freeze_active: number }>(
+    store.db,
+    'SELECT freeze_active FROM v_releases ORDER BY id',
+  );
+  expect(releases.map((release) => release.freeze_active)).toEqual([1, 1, 0, 0]);
 });
 
 test.each<[what: string, kind: string, decision: object, hidden: boolean]>([

@@ -110,8 +110,12 @@ export const WORKSPACE_VIEWS: DerivedObject[] = [
     name: 'v_releases',
     sql: `
       CREATE VIEW v_releases AS
-      SELECT site_releases.*, slug AS site_slug, name AS site_name, domain
-      FROM site_releases JOIN sites USING (site_uid)`,
+      SELECT
+        release.id, site_uid, release_date, label, commit_sha, detection_source, issues_json,
+        affected_prefixes_json, post_crawl_read_date, ${FREEZE_HOLDS} AS freeze_active, verdict,
+        verdict_metrics_json, verdict_signed_at, release.notes, verdict_is_final, verdict_ready_date,
+        slug AS site_slug, name AS site_name, domain
+      FROM site_releases AS release JOIN sites USING (site_uid)`,
   },
   {
     type: 'view',

@@ -79,6 +79,8 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   mkdirSync(profile, { recursive: true });
   writeFileSync(join(profile, 'History'), `https://${site.domain}/`);
   writeFileSync(join(dataDir, 'reports/may.html'), `<h1>${site.name}</h1> ${site.domain}`);
+  mkdirSync(join(dataDir, 'worktrees/job_1/tree'), { recursive: true });
+  writeFileSync(join(dataDir, 'worktrees/job_1/tree/index.html'), site.name);
   const others = rowsOfOthers(world, siteUid);
   expect(mentions(dataDir, site).length).toBeGreaterThan(8);
 

@@ -5,10 +5,10 @@ import { siteIdHash } from '#engine/backup/site-tombstones.ts';
 import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
 import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
 import {
+  deleteLeftBuilds,
   deleteLogEntries,
   deleteSiteEvidence,
   deleteSiteReports,
-  deleteSiteWorktrees,
   findSiteFiles,
 } from '#engine/site-data/site-files.ts';
 import { type SiteIdentity, siteNamer } from '#engine/site-data/site-identity.ts';
@@ -18,7 +18,6 @@ import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.t
 import { foldLogs } from '#engine/storage/generations/compact-workspace.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts';
-import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-removal.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -26,7 +25,6 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { alone } from '../backup/backup-jobs.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { runGit } from '../releases/git/run-git.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { publishedCopies } from './published-copies.ts';
 import { backupsWith, outOfReach, requireIdentity } from './removal-plan.ts';
@@ -36,6 +34,7 @@ type Removed = SitePurgeResult;
 
 const STEPS = 7;
 const STORES = 4;
+const DAMAGED_COPY = 'An older copy of the workspace that is damaged: clear it away under Backups and data.';
 /** Somebody's long reading keeps a log from being emptied. */
 const LONGEST_WAIT_MS = 120_000;
 const LOOK_AGAIN_MS = 250;
@@ -86,11 +85,8 @@ async function deleteEverything(
   const older = await storeWork.write('cleanOlderCopies', { paths: olderCopies(stores), site: sought });
   removed.olderCopiesCleaned = older.cleaned;
   removed.olderCopiesSkipped = older.skipped;
-  if (older.skipped > 0) {
-    removed.cannotReach.push(
-      'An older copy of the workspace that is damaged: clear it away under Backups and data.',
-    );
-  }
+  if (older.skipped > 0 && !removed.cannotReach.includes(DAMAGED_COPY))
+    removed.cannotReach.push(DAMAGED_COPY);
   count(deleteSiteRows(control.db, 'control', sought));
   count(deleteSiteRows(stores.workspace.db, 'workspace', sought));
   saveCursor(removed);
@@ -128,17 +124,11 @@ async function deleteFiles(service: ServiceContext, site: SiteIdentity, removed:
   removed.blobsKeptShared = files.blobs.intersection(files.blobsOfOthers).size;
   removed.reportFilesDeleted += await deleteSiteReports(layout, site, files);
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
-  removed.worktreesDeleted += await deleteSiteWorktrees(layout, site, files);
+  const active = service.jobs.active();
+  removed.worktreesDeleted += await deleteLeftBuilds(layout, new Set(active.map(({ id }) => id)));
   // What a browser that was killed kept of the site's pages. One that shows another site's pages needs the folder.
-  if (!service.jobs.active().some(({ kind }) => kind === 'crawl')) {
+  if (!active.some(({ kind }) => kind === 'crawl')) {
     await rm(join(layout.root, CRAWL_BROWSER_DIRNAME), { recursive: true, force: true, maxRetries: 5 });
-  }
-  const repository = getSiteIncludingHidden(workspace, site.siteUid)?.repo_path;
-  if (removed.worktreesDeleted > 0 && repository) {
-    removed.repoWorktreesPruned = await runGit(repository, 'worktree', 'prune').then(
-      () => true,
-      () => false,
-    );
   }
 }
 
@@ -162,6 +152,7 @@ async function nothingYet(service: ServiceContext, siteUid: string): Promise<Rem
     blobsKeptShared: 0,
     reportFilesDeleted: 0,
     worktreesDeleted: 0,
+    // Builds have copies of their own, of which the repository knows nothing.
     repoWorktreesPruned: null,
     logMentionsRemoved: 0,
     secretsRemoved: 0,

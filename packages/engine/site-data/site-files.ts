@@ -6,6 +6,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { isInside } from '../backup/restore-backup.ts';
 import type { DataDirLayout } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
+import { quietly } from '../storage/generations/quietly.ts';
 import { all } from '../storage/query.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
 import type { WorkspaceStore } from '../storage/workspace/workspace-store.ts';
@@ -21,7 +22,6 @@ export interface SiteFiles {
   /** Whole paths of its reports, and of those of others */
   reports: Set<string>;
   reportsOfOthers: Set<string>;
-  workOrders: Set<string>;
 }
 
 /** Looks into the workspace in use, and into its older copies. */
@@ -37,12 +37,14 @@ export function findSiteFiles(
     blobsOfOthers: new Set(),
     reports: new Set(),
     reportsOfOthers: new Set(),
-    workOrders: new Set(),
   };
   addFilesOf(files, reportsDir, workspace.db, siteUid);
   for (const path of olderCopies) {
-    using db = openToRead(path);
-    addFilesOf(files, reportsDir, db, siteUid);
+    // One that is damaged, or lacks a table, names what can be read of it.
+    quietly(() => {
+      using db = openToRead(path);
+      addFilesOf(files, reportsDir, db, siteUid);
+    });
   }
   return files;
 }
@@ -57,8 +59,6 @@ function addFilesOf(files: SiteFiles, reportsDir: string, db: DatabaseSync, site
       if (typeof file === 'string') paths.add(resolve(reportsDir, file));
     }
   }
-  const orders = all<{ id: string }>(db, 'SELECT id FROM work_orders WHERE site_uid = :siteUid', { siteUid });
-  for (const { id } of orders) files.workOrders.add(id);
 }
 
 /** Deletes the evidence that only the site's records name, and what nobody's name and that tells of the site. */
@@ -95,19 +95,16 @@ export async function deleteSiteReports(
   return own.size;
 }
 
-/** Deletes the folders in which agents' work on the site was checked. */
-export async function deleteSiteWorktrees(
+/** Deletes the folders of builds that were cut short, whichever site they were of: nobody goes on with them. */
+export async function deleteLeftBuilds(
   { worktreesDir }: DataDirLayout,
-  { siteUid }: SiteIdentity,
-  { workOrders }: SiteFiles,
+  activeJobs: ReadonlySet<string>,
 ): Promise<number> {
-  const own = (await namesIn(worktreesDir)).filter(({ name }) =>
-    [siteUid, ...workOrders].some((id) => name.includes(id)),
-  );
-  for (const { name } of own) {
+  const left = (await namesIn(worktreesDir)).filter(({ name }) => !activeJobs.has(name));
+  for (const { name } of left) {
     await rm(join(worktreesDir, name), { recursive: true, force: true, maxRetries: 5 });
   }
-  return own.length;
+  return left.length;
 }
 
 /** Takes the entries that name the site out of a log. The file stays the same one, since somebody may write to it. */

@@ -51,11 +51,6 @@ type PartitionKey = { siteUid: string; sourceId: number; date: string; filterSco
 const IN_PARTITION =
   'site_uid = :siteUid AND source_id = :sourceId AND date = :date AND filter_scope = :filterScope';
 
-/** Of rows with the same key the last one stays. An upsert takes a sixth less time here than a replacing insert. */
-const ON_REPEATED_KEY = `
-  ON CONFLICT DO UPDATE SET
-    clicks = excluded.clicks, impressions = excluded.impressions, position = excluded.position`;
-
 export function replaceSitePartition(store: GscStore, input: SitePartitionInput): void {
   writeTx(store.db, () => replaceSitePartitionInTx(store, input));
 }
@@ -112,7 +107,7 @@ export function replaceQueryPartitionInTx(store: GscStore, input: QueryPartition
   const queryIds = internQueriesInTx(store, queries, input.knownIds);
   const insert = `INSERT INTO gsc_daily_query (
      site_uid, source_id, date, filter_scope, query_id, clicks, impressions, position
-   ) VALUES (?, ?, ?, ?, ?, ?, ?, ?) ${ON_REPEATED_KEY}`;
+   ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`;
   insertRows(store, insert, key, 'gsc_daily_query', rows, ({ query }) => [queryIds.get(query)!]);
   logReplacement(store, key, 'query', rows.length, input);
   return rows.length;
@@ -126,7 +121,7 @@ export function replacePagePartitionInTx(store: GscStore, input: PagePartitionIn
   const pageIds = internPagesInTx(store, pages, input.knownIds);
   const insert = `INSERT INTO gsc_daily_page (
      site_uid, source_id, date, filter_scope, page_id, clicks, impressions, position
-   ) VALUES (?, ?, ?, ?, ?, ?, ?, ?) ${ON_REPEATED_KEY}`;
+   ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`;
   insertRows(store, insert, key, 'gsc_daily_page', rows, ({ page }) => [pageIds.get(page)!]);
   logReplacement(store, key, 'page', rows.length, input);
   return rows.length;
@@ -142,7 +137,7 @@ export function replaceQueryPagePartitionInTx(store: GscStore, input: QueryPageP
   const pageIds = internPagesInTx(store, pages, input.knownIds);
   const insert = `INSERT INTO gsc_daily_query_page (
      site_uid, source_id, date, filter_scope, query_id, page_id, clicks, impressions, position
-   ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ${ON_REPEATED_KEY}`;
+   ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`;
   insertRows(store, insert, key, 'gsc_daily_query_page', rows, ({ query, page }) => [
     queryIds.get(query)!,
     pageIds.get(page)!,
@@ -171,13 +166,18 @@ function insertRows<Row extends MetricRow>(
   const insert = statement(store.db, sql);
   if (rows.length > 0) noteChange(store.db, sql, { siteUid });
   // In the order of the table's key, each row goes where the last one went.
-  const inOrder = rows
-    .map((row) => ({ row, ids: idsOf(row) }))
-    .sort(({ ids: [a, b = 0] }, { ids: [c, d = 0] }) => a! - c! || b - d);
-  for (const { row, ids } of inOrder) {
+  const inOrder = rows.map((row) => ({ row, ids: idsOf(row) })).sort((a, b) => compareIds(a.ids, b.ids));
+  for (const [index, { row, ids }] of inOrder.entries()) {
     const { clicks, impressions, position } = validateMetricRow(row, context);
+    // Of rows with the same key the last one stays. SQLite could see to that, and would take a fifth longer.
+    const next = inOrder[index + 1];
+    if (next && compareIds(ids, next.ids) === 0) continue;
     insert.run(siteUid, sourceId, date, filterScope, ...ids, clicks, impressions, position);
   }
+}
+
+function compareIds([a, b = 0]: number[], [c, d = 0]: number[]): number {
+  return a! - c! || b - d;
 }
 
 function logReplacement(

@@ -136,7 +136,8 @@ export class OldPortfolio {
 
   #json(path: string): unknown {
     const content = readTextIfPresent(path);
-    return content === null ? undefined : parseJson(content);
+    // Some editors begin a file with a mark that is no part of it.
+    return content === null ? undefined : parseJson(content.replace(/^\uFEFF/, ''));
   }
 
   #googleMap(path: string): z.infer<typeof googleMapSchema> {

@@ -19,9 +19,10 @@ import { storeFiles } from './check-extracted.ts';
 import {
   currentGeneration,
   freeName,
-  isInside,
   localStamp,
+  overlap,
   RESTORE_INCOMPLETE_FILENAME,
+  realPath,
 } from './restore-backup.ts';
 
 export type ActivateOptions = { restoredDir: string } & Optional<{
@@ -39,7 +40,8 @@ export interface Activated {
 /** Lets a restored folder take the place of the data directory, which moves aside. Nothing is deleted. */
 export async function activateRestoredDataDirectory(options: ActivateOptions): Promise<Activated> {
   const { lockTimeoutMs = 2000, now = new Date() } = options;
-  const restored = resolve(options.restoredDir);
+  // A link that moved would lead elsewhere, or nowhere.
+  const restored = realPath(resolve(options.restoredDir));
   const live = resolve(options.liveDataDir ?? defaultDataDir());
   assertCompleteRestore(restored, live);
   const locks: ServiceLock[] = [];
@@ -69,7 +71,7 @@ export async function activateRestoredDataDirectory(options: ActivateOptions): P
 }
 
 function assertCompleteRestore(restored: string, live: string): void {
-  if (isInside(restored, live) || isInside(live, restored)) {
+  if (overlap(restored, live)) {
     throw new AppError('invalid_input', 'The restored folder must be separate from the data directory.');
   }
   if (!existsSync(join(restored, RESTORED_MARKER_FILENAME))) {

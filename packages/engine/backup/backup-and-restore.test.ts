@@ -1,5 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join, relative } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -80,8 +88,10 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
     activateRestoredDataDirectory({ restoredDir: targetDir, liveDataDir: dataDir, lockTimeoutMs: 0 }),
   ).rejects.toMatchObject({ details: { reason: 'daemon_running' } });
   workspace.close();
+  const link = join(temporaryFolder(), 'link');
+  symlinkSync(relative(dirname(link), targetDir), link, 'dir');
   const { previousDataDir } = await activateRestoredDataDirectory({
-    restoredDir: targetDir,
+    restoredDir: link,
     liveDataDir: dataDir,
   });
   expect([existsSync(targetDir), existsSync(previousDataDir!)]).toEqual([false, true]);
@@ -149,9 +159,11 @@ test('a restore goes only where nothing is, and leaves nothing when it fails', a
       liveDataDir: dataDir,
       ...more,
     });
-  await expect(restore(join(dataDir, '..new'))).rejects.toMatchObject({
-    details: { reason: 'restore_target_is_live' },
-  });
+  const link = join(temporaryFolder(), 'link');
+  symlinkSync(dataDir, link, 'junction');
+  for (const inside of [join(dataDir, '..new'), join(link, 'new')]) {
+    await expect(restore(inside)).rejects.toMatchObject({ details: { reason: 'restore_target_is_live' } });
+  }
   const full = temporaryFolder();
   writeFileSync(join(full, 'mine'), '');
   await expect(restore(full)).rejects.toMatchObject({ details: { reason: 'restore_target_not_empty' } });

@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -138,8 +138,9 @@ async function unpack(archivePath: string, target: string, options: RestoreOptio
     );
   }
   refuseTooNew(tooNewStores(schemaVersions ?? {}));
+  const createdAt = plainDateTime(read.manifest.createdAt) ?? 'it was made';
   warnings.push(
-    `Paid checks made after ${plainDateTime(read.manifest.createdAt)} are not in this backup's records, so the spending limits do not count them.`,
+    `Paid checks made after ${createdAt} are not in this backup's records, so the spending limits do not count them.`,
   );
   const verification = checkedBackup(archivePath, read, checked);
   return { read, verification };
@@ -229,8 +230,7 @@ function takeOverTombstones(
 
 /** Answers whether the folder was made here. */
 export function assertRestoreTarget(targetDir: string, liveDataDir?: string): boolean {
-  const live = liveDataDir === undefined ? null : resolve(liveDataDir);
-  if (live !== null && (isInside(targetDir, live) || isInside(live, targetDir))) {
+  if (liveDataDir !== undefined && overlap(targetDir, resolve(liveDataDir))) {
     throw new AppError(
       'conflict',
       'A backup is never restored over or inside the data directory in use. Choose a new, empty folder.',
@@ -272,6 +272,27 @@ export function localStamp(now: Date): string {
   const two = (part: number) => String(part).padStart(2, '0');
   const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
   return `${day}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
+}
+
+/** Whether one of two folders lies in the other, by its name or by where a link leads. */
+export function overlap(one: string, other: string): boolean {
+  const [realOne, realOther] = [realPath(one), realPath(other)];
+  return [
+    [one, other],
+    [other, one],
+    [realOne, realOther],
+    [realOther, realOne],
+  ].some(([child, parent]) => isInside(child!, parent!));
+}
+
+/** Where a path leads that needn't exist to its end. */
+export function realPath(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch {
+    const parent = dirname(path);
+    return parent === path ? path : join(realPath(parent), basename(path));
+  }
 }
 
 /** Whether one folder is the other, or lies below it. */

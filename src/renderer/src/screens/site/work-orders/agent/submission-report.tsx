@@ -1,0 +1,83 @@
+import { Check, CircleMinus, CircleX, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
+import { Banner } from '../../../../components/pieces/banner.tsx';
+import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { claimFlagLabel } from '../order-words.ts';
+import { buildOutcomeBadge, ciTrace, localTrace, shortCommit } from './agent-words.ts';
+import styles from './submission-report.module.css';
+
+interface SubmissionReportProps {
+  submission: WorkOrderSubmissionSummary;
+  order: WorkOrderItem;
+}
+
+/** The agent's word to the left, with a dashed rule; what was checked to the right, with a solid one. */
+export function SubmissionReport({ submission, order }: SubmissionReportProps) {
+  const { baseCommit, headCommit, changedFiles, outOfScope, summary, build } = submission;
+  const { label, tone } = buildOutcomeBadge(build);
+  return (
+    <>
+      {outOfScope.length > 0 && <Banner tone="fail">Outside the Work Order: {outOfScope.join(', ')}</Banner>}
+      <div className={styles.report}>
+        <div className={styles.said}>
+          <p>
+            Submission: {submission.status} by <span className="mono">{submission.actor}</span> ·{' '}
+            <span className="mono">
+              {shortCommit(baseCommit)}..{shortCommit(headCommit)}
+            </span>{' '}
+            · {changedFiles.length} file(s) changed
+          </p>
+          {summary && (
+            <p>
+              Agent's summary (its own words): <q>{summary}</q>
+            </p>
+          )}
+        </div>
+        <div className={styles.proof}>
+          <Proof tone={tone}>
+            Build: {label}
+            {build?.notCheckedReason && ` — ${build.notCheckedReason}`}
+          </Proof>
+          {build?.ci && <p className="mono muted">{ciTrace(build.ci)}</p>}
+          {build?.local && <p className="mono muted">{localTrace(build.local)}</p>}
+          <Claims submission={submission} order={order} />
+          {submission.needsInputReasons.map((reason) => (
+            <Proof key={reason} tone="warn">
+              <span className="muted">Needs input: {reason}</span>
+            </Proof>
+          ))}
+        </div>
+      </div>
+    </>
+  );
+}
+
+function Claims({ submission: { claimAudit }, order }: SubmissionReportProps) {
+  if (!claimAudit || claimAudit.passed === null) {
+    return (
+      <p>
+        Claims: <NullValue kind="pending" reason="The claim audit has not run yet" />
+      </p>
+    );
+  }
+  if (claimAudit.passed) return <Proof tone="pass">Claims: all grounded</Proof>;
+  // Its own count leaves out what contradicts a fact.
+  const what = order.claim_audit
+    ? claimFlagLabel(order.claim_audit)
+    : `${claimAudit.unverifiedCount} not grounded`;
+  return <Proof tone="fail">Claims: {what}</Proof>;
+}
+
+const SIGNS = { pass: Check, fail: CircleX, warn: TriangleAlert, neutral: CircleMinus, data: CircleMinus };
+
+function Proof({ tone, children }: { tone: keyof typeof SIGNS; children: ReactNode }) {
+  const Sign = SIGNS[tone];
+  return (
+    <p data-tone={tone}>
+      <Sign />
+      <span>{children}</span>
+    </p>
+  );
+}

@@ -1,0 +1,34 @@
+import { Check, CircleX, type LucideIcon, Snowflake, TriangleAlert } from 'lucide-react';
+import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import { buildLifecyclePipeline, type StageState, statusMeta } from '../order-words.ts';
+import styles from './lifecycle-pipeline.module.css';
+
+const SIGNS: Partial<Record<StageState, LucideIcon>> = { done: Check, warn: TriangleAlert, fail: CircleX };
+
+/** The way of an order from ready to live: a solid line as far as it is proven. */
+export function LifecyclePipeline({ order }: { order: WorkOrderItem }) {
+  const { stages, caption } = buildLifecyclePipeline(order);
+  const { label, tone } = statusMeta(order.status);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
+    <div role="group" className={styles.way} aria-label={`Work Order lifecycle pipeline: ${label}`}>
+      <ol>
+        {stages.map((stage, index) => {
+          const isHeld = order.status === 'held_freeze' && stage.state === 'warn';
+          const Sign = isHeld ? Snowflake : SIGNS[stage.state];
+          return (
+            <li key={stage.label} data-state={stage.state}>
+              <span className={styles.node}>{Sign ? <Sign /> : index + 1}</span>
+              <span>{stage.label}</span>
+            </li>
+          );
+        })}
+      </ol>
+      {caption && (
+        <p className="small" data-tone={tone}>
+          {caption}
+        </p>
+      )}
+    </div>
+  );
+}

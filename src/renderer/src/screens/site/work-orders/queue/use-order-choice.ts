@@ -1,0 +1,28 @@
+import { useState } from 'react';
+import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import type { LaneId } from '../order-words.ts';
+
+interface Choice {
+  lane: LaneId;
+  /** Stays while its order is in another lane, and wins again once that is listed. */
+  orderId: string | null;
+}
+
+/** Which lane is shown, and which of its orders. */
+export function useOrderChoice(orders: readonly WorkOrderItem[] = [], first: string | null = null) {
+  const [{ lane, orderId }, setChoice] = useState<Choice>({ lane: 'all', orderId: first });
+  const listIn = (wanted: LaneId) => orders.filter(({ status }) => wanted === 'all' || status === wanted);
+  const listed = listIn(lane);
+  return {
+    lane,
+    listed,
+    orderId,
+    selected: listed.find(({ id }) => id === orderId) ?? listed[0],
+    select: (id: string) => setChoice({ lane, orderId: id }),
+    /** Whatever lane the order is in */
+    show: (id: string) => setChoice({ lane: 'all', orderId: id }),
+    chooseLane: (next: LaneId) =>
+      setChoice({ lane: next, orderId: next === 'all' ? orderId : (listIn(next)[0]?.id ?? null) }),
+  };
+}
+export type OrderChoice = ReturnType<typeof useOrderChoice>;

@@ -1,0 +1,111 @@
+import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import type { CallAnswer } from '../../../../bridge/use-call.ts';
+import { formatInt, plural } from '../../../../components/format/figures.ts';
+import { KeyCap } from '../../../../components/pieces/key-cap.tsx';
+import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import { tip } from '../../../../components/pieces/tip.ts';
+import { claimFlagLabel, FINISHED, statusMeta } from '../order-words.ts';
+import type { OrderChoice } from './use-order-choice.ts';
+import styles from './work-order-queue.module.css';
+
+interface WorkOrderQueueProps {
+  query: Pick<CallAnswer<unknown>, 'data' | 'error'>;
+  choice: OrderChoice;
+}
+
+/** The orders of a lane. What waits for the owner stands out, what is finished steps back. */
+export function WorkOrderQueue({ query, choice }: WorkOrderQueueProps) {
+  const { listed, selected, select } = choice;
+  return (
+    <section className={styles.queue} aria-label="Work Order queue">
+      <header>
+        <h2 className="head">Queue{query.data !== undefined && ` (${formatInt(listed.length)})`}</h2>
+      </header>
+      <div className={styles.scroller}>
+        <table className={styles.table} aria-label="Work Order queue">
+          <thead>
+            <tr>
+              <th scope="col">Work Order</th>
+              <th scope="col">Status</th>
+              <th scope="col">Claims</th>
+            </tr>
+          </thead>
+          <tbody>
+            {listed.map((order) => (
+              <OrderRow
+                key={order.id}
+                order={order}
+                isSelected={order === selected}
+                onSelect={() => select(order.id)}
+              />
+            ))}
+            {listed.length === 0 && (
+              <tr className={styles.instead}>
+                <td colSpan={3}>{whyEmpty(query)}</td>
+              </tr>
+            )}
+          </tbody>
+        </table>
+      </div>
+    </section>
+  );
+}
+
+function whyEmpty({ data, error }: WorkOrderQueueProps['query']) {
+  if (data === undefined) return error ? 'The work orders could not be read.' : 'Loading the work orders…';
+  return (
+    <>
+      No Work Orders in this lane. Click <b className="strong">Create Work Order</b> or press{' '}
+      <KeyCap>w</KeyCap> on any opportunity.
+    </>
+  );
+}
+
+interface OrderRowProps {
+  order: WorkOrderItem;
+  isSelected: boolean;
+  onSelect: () => void;
+}
+
+function OrderRow({ order, isSelected, onSelect }: OrderRowProps) {
+  const { id, title, status, playbook_slug: playbook, target_urls: targets } = order;
+  return (
+    <tr
+      aria-selected={isSelected}
+      data-focus={inboxFocus.workOrder(id)}
+      data-weight={status === 'needs_input' ? 'asks' : FINISHED.has(status) ? 'over' : undefined}
+      onClick={onSelect}
+    >
+      <td>
+        <button
+          type="button"
+          className={`clip ${styles.name}`}
+          data-offline-ok=""
+          {...tip(title, title)}
+          onClick={onSelect}
+        >
+          {title}
+        </button>
+        <span className="small muted">
+          {playbook}.md · {plural(targets.length, 'URL')}
+        </span>
+      </td>
+      <td>
+        <StatusBadge {...statusMeta(status)} />
+      </td>
+      <td>
+        <Claims audit={order.claim_audit} />
+      </td>
+    </tr>
+  );
+}
+
+function Claims({ audit }: { audit: WorkOrderItem['claim_audit'] }) {
+  if (!audit) return <NullValue reason="No submission audited yet" kind="pending" />;
+  const { passed, unverifiedCount, verifiedCount, findings } = audit;
+  if (passed && unverifiedCount === 0) return <StatusBadge tone="pass" label={`${verifiedCount} ok`} />;
+  const isWrong = findings.some(({ status }) => status === 'mismatch');
+  return <StatusBadge tone={isWrong ? 'fail' : 'warn'} label={claimFlagLabel(audit)} />;
+}

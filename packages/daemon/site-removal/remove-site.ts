@@ -11,8 +11,13 @@ import {
   deleteSiteReports,
   findSiteFiles,
 } from '#engine/site-data/site-files.ts';
-import { type SiteIdentity, siteNamer } from '#engine/site-data/site-identity.ts';
-import { deleteSiteRows, soughtSite, type TreatedRows } from '#engine/site-data/site-rows.ts';
+import { siteNamer } from '#engine/site-data/site-identity.ts';
+import {
+  deleteSiteRows,
+  type SoughtSite,
+  soughtSite,
+  type TreatedRows,
+} from '#engine/site-data/site-rows.ts';
 import { forgetSiteOfJob } from '#engine/storage/control/jobs.ts';
 import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.ts';
 import { foldLogs } from '#engine/storage/generations/compact-workspace.ts';
@@ -73,8 +78,8 @@ async function deleteEverything(
   };
 
   begin(1, 'Deleting reports and evidence');
-  await deleteFiles(service, site, removed);
   const sought = soughtSite(stores.workspace, site);
+  await deleteFiles(service, sought, removed);
   begin(2, 'Deleting search figures');
   count(await storeWork.write('deleteSiteSearches', sought));
   begin(3, 'Deleting paid results');
@@ -93,7 +98,7 @@ async function deleteEverything(
 
   begin(5, 'Cleaning the logs');
   for (const path of [logPathFor(layout.root), consoleLogPathFor(layout.root)]) {
-    removed.logMentionsRemoved += await deleteLogEntries(path, siteNamer(site));
+    removed.logMentionsRemoved += await deleteLogEntries(path, siteNamer(site, sought.otherSites));
   }
   return joinWrites(control.db, () => {
     const purgedAt = isoUtcNow();
@@ -117,7 +122,7 @@ async function deleteEverything(
   });
 }
 
-async function deleteFiles(service: ServiceContext, site: SiteIdentity, removed: Removed): Promise<void> {
+async function deleteFiles(service: ServiceContext, site: SoughtSite, removed: Removed): Promise<void> {
   const { stores } = service;
   const { layout, workspace } = stores;
   const files = findSiteFiles(layout, workspace, olderCopies(stores), site.siteUid);

@@ -10,7 +10,8 @@ import { quietly } from '../storage/generations/quietly.ts';
 import { all } from '../storage/query.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
 import type { WorkspaceStore } from '../storage/workspace/workspace-store.ts';
-import type { SiteIdentity } from './site-identity.ts';
+import { siteNamer } from './site-identity.ts';
+import type { SoughtSite } from './site-rows.ts';
 
 /** The files that a site's records name, in the workspace and its older copies. */
 export interface SiteFiles {
@@ -64,7 +65,7 @@ function addFilesOf(files: SiteFiles, reportsDir: string, db: DatabaseSync, site
 /** Deletes the evidence that only the site's records name, and what nobody's name and that tells of the site. */
 export async function deleteSiteEvidence(
   { evidenceBlobsDir }: DataDirLayout,
-  site: SiteIdentity,
+  site: SoughtSite,
   { blobs, blobsOfOthers, foundAt }: SiteFiles,
 ): Promise<number> {
   let deleted = 0;
@@ -81,7 +82,7 @@ export async function deleteSiteEvidence(
 /** Deletes the site's reports from the data directory. What the owner had saved elsewhere is left alone. */
 export async function deleteSiteReports(
   { root, reportsDir }: DataDirLayout,
-  site: SiteIdentity,
+  site: SoughtSite,
   { reports, reportsOfOthers, foundAt }: SiteFiles,
 ): Promise<number> {
   const hash = createHash('sha256').update(site.siteUid).digest('hex');
@@ -133,10 +134,12 @@ function timeOnDrive(folder: string): number {
   }
 }
 
-async function tellsOf(path: string, { siteUid, domain }: SiteIdentity, before: number): Promise<boolean> {
+/** By the site's id or address: its name can be a word like any other. */
+async function tellsOf(path: string, { otherSites, ...site }: SoughtSite, before: number): Promise<boolean> {
   if ((await stat(path)).mtimeMs >= before) return false;
   const content = await readFile(path);
-  return [siteUid, domain].some((name) => name !== '' && content.includes(name));
+  const isLikely = [site.siteUid, site.domain].some((name) => name !== '' && content.includes(name));
+  return isLikely && siteNamer({ ...site, slug: '', name: '' }, otherSites)(content.toString('latin1'));
 }
 
 async function filesIn(folder: string): Promise<string[]> {

@@ -3,9 +3,10 @@ import type { SitePurgeTableCount } from '#shared/daemon-registry/outputs/site-r
 import { hasTable } from '../storage/inspect-schema.ts';
 import { all, get, type Params, run } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
+import { listSites } from '../storage/workspace/sites.ts';
 import type { WorkspaceStore } from '../storage/workspace/workspace-store.ts';
 import { writeTx } from '../storage/write-tx.ts';
-import { type SiteIdentity, siteNamer } from './site-identity.ts';
+import { identityOf, type SiteIdentity, siteNamer } from './site-identity.ts';
 import { TREATMENT_BY_TABLE, type Treatment } from './treatment-by-table.ts';
 
 /** A site as its rows are found by. */
@@ -13,6 +14,7 @@ export interface SoughtSite extends SiteIdentity {
   /** The paid answers that its rank checks rest on, and those that other sites' do, as JSON lists. */
   answersOfSite: string;
   answersOfOthers: string;
+  otherSites: SiteIdentity[];
 }
 
 export interface TreatedRows {
@@ -21,15 +23,18 @@ export interface TreatedRows {
   blanked: number;
 }
 
-export function soughtSite({ db }: WorkspaceStore, site: SiteIdentity): SoughtSite {
+export function soughtSite(workspace: WorkspaceStore, site: SiteIdentity): SoughtSite {
   const answers = all<{ isOwn: number; cacheKeys: string }>(
-    db,
+    workspace.db,
     `SELECT site_uid = :siteUid AS isOwn, json_group_array(DISTINCT dfs_cache_key) AS cacheKeys
      FROM rank_observations WHERE dfs_cache_key IS NOT NULL GROUP BY isOwn`,
     { siteUid: site.siteUid },
   );
   const of = (isOwn: number) => answers.find((each) => each.isOwn === isOwn)?.cacheKeys ?? '[]';
-  return { ...site, answersOfSite: of(1), answersOfOthers: of(0) };
+  const otherSites = listSites(workspace)
+    .map(identityOf)
+    .filter(({ siteUid }) => siteUid !== site.siteUid);
+  return { ...site, answersOfSite: of(1), answersOfOthers: of(0), otherSites };
 }
 
 /** How many rows the removal of a site would take from each table of a store, and how many would lose its name. */
@@ -71,7 +76,7 @@ function treat(
     blanked: (table: string, blanks: NonNullable<Treatment['blanks']>) => number;
   },
 ): TreatedRows {
-  const namesSite = siteNamer(site);
+  const namesSite = siteNamer(site, site.otherSites);
   db.function('names_site', (text) => (namesSite(text) ? 1 : 0));
   const treated: TreatedRows = { deleted: [], blanked: 0 };
   for (const [table, { own, traces, blanks }] of Object.entries(TREATMENT_BY_TABLE[store])) {
@@ -87,5 +92,6 @@ function treat(
 
 /** SQLite takes no values that a statement doesn't ask for. */
 function paramsIn(sql: string, site: SoughtSite): Params {
-  return Object.fromEntries(Object.entries(site).filter(([name]) => new RegExp(`:${name}\\b`).test(sql)));
+  const asked = Object.entries(site).filter(([name]) => new RegExp(`:${name}\\b`).test(sql));
+  return Object.fromEntries(asked) as Params;
 }

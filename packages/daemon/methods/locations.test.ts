@@ -59,6 +59,7 @@ test('a location that no map check could be made around is refused', async () =>
     [{ label: ' ' }, 'label'],
     [{ centerLat: 95 }, 'centerLat'],
     [{ centerLng: null }, 'centerLat'],
+    [{ centerLat: 0, centerLng: 0 }, 'centerLat'],
     [{ gridRadiusKm: -4 }, 'gridRadiusKm'],
   ] as const;
   for (const [change, field] of cases) {

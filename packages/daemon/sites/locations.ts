@@ -7,6 +7,7 @@ import {
 } from '#engine/storage/workspace/places.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { validateCoordinates } from '#shared/validate-coordinates.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -49,17 +50,9 @@ export function deleteLocation(service: ServiceContext, id: string): boolean {
 
 /** Map checks are paid for at points all around the centre, so there has to be something there. */
 function assertOnMap({ centerLat = null, centerLng = null, gridRadiusKm }: SiteLocationInput): void {
-  const isPlace =
-    centerLat === null || centerLng === null
-      ? centerLat === centerLng
-      : Math.abs(centerLat) <= 90 && Math.abs(centerLng) <= 180;
-  if (!isPlace) {
-    throw new AppError(
-      'invalid_input',
-      'The centre needs a latitude from -90 to 90 and a longitude from -180 to 180.',
-      { field: 'centerLat' },
-    );
-  }
+  const isUnknown = centerLat === null && centerLng === null;
+  const problem = isUnknown ? null : validateCoordinates(centerLat ?? Number.NaN, centerLng ?? Number.NaN);
+  if (problem) throw new AppError('invalid_input', problem, { field: 'centerLat' });
   if (gridRadiusKm !== undefined && (gridRadiusKm < SHORTEST_KM || gridRadiusKm > LONGEST_KM)) {
     throw new AppError('invalid_input', `The radius must be from ${SHORTEST_KM} to ${LONGEST_KM} km.`, {
       field: 'gridRadiusKm',

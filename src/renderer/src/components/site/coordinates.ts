@@ -1,3 +1,5 @@
+import { validateCoordinates } from '#shared/validate-coordinates.ts';
+
 export interface Coordinates {
   lat: number;
   lng: number;
@@ -18,14 +20,6 @@ const QUERY_NAMES = ['q', 'query', 'll', 'center', 'destination'];
 
 const GOOGLE_HOST = /(^|\.)google\.[a-z.]+$/;
 const SHORT_LINK_HOSTS = ['goo.gl', 'maps.app.goo.gl'];
-
-/** The first problem with a pair of coordinates; null when there is such a place. */
-export function validateCoordinates(lat: number, lng: number): string | null {
-  if (!Number.isFinite(lat) || !Number.isFinite(lng)) return 'Latitude and longitude must be numbers.';
-  if (Math.abs(lat) > 90) return `Latitude must be between -90 and 90 (got ${lat}).`;
-  if (Math.abs(lng) > 180) return `Longitude must be between -180 and 180 (got ${lng}).`;
-  return lat === 0 && lng === 0 ? '0, 0 is in the Atlantic Ocean. Check the coordinates.' : null;
-}
 
 /** Reads coordinates as people write or copy them, or a link to a place on Google Maps, which is never opened. */
 export function parseCoordinates(input: string): ReadCoordinates {

@@ -1,5 +1,5 @@
 import type { SiteLocation, SiteLocationSettings } from '#bridge/calls/places-calls.ts';
-import { validateCoordinates } from '../../../../components/site/coordinates.ts';
+import { validateCoordinates } from '#shared/validate-coordinates.ts';
 
 /** DataForSEO's code */
 export const AU_LOCATION_CODE = 2036;

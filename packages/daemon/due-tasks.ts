@@ -7,6 +7,7 @@ import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { weeklyCrawls } from './crawl/weekly-crawls.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
+import { runBookedInspections } from './live-checks/run-inspections.ts';
 import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
 import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
@@ -40,4 +41,5 @@ export const dueTasks: readonly DueTask[] = [
   endLeasesInTime,
   releaseHeldOrders,
   settleSubmissions,
+  runBookedInspections,
 ];

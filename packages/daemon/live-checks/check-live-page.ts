@@ -32,7 +32,9 @@ type Check = Result['checks'][number];
 /** Fewer words than a heading and a sentence or two are what a page shows that needs its scripts. */
 const LEAST_WORDS = 25;
 const MOST_ASSETS = 40;
-const ASSET_TIMEOUT_MS = 10_000;
+/** Somebody waits for the answer, which has a minute to come. */
+const TIMEOUT_MS = 20_000;
+const ASSET_TIMEOUT_MS = 5_000;
 
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
@@ -43,7 +45,7 @@ export async function checkLivePage(
   const checkedAtUtc = isoUtcNow();
   let answer: HttpAnswer;
   try {
-    answer = await http.request({ url, tries: 2, tooLong: 'cut', signal });
+    answer = await http.request({ url, tries: 2, timeoutMs: TIMEOUT_MS, tooLong: 'cut', signal });
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     return { ...unanswered(url, error.message), checkedAtUtc };
@@ -139,12 +141,12 @@ async function findDeadAssets(
   assets: Asset[],
   signal: AbortSignal | undefined,
 ): Promise<Result['deadAssets']> {
-  const slots = new Slots(6);
+  const slots = new Slots(8);
   const looked = assets.slice(0, MOST_ASSETS).map(({ url, kind }) =>
     slots.take(async () => {
       try {
         const { status } = await http.request({
-          ...{ url, tooLong: 'cut', maxBytes: 1024, timeoutMs: ASSET_TIMEOUT_MS, tries: 2, signal },
+          ...{ url, tooLong: 'cut', maxBytes: 1024, timeoutMs: ASSET_TIMEOUT_MS, signal },
         });
         return status < 400 ? [] : [{ url, kind, status }];
       } catch (error) {
@@ -164,7 +166,13 @@ async function readRobots(
 ): Promise<string[] | null> {
   try {
     const { status, body } = await http.request({
-      ...{ url: `${origin}/robots.txt`, maxBytes: MOST_ROBOTS_BYTES, tooLong: 'cut', tries: 2, signal },
+      ...{
+        url: `${origin}/robots.txt`,
+        maxBytes: MOST_ROBOTS_BYTES,
+        tooLong: 'cut',
+        timeoutMs: TIMEOUT_MS,
+        signal,
+      },
     });
     const access = aiCrawlerAccess({ http_status: status, body: body.toString(), error: null });
     if (access.some(({ allowed }) => allowed === null)) return null;

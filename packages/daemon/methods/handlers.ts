@@ -17,6 +17,7 @@ import { factHandlers } from './facts.ts';
 import { holidayHandlers } from './holidays.ts';
 import { inboxHandlers } from './inbox.ts';
 import { jobHandlers } from './jobs.ts';
+import { liveCheckHandlers } from './live-checks.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
@@ -32,6 +33,7 @@ import { siteHandlers } from './sites.ts';
 import { spendHandlers } from './spend.ts';
 import { trackedQueryHandlers } from './tracked-queries.ts';
 import { triageHandlers } from './triage.ts';
+import { verificationHandlers } from './verification.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
@@ -67,6 +69,8 @@ const built = {
   ...triageHandlers,
   ...inboxHandlers,
   ...workOrderHandlers,
+  ...liveCheckHandlers,
+  ...verificationHandlers,
   ...releaseHandlers,
 } satisfies Partial<Handlers>;
 
@@ -75,7 +79,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
   'site.rivalMonitor': 'watching rivals',
-  'site.verificationTrail': 'the verification trail',
   'site.competitorHistory': 'competitor history',
   'site.aiVisibility': 'AI visibility',
   'site.localMaps': 'local and map results',
@@ -89,13 +92,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'geoGrid.snapshot': 'map grids',
   'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',
-  'workOrders.bundlePr': 'Work Orders',
-  'workOrders.exportBrief': 'Work Orders',
-  'workOrders.confirmDeployment': 'Work Orders',
-  'workOrders.markMerged': 'Work Orders',
-  'canary.verify': 'checking a live page',
-  'urlInspection.run': 'inspecting addresses',
-  'urlInspection.list': 'inspecting addresses',
   'gbp.importCsv': 'Google Business Profile figures',
   'gbp.sync': 'Google Business Profile figures',
   'gbp.summary': 'Google Business Profile figures',
@@ -120,8 +116,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.saveNote': 'monthly reports',
   'reports.publications': 'publishing reports',
   'reports.unpublish': 'publishing reports',
-  'verification.get': 'build verification',
-  'verification.set': 'build verification',
   'reports.recordPdf': 'printing reports',
 };
 

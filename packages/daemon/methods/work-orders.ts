@@ -8,8 +8,13 @@ import { addWorkOrder } from '../work-orders/add-work-order.ts';
 import { answerQuestion } from '../work-orders/answer-question.ts';
 import { claimOrder } from '../work-orders/claim-order.ts';
 import { askOwner, attachPr, cancelOrder, limitScope } from '../work-orders/order-acts.ts';
+import { bundleOrders } from '../work-orders/shipping/bundle-orders.ts';
+import { confirmDeployment } from '../work-orders/shipping/confirm-deployment.ts';
+import { exportBrief } from '../work-orders/shipping/export-brief.ts';
+import { markMerged } from '../work-orders/shipping/mark-merged.ts';
 import { readSubmission } from '../work-orders/submission/read-submission.ts';
 import { submitOrder } from '../work-orders/submission/submit-order.ts';
+import { verificationTrail } from '../work-orders/trail/verification-trail.ts';
 import { waitForOrder } from '../work-orders/wait-for-order.ts';
 import { workOrderPackage } from '../work-orders/work-order-package.ts';
 
@@ -33,5 +38,10 @@ export const workOrderHandlers = {
   'workOrders.attachPr': (request, service, caller) => attachPr(service, request, caller),
   'workOrders.cancel': (request, service, caller) => cancelOrder(service, request, caller),
   'workOrders.setScope': (scope, service) => limitScope(service, scope),
+  'workOrders.bundlePr': (orders, service) => bundleOrders(service, orders),
+  'workOrders.exportBrief': (order, service, caller) => exportBrief(service, order, caller),
+  'workOrders.markMerged': (merge, service) => markMerged(service, merge),
+  'workOrders.confirmDeployment': (deployment, service) => confirmDeployment(service, deployment),
+  'site.verificationTrail': (orders, service) => verificationTrail(service, orders),
   'workOrders.answer': (input, service, caller) => answerQuestion(service, input, actorOf(caller)),
 } satisfies Partial<Handlers>;

@@ -75,11 +75,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
   'site.revealWeeklyDigest': 'showing the weekly report',
-  'workOrders.bundlePr': 'Work Orders',
-  'workOrders.markMerged': 'Work Orders',
-  'canary.verify': 'checking a live page',
-  'urlInspection.list': 'inspecting addresses',
-  'urlInspection.run': 'inspecting addresses',
   'runs.dfs': 'paid checks',
   'paid.confirm': 'paid checks',
   'prospect.list': 'prospects',

@@ -41,7 +41,7 @@ function inspectionInWords(inspection: Fields | null): string | null {
   return coverageState ?? verdict ?? (dueAt ? `Scheduled ${dueAt.slice(0, 10)}` : null);
 }
 
-function listIn<Item>(json: string): Item[] {
+export function listIn<Item>(json: string): Item[] {
   const value = parseJson(json);
   return Array.isArray(value) ? value : [];
 }

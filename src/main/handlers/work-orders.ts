@@ -1,6 +1,9 @@
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
-import { toWorkOrderItem } from './work-order-item.ts';
+import { listIn, toWorkOrderItem } from './work-order-item.ts';
+
+/** A push takes as long as the line and the other end let it. */
+const SHIPPING_MS = 300_000;
 
 export function workOrderHandlers(daemon: Daemon) {
   return {
@@ -47,6 +50,43 @@ export function workOrderHandlers(daemon: Daemon) {
     'workOrders.setScope': async ({ id, scope }) => {
       const { workOrder } = await daemon.call('workOrders.setScope', { id, scope });
       return { workOrder: toWorkOrderItem(workOrder) };
+    },
+    'workOrders.bundlePr': async ({ title, ...orders }) => {
+      const {
+        siteUid: _,
+        release: __,
+        ...bundle
+      } = await daemon.call('workOrders.bundlePr', { ...orders, ...(title && { title }) }, SHIPPING_MS);
+      return bundle;
+    },
+    'workOrders.markMerged': async ({ id, commitSha, prUrl }) => {
+      const { workOrder } = await daemon.call('workOrders.markMerged', {
+        id,
+        ...(commitSha && { commitSha }),
+        ...(prUrl && { prUrl }),
+        createRelease: true,
+      });
+      return { workOrder: toWorkOrderItem(workOrder) };
+    },
+    'canary.verify': ({ expectedH1, expectedCanonical, workOrderId, ...page }) =>
+      daemon.call('canary.verify', {
+        ...page,
+        ...(expectedH1 && { expectedH1 }),
+        ...(expectedCanonical && { expectedCanonical }),
+        ...(workOrderId && { workOrderId }),
+      }),
+    'urlInspection.list': async ({ siteUid }) => {
+      const { inspections } = await daemon.call('urlInspection.list', { siteUid });
+      return {
+        inspections: inspections.map(({ urls_json, ...inspection }) => ({
+          ...inspection,
+          urls: listIn<string>(urls_json),
+        })),
+      };
+    },
+    'urlInspection.run': async ({ siteUid, urls }) => {
+      const { results, ...quota } = await daemon.call('urlInspection.run', { siteUid, urls });
+      return { ...quota, results: results.map((result) => ({ ...result, error: result.error ?? null })) };
     },
   } satisfies Partial<AppHandlers>;
 }

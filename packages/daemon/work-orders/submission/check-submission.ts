@@ -90,7 +90,7 @@ async function examine(
     repository && change
       ? await changedTexts(repository, await changedFiles(repository, change.base, change.head))
       : [{ added: summary ?? '', removed: '' }];
-  const claimAudit = auditClaims(texts, groundsOf(service.stores.workspace, order));
+  const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order));
 
   progress({ done: 2, label: 'Looking at the preview' });
   const seen = canaryUrl && (await checkLivePage(service, { url: canaryUrl, siteUrl: site.url }, signal));

@@ -92,6 +92,43 @@ export function setReleaseFreeze(
   );
 }
 
+/** Adds a Work Order and its pages to a release that ships several. */
+export function addToRelease(
+  workspace: WorkspaceStore,
+  { id, issues_json, affected_prefixes_json }: ReleaseRow,
+  workOrderId: string,
+  pages: readonly string[],
+): void {
+  const joined = (json: string, more: readonly string[]) =>
+    JSON.stringify([...new Set([...(JSON.parse(json) as unknown[]), ...more])]);
+  writeTx(workspace.db, () =>
+    run(
+      workspace.db,
+      'UPDATE site_releases SET issues_json = :issues, affected_prefixes_json = :pages WHERE id = :id',
+      { id, issues: joined(issues_json, [workOrderId]), pages: joined(affected_prefixes_json, pages) },
+    ),
+  );
+}
+
+/** Moves a release to the day on which it went live. What was known of its read-back was that of another day. */
+export function moveRelease(
+  workspace: WorkspaceStore,
+  id: number,
+  releaseDate: string,
+  readBackDay: string | null,
+): ReleaseRow | null {
+  return writeTx(workspace.db, () =>
+    get<ReleaseRow>(
+      workspace.db,
+      `UPDATE site_releases
+       SET release_date = :releaseDate, post_crawl_read_date = :readBackDay, verdict_ready_date = NULL,
+         verdict_is_final = NULL
+       WHERE id = :id RETURNING *`,
+      { id, releaseDate, readBackDay },
+    ),
+  );
+}
+
 /** Records whether and when the read-back verdict can be read. Answers whether anything changed. */
 export function setReleaseReadiness(
   workspace: WorkspaceStore,

@@ -34,7 +34,7 @@ type ScriptRun = LocalBuildEvidence['scripts'][number];
  * change can't make its own check succeed.
  */
 export async function buildLocally(
-  { repo_path, app_subdir }: SiteRow,
+  { site_uid: siteUid, repo_path, app_subdir }: SiteRow,
   settings: SiteVerificationSettings,
   { base, head }: BuiltChange,
   helpers: JobHelpers,
@@ -53,7 +53,8 @@ export async function buildLocally(
   }
 
   const { root, worktreesDir } = helpers.service.stores.layout;
-  const place = join(worktreesDir, helpers.jobId);
+  // By its name it is found when the site is removed.
+  const place = join(worktreesDir, `${siteUid}-${helpers.jobId}`);
   const [tree, home] = [join(place, 'tree'), join(place, 'home')];
   try {
     rmSync(place, { recursive: true, force: true });

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import type { FactValues } from '../../facts-for-claims.ts';
 import { CLAIM_KINDS, type ClaimKind, placeOf } from './claim-kinds.ts';
@@ -16,19 +17,26 @@ export interface Grounds {
 
 type Finding = ClaimAudit['findings'][number];
 
-const MOST_FINDINGS = 200;
+/** More than anybody reads. The audit has failed long before. */
+const MOST_DOUBTS = 200;
 
 /** Holds every business claim of a change against the facts that stand for it. */
-export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): ClaimAudit {
+export async function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Promise<ClaimAudit> {
   const findings = new Map<string, Finding>();
+  let doubts = 0;
   for (const { added, removed } of texts) {
+    // A change can be long, and others want to be answered in the meantime.
+    await setImmediate();
     for (const kind of CLAIM_KINDS) {
       const before = new Set(claimsIn(kind, removed).map(({ value }) => value));
       for (const { extracted, value } of claimsIn(kind, added)) {
+        const key = `${kind.category} ${value}`;
+        if (findings.has(key) || doubts >= MOST_DOUBTS) continue;
         const judged = judge(kind, value, lineWith(added, extracted), grounds);
         // What the page said already isn't the change's own claim, unless it is known to be wrong.
         if (before.has(value) && judged.status === 'unverified') continue;
-        findings.getOrInsert(`${kind.category} ${value}`, { category: kind.category, extracted, ...judged });
+        if (judged.status !== 'verified') doubts += 1;
+        findings.set(key, { category: kind.category, extracted, ...judged });
       }
     }
   }
@@ -39,9 +47,7 @@ export function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Cl
     passed: verifiedCount === all.length,
     verifiedCount,
     unverifiedCount: count('unverified'),
-    findings: all
-      .sort((a, b) => Number(a.status === 'verified') - Number(b.status === 'verified'))
-      .slice(0, MOST_FINDINGS),
+    findings: all.sort((a, b) => Number(a.status === 'verified') - Number(b.status === 'verified')),
   };
 }
 

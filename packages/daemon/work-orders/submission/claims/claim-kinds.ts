@@ -41,7 +41,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     find: (text) =>
       matches(
         text,
-        /\b(?:licen[cs]ed?|lic|QBCC|VBA|EC|REC|PGE)\b[\s.:#-]*(?:number|no|nr|#)?[\s.:#-]*((?:[A-Z]{1,4}[ -]?)?\d{3,10}[A-Z]?)\b/gi,
+        /\b(?:licen[cs]ed?|lic|QBCC|VBA|EC|REC|PGE)\b[\s.:#-]{0,4}(?:number|no|nr|#)?[\s.:#-]{0,4}((?:[A-Z]{1,4}[ -]?)?\d{3,10}[A-Z]?)\b/gi,
         (found) => lettersOf(found[1]!),
       ),
     rules: (key) => /licen[cs]e/i.test(key),
@@ -51,12 +51,12 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     find: (text) => [
       ...matches(
         text,
-        /\b(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]*(year|yr|month|day)?s?\b['’]?(?:[\s-]+[\w-]+){0,3}?[\s-]+(?:warrant|guarantee)\w*/gi,
+        /\b(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]{0,3}(year|yr|month|day)?s?\b['’]?(?:[\s-]{1,3}\w{1,20}){0,3}?[\s-]{1,3}(?:warrant|guarantee)\w{0,9}/gi,
         ([, count, unit]) => duration(count!, unit),
       ),
       ...matches(
         text,
-        /\b(?:warrant|guarantee)\w*(?:[\s:-]+[a-z]+){0,3}[\s:-]+(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]*(year|yr|month|day)s?\b/gi,
+        /\b(?:warrant|guarantee)\w{0,9}(?:[\s:-]{1,3}[a-z]{1,20}){0,3}[\s:-]{1,3}(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]{0,3}(year|yr|month|day)s?\b/gi,
         ([, count, unit]) => duration(count!, unit),
       ),
     ],
@@ -104,8 +104,11 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
 ];
 
 const NAME = "[A-Z][a-z'’-]+(?: [A-Z][a-z'’-]+){0,2}";
+/** Who or what is said to be in a place: "plumbers in", "repairs across". */
+const OF_THE_TRADE =
+  '[A-Za-z]{1,20}(?:er|or|ian|ist|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?';
 const SERVED = new RegExp(
-  `\\b(?:serv(?:e|es|ing|icing)|covering|based in|located in|(?:services?|repairs?|installations?|jobs?|customers|homes|[a-z]+(?:er|or|ian|ist)s?|work(?:ed|ing)?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
+  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
   'g',
 );
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');

@@ -1,0 +1,181 @@
+import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
+import { getWorkOrder, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
+import type { ReleaseBundle } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { plainDate } from '#shared/plain-date.ts';
+import { GitFailure, runGit, runGitWith } from '../../releases/git/run-git.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { githubRepository } from '../../sources/github/ask-github.ts';
+import { baseOfWork, branchOf } from '../repository/base-branch.ts';
+import { exportBrief } from './export-brief.ts';
+import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
+import { originOf } from './merged-commit.ts';
+
+type Input = DaemonInput<'workOrders.bundlePr'>;
+
+interface Release {
+  site: SiteRow;
+  orders: readonly WorkOrderRow[];
+  branchName: string;
+  isTrial: boolean;
+}
+
+const PUSH_MS = 120_000;
+
+/** Gathers orders into one release, shipped as the site ships its changes. Unless told otherwise, only says what it would do. */
+export async function bundleOrders(service: ServiceContext, input: Input): Promise<ReleaseBundle> {
+  const { dryRun = true } = input;
+  const site = requireSite(service.stores.workspace, input);
+  const today = dayOfSite(site, new Date());
+  const publishPolicy = site.repo_path === null ? 'brief-only' : site.publish_policy;
+  const orders = ordersToShip(service, site, input.workOrderIds, publishPolicy);
+  const release = { site, orders, branchName: `seo/release-${today}`, isTrial: dryRun };
+  const notes =
+    publishPolicy === 'brief-only'
+      ? writeBriefs(service, release)
+      : await ship(service, release, publishPolicy, input.baseBranch);
+  return {
+    siteUid: site.site_uid,
+    branchName: release.branchName,
+    title:
+      input.title?.trim() || `Release of ${plainDate(today)}: ${orders.map(({ title }) => title).join(', ')}`,
+    workOrderIds: orders.map(({ id }) => id),
+    publishPolicy,
+    dryRun,
+    // Nobody has signed in to a code host here, so the owner opens it.
+    prUrl: null,
+    release: null,
+    notes,
+  };
+}
+
+/** Each exactly once, as they were chosen. */
+function ordersToShip(
+  { stores: { workspace } }: ServiceContext,
+  site: SiteRow,
+  ids: readonly string[],
+  policy: PublishPolicy,
+): WorkOrderRow[] {
+  const orders = [...new Set(ids)].map((id) => {
+    const order = getWorkOrder(workspace, id);
+    if (order?.site_uid === site.site_uid) return order;
+    throw new AppError('not_found', 'There is no such Work Order of this site.', { id });
+  });
+  if (orders.length === 0) throw new AppError('invalid_input', 'Choose the Work Orders to ship.');
+  const isReady = ({ status, commit_sha }: WorkOrderRow) =>
+    policy === 'brief-only'
+      ? !['merged', 'verified_live', 'cancelled'].includes(status)
+      : status === 'pr_open' && commit_sha !== null;
+  const early = orders.filter((order) => !isReady(order));
+  if (early.length === 0) return orders;
+  const titles = early.map(({ title }) => `“${title}”`).join(', ');
+  throw new AppError(
+    'conflict',
+    `Not ready to be shipped: ${titles}.`,
+    { reason: 'not_ready', ids: early.map(({ id }) => id) },
+    'Ship Work Orders whose submission has passed its checks and that are not merged yet.',
+  );
+}
+
+function writeBriefs(service: ServiceContext, { orders, isTrial }: Release): string {
+  const count = `${orders.length} ${orders.length === 1 ? 'brief' : 'briefs'}`;
+  if (isTrial) return `Writes ${count}. No code is changed.`;
+  const files = orders.map(({ id }) => exportBrief(service, { id }, OWNER_CALLER).filePath);
+  return `Wrote ${count}: ${files.join(', ')}`;
+}
+
+async function ship(
+  service: ServiceContext,
+  { site, orders, branchName, isTrial }: Release,
+  policy: Exclude<PublishPolicy, 'brief-only'>,
+  baseBranch: string | undefined,
+): Promise<string> {
+  const repository = site.repo_path!;
+  const settings = getSiteVerification(service.stores.control, site.site_uid);
+  const base = baseOfWork(site, { ...settings, baseBranch: baseBranch?.trim() || settings.baseBranch });
+  if (!base.commit) {
+    throw new AppError(
+      'conflict',
+      "The base branch can't be found in the site's repository.",
+      { reason: 'no_base_branch' },
+      "Name it under Agent builds in the site's settings.",
+    );
+  }
+  const origin = await originOf(repository);
+  const pushes = policy !== 'local';
+  if (pushes && !origin) {
+    throw new AppError(
+      'conflict',
+      "The site's repository was never pushed anywhere, so there is nowhere to ship to.",
+      { reason: 'no_remote' },
+      'Add a remote named "origin", or have the site ship to a local branch.',
+    );
+  }
+  await assertNewBranch(repository, branchName, pushes && !isTrial);
+  const shipped = orders.map(
+    ({ id, title, commit_sha }): ShippedOrder => ({ id, title, commit: commit_sha! }),
+  );
+  const commit = await mergeOrders(repository, base.commit, shipped, isTrial);
+  const into = branchOf(base.ref ? { name: base.ref } : undefined);
+  const merge = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
+  if (isTrial) {
+    const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
+    return `Merges ${merge}${then}. Nothing has been changed yet.`;
+  }
+  // Only where there is no such branch, whoever may have made one in the meantime.
+  await runGit(repository, 'update-ref', `refs/heads/${branchName}`, commit, '0'.repeat(commit.length));
+  if (!pushes) return `Merged ${merge}. The branch is on this computer.`;
+  await push(repository, branchName, commit);
+  const host = githubRepository(origin!);
+  const ask = host
+    ? `Open the pull request at https://github.com/${host}/compare/${into}...${branchName}?expand=1`
+    : 'Open the pull request where the repository is hosted.';
+  return `Merged ${merge}, and pushed it.${policy === 'pull-request' ? ` ${ask}` : ''}`;
+}
+
+async function assertNewBranch(repository: string, branch: string, asksRemote: boolean): Promise<void> {
+  const known = await runGit(
+    repository,
+    ...['for-each-ref', '--format=%(refname)', `refs/heads/${branch}`, `refs/remotes/origin/${branch}`],
+  );
+  const pushed = asksRemote
+    ? await online(repository, 'ls-remote', '--heads', 'origin', `refs/heads/${branch}`)
+    : '';
+  if (known.trim() === '' && pushed.trim() === '') return;
+  throw new AppError(
+    'conflict',
+    `There is already a branch ${branch}.`,
+    { reason: 'branch_exists', branch },
+    'Merge or delete it first. One release a day has a branch of its own.',
+  );
+}
+
+async function push(repository: string, branch: string, commit: string): Promise<void> {
+  const ref = `refs/heads/${branch}`;
+  try {
+    await online(repository, 'push', '--quiet', '--no-follow-tags', 'origin', `${ref}:${ref}`);
+  } catch (error) {
+    // So that it can be tried again.
+    await runGit(repository, 'update-ref', '-d', ref, commit);
+    throw error;
+  }
+}
+
+async function online(repository: string, ...args: string[]): Promise<string> {
+  try {
+    return await runGitWith({ online: true, longestMs: PUSH_MS }, repository, ...args);
+  } catch (error) {
+    if (!(error instanceof GitFailure)) throw error;
+    throw new AppError(
+      'provider_unavailable',
+      "The place that the site's repository is pushed to did not accept it.",
+      { reason: 'remote_refused' },
+      'Try `git push` in the code folder, which says what is wrong.',
+    );
+  }
+}

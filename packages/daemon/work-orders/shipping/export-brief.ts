@@ -1,0 +1,77 @@
+import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, isAbsolute, join } from 'node:path';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { slugify } from '#shared/slugify.ts';
+import type { Caller } from '../../server/caller.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { workOrderPackage } from '../work-order-package.ts';
+
+/** Writes all that somebody needs to do the work without any other access. Agents get the text, the owner a file too. */
+export function exportBrief(
+  service: ServiceContext,
+  { id, outputPath }: DaemonInput<'workOrders.exportBrief'>,
+  caller: Caller,
+): DaemonOutput<'workOrders.exportBrief'> {
+  const order = workOrderPackage(service, id);
+  const markdown = briefOf(order);
+  if (caller.role !== 'owner') return { workOrderId: id, markdown, filePath: null };
+  const name = `${slugify(order.workOrder.title).slice(0, 60)}-${id.slice(-6)}.md`;
+  // By its path it is found when the site is removed.
+  const own = join(service.stores.layout.reportsDir, `briefs-${order.site.siteUid}`, name);
+  const filePath = outputPath?.trim() ? chosenPath(outputPath.trim(), name) : own;
+  saveFile(filePath, markdown);
+  return { workOrderId: id, markdown, filePath };
+}
+
+function chosenPath(path: string, name: string): string {
+  if (!isAbsolute(path)) {
+    throw new AppError('invalid_input', 'Give the whole path of the file.', { field: 'outputPath' });
+  }
+  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ? join(path, name) : path;
+}
+
+function saveFile(path: string, text: string): void {
+  const unfinished = `${path}.${crypto.randomUUID()}`;
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  try {
+    writeFileSync(unfinished, text, { flag: 'wx', mode: 0o600 });
+    renameSync(unfinished, path);
+  } finally {
+    rmSync(unfinished, { force: true });
+  }
+}
+
+function briefOf(order: WorkOrderPackage): string {
+  const { site, workOrder, verifiedFacts, localProofItems, redirectRules } = order;
+  const scope: string[] = JSON.parse(workOrder.scope_json ?? '[]');
+  const sections: [string, string[]][] = [
+    ['Brief', [order.briefMd || 'No brief was written.']],
+    ['Pages', order.targetUrls.map(bullet)],
+    ['Redirects', redirectRules.map(({ from, to, status = 301 }) => `- ${from} to ${to} (${status})`)],
+    ['Files that may change', scope.map(bullet)],
+    ['Acceptance checks', order.acceptanceChecks.map(bullet)],
+    [
+      'Verified facts',
+      verifiedFacts.map(({ fact_key, value_json }) => `- ${fact_key}: ${shown(JSON.parse(value_json))}`),
+    ],
+    [
+      'Local proof',
+      localProofItems.map(({ locality, job_date, summary }) => `- ${locality}, ${job_date}: ${summary}`),
+    ],
+  ];
+  const body = sections
+    .filter(([, lines]) => lines.length > 0)
+    .map(([title, lines]) => `## ${title}\n\n${lines.join('\n')}`);
+  const head = `# ${workOrder.title}\n\n${site.name}, ${site.url}`;
+  return `${[head, ...body, order.playbookMd].join('\n\n')}\n`;
+}
+
+function bullet(text: string): string {
+  return `- ${text}`;
+}
+
+function shown(value: unknown): string {
+  return typeof value === 'string' ? value : JSON.stringify(value);
+}

@@ -1,0 +1,157 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
+import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { agentIn } from '#test/support/agent-in.ts';
+import { askBridge } from '#test/support/ask-bridge.ts';
+import { filesOf } from '#test/support/files-of.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const PAGE = `<html><head><link rel="canonical" href="https://acme.example/menu">
+<script type="application/ld+json">{"@type": "Menu"}</script></head>
+<body><nav><a href="/">Home</a></nav><h1>Our menu</h1><p>${'Good food every day. '.repeat(10)}</p>
+<a href="tel:0893351234">Call us</a></body></html>`;
+
+async function siteWithWork(titles: string[], policy: 'pull-request' | 'git-push' | 'local' | 'brief-only') {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const repository = new SiteRepository({ 'menu.md': '# Menu\n', 'about.md': '# About\n' });
+  const siteUid = siteIn(workspace, { slug: 'acme', url: 'https://acme.example/', publish_policy: policy });
+  updateSiteRepo(workspace, siteUid, { repoPath: repository.folder });
+  const agent = agentIn(world, 'Ada');
+  const ids: string[] = [];
+  for (const title of titles) {
+    const { workOrder } = await world.call('workOrders.create', {
+      ...{ siteUid, kind: 'page_refresh', title, targetUrls: [`/${title.toLowerCase()}`] },
+    });
+    const { id } = workOrder;
+    ids.push(id);
+    const branchName = title.toLowerCase();
+    repository.branch(branchName, { [`${branchName}.md`]: `# ${title} of today\n` });
+    await agent.call('workOrders.submit', { id, branchName, async: false });
+  }
+  return { world, repository, siteUid, ids, ...(await askBridge(world)) };
+}
+
+test('the whole way: merged, shipped, live, measured', async () => {
+  const { world, repository, siteUid, ids, ask } = await siteWithWork(['Menu'], 'pull-request');
+  const today = new Date().toISOString().slice(0, 10);
+  const [id] = ids as [string];
+  const trail = async () => (await ask('site.verificationTrail', { siteUid })).orders[0]!;
+  expect(await trail()).toMatchObject({
+    stage: 'merge',
+    submission: { build: 'not_checked', claimsPassed: true },
+  });
+  await expect(
+    ask('workOrders.confirmDeployment', {
+      siteUid,
+      workOrderId: id,
+      releaseId: null,
+      commitSha: null,
+      date: today,
+    }),
+  ).rejects.toMatchObject({ code: 'conflict' });
+
+  repository.git('merge', '-q', '--no-ff', '-m', 'Merge', 'menu');
+  const commitSha = repository.git('rev-parse', 'HEAD');
+  const { workOrder } = await ask('workOrders.markMerged', { id, commitSha });
+  expect(workOrder).toMatchObject({ status: 'merged', commit_sha: commitSha });
+  await expect(ask('workOrders.markMerged', { id, commitSha })).rejects.toMatchObject({ code: 'conflict' });
+  const merged = await trail();
+  const releaseId = merged.release!.id;
+  expect(merged).toMatchObject({
+    ...{ stage: 'deployment', canConfirm: true, mergeCommit: commitSha, deployment: null },
+    release: { date: today, frozen: true, freezeUntil: addDays(today, 17) },
+  });
+  // Nothing is measured before anybody knows when it went live.
+  expect((await ask('releases.list', { siteUid })).releases).toMatchObject([{ awaitingDeployment: true }]);
+
+  const deployment = { siteUid, workOrderId: id, commitSha, date: today };
+  await expect(ask('workOrders.confirmDeployment', { ...deployment, releaseId: null })).rejects.toMatchObject(
+    { details: { reason: 'outdated' } },
+  );
+  await expect(
+    ask('workOrders.confirmDeployment', { ...deployment, releaseId, date: addDays(today, 2) }),
+  ).rejects.toThrow('still to come');
+  expect(await ask('workOrders.confirmDeployment', { ...deployment, releaseId })).toEqual({ releaseId });
+  expect(await trail()).toMatchObject({ stage: 'live', canConfirm: false, live: [{ state: 'pending' }] });
+
+  let page = PAGE.replace('Our menu', 'Coming soon');
+  world.internet.host('acme.example', ({ url }) =>
+    url.endsWith('/menu')
+      ? new Response(page, { headers: { 'content-type': 'text/html' } })
+      : new Response('', { status: 404 }),
+  );
+  const look = (expectedH1?: string) =>
+    ask('canary.verify', {
+      ...{ siteUid, url: 'https://acme.example/menu', workOrderId: id, scheduleUrlInspection72h: true },
+      ...(expectedH1 && { expectedH1 }),
+    });
+  const booked = await look('Our menu');
+  expect(booked).toMatchObject({ passed: false, scheduledInspectionDueAt: expect.any(String) });
+  expect(await trail()).toMatchObject({
+    stage: 'failed',
+    live: [
+      { failedChecks: ['Heading differs from the expected text.'], requiredExpectations: ['expectedH1'] },
+    ],
+  });
+  page = PAGE;
+  // One that asks for less than before proves nothing.
+  expect(await look()).toMatchObject({ passed: true, scheduledInspectionId: booked.scheduledInspectionId });
+  expect(await trail()).toMatchObject({ stage: 'failed', status: 'merged' });
+  await look(' our menu ');
+  expect(await trail()).toMatchObject({ stage: 'measuring', status: 'verified_live' });
+
+  setReleaseReadiness(world.service.context.stores.workspace, releaseId, { isFinal: true, readyDate: null });
+  await ask('releases.signOff', { releaseId, verdict: 'worked' });
+  expect(await trail()).toMatchObject({ stage: 'signed' });
+  expect(await ask('site.verificationTrail', { siteUid, workOrderId: 'wo_none' })).toMatchObject({
+    total: 0,
+  });
+});
+
+test('a release holds exactly the previewed orders, on a branch that wasn’t there', async () => {
+  const { repository, siteUid, ids, ask } = await siteWithWork(['Menu', 'About'], 'pull-request');
+  const before = [filesOf(repository.folder), filesOf(repository.remote)];
+  const bundle = (dryRun?: boolean) =>
+    ask('workOrders.bundlePr', { siteUid, workOrderIds: ids, ...(dryRun !== undefined && { dryRun }) });
+  const preview = await bundle();
+  expect([filesOf(repository.folder), filesOf(repository.remote)]).toEqual(before);
+  const branchName = `seo/release-${new Date().toISOString().slice(0, 10)}`;
+  expect(preview).toMatchObject({ dryRun: true, workOrderIds: ids, branchName, prUrl: null });
+
+  await bundle(false);
+  expect(repository.git('status', '--porcelain')).toBe('');
+  expect(repository.git('ls-remote', 'origin', branchName)).toContain(
+    repository.git('rev-parse', branchName),
+  );
+  expect(repository.git('diff', '--name-only', 'main', branchName)).toBe('about.md\nmenu.md');
+  for (const dryRun of [true, false]) {
+    await expect(bundle(dryRun)).rejects.toMatchObject({ details: { reason: 'branch_exists' } });
+  }
+});
+
+test('what can’t be shipped together is named, and a site without code gets briefs', async () => {
+  const { world, repository, siteUid, ids, ask } = await siteWithWork(['Menu', 'About'], 'local');
+  const [menu, about] = ids as [string, string];
+  writeFileSync(join(repository.folder, 'menu.md'), '# Another menu\n');
+  repository.git('commit', '-qam', 'Change the menu');
+  const bundle = (workOrderIds: string[]) =>
+    ask('workOrders.bundlePr', { siteUid, workOrderIds, dryRun: false });
+  await expect(bundle([about, menu])).rejects.toThrow('“Menu” conflicts with the base branch');
+  await ask('workOrders.cancel', { id: menu });
+  await expect(bundle([about, menu])).rejects.toThrow('Not ready to be shipped: “Menu”');
+  expect((await bundle([about])).notes).toContain('on this computer');
+  expect(repository.git('ls-remote', 'origin')).not.toContain('seo/release');
+
+  updateSiteRepo(world.service.context.stores.workspace, siteUid, { repoPath: null });
+  const { publishPolicy, notes } = await bundle([about]);
+  expect([publishPolicy, notes]).toEqual(['brief-only', expect.stringMatching(/^Wrote 1 brief: .*about-/)]);
+  const { markdown, filePath } = await ask('workOrders.exportBrief', { id: about });
+  expect(filePath).toContain(siteUid);
+  expect(markdown).toMatch(/^# About\n.*## Pages\n\n- \/about\n.*# Every Work Order/s);
+});

@@ -1,0 +1,101 @@
+import {
+  addToRelease,
+  getRelease,
+  listReleases,
+  type ReleaseRow,
+} from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { markWorkOrderMerged } from '#engine/storage/workspace/work-order-progress.ts';
+import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { cutText } from '#shared/cut-text.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { liveReleases } from '../../releases/compared-releases.ts';
+import { LONGEST_LABEL, logRelease, type WrittenRelease } from '../../releases/log-release.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { endLease } from '../lease.ts';
+import { pullRequestAddress } from '../order-acts.ts';
+import { requireOrder } from '../require-order.ts';
+import { stopSubmission } from '../submission/stop-submission.ts';
+import { targetAddress, targetsOf } from '../targets.ts';
+import { mergedCommit } from './merged-commit.ts';
+
+const MERGEABLE: readonly WorkOrderStatus[] = ['pr_open', 'verifying', 'submitted'];
+
+/** Records that the owner merged the work, and the release that it goes live with. */
+export async function markMerged(
+  service: ServiceContext,
+  input: DaemonInput<'workOrders.markMerged'>,
+): Promise<DaemonOutput<'workOrders.markMerged'>> {
+  const { workspace } = service.stores;
+  const { id, createRelease, releaseLabel } = input;
+  const prUrl = input.prUrl?.trim() ? pullRequestAddress(input.prUrl) : null;
+  const { site } = mergeable(workspace, id);
+  const named = input.commitSha?.trim().toLowerCase() || null;
+  if (named !== null && !/^[\da-f]{7,64}$/.test(named)) {
+    throw new AppError('invalid_input', 'A commit is named by at least 7 of the digits 0 to 9 and a to f.', {
+      field: 'commitSha',
+    });
+  }
+  const commitSha = named ?? (prUrl && (await mergedCommit(service, site, prUrl)));
+
+  // Others may have done something with the order while GitHub was asked.
+  const { order } = mergeable(workspace, id);
+  const workOrder = endLease(service.stores, id, () => {
+    const release =
+      createRelease && order.release_id === null
+        ? releaseOf(workspace, site, order, {
+            label: releaseLabel?.trim() || cutText(order.title, LONGEST_LABEL),
+            commitSha,
+          })
+        : null;
+    return markWorkOrderMerged(workspace, id, { commitSha, prUrl, releaseId: release?.id });
+  });
+  stopSubmission(service, id);
+  const release = workOrder.release_id === null ? null : getRelease(workspace, workOrder.release_id);
+  return { workOrder, release };
+}
+
+function mergeable(workspace: WorkspaceStore, id: string) {
+  const found = requireOrder(workspace, id);
+  const { status } = found.order;
+  if (MERGEABLE.includes(status)) return found;
+  throw new AppError(
+    'conflict',
+    'Only a submitted Work Order can be marked as merged.',
+    { id, status },
+    'Refresh to see how far the Work Order is.',
+  );
+}
+
+/** Orders that were merged as one commit go live together, so they share one release. */
+export function releaseOf(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  order: WorkOrderRow,
+  written: WrittenRelease & { commitSha: string | null },
+): ReleaseRow {
+  const pages = targetsOf(order).flatMap((target) => {
+    const address = targetAddress(site, target);
+    return address === null ? [] : [new URL(address).pathname];
+  });
+  const isLive = liveReleases(workspace);
+  const same = listReleases(workspace, site.site_uid).find(
+    (release) =>
+      written.commitSha !== null &&
+      release.commit_sha === written.commitSha &&
+      release.detection_source === 'pr_merge' &&
+      !isLive(release),
+  );
+  if (same) {
+    addToRelease(workspace, same, order.id, pages);
+    return same;
+  }
+  return logRelease(workspace, site, {
+    ...written,
+    detectionSource: 'pr_merge',
+    issues: [order.id],
+    affectedPrefixes: pages,
+  });
+}

@@ -1,0 +1,59 @@
+import { z } from 'zod';
+import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { GitFailure, runGit } from '../../releases/git/run-git.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { askGithub, githubRepository } from '../../sources/github/ask-github.ts';
+
+const pullRequestSchema = z.object({ merged: z.boolean(), merge_commit_sha: z.string().nullable() });
+
+const BY_HAND = 'Enter the merged commit instead.';
+
+/** What a pull request was merged as. Only those of the site's own repository tell anything of it. */
+export async function mergedCommit(service: ServiceContext, site: SiteRow, prUrl: string): Promise<string> {
+  const repository = githubRepository(prUrl);
+  const number = /\/pull\/(\d+)(?:[/?#]|$)/.exec(prUrl)?.[1];
+  if (!repository || !number) {
+    throw refused('Only pull requests on GitHub can be looked up.', 'not_github');
+  }
+  const own = await ownRepository(service, site);
+  if (own?.toLowerCase() !== repository.toLowerCase()) {
+    throw refused("The pull request isn't in the site's own repository.", 'other_repository');
+  }
+  const { merged, merge_commit_sha: commit } = await askGithub(
+    service.http,
+    repository,
+    `pulls/${number}`,
+    pullRequestSchema,
+  );
+  if (merged && commit) return commit;
+  throw new AppError(
+    'conflict',
+    'The pull request is not merged yet.',
+    { reason: 'not_merged' },
+    'Merge it first.',
+  );
+}
+
+/** As "owner/name", from where the site's repository came from, or from its settings. */
+export async function ownRepository(
+  { stores }: Pick<ServiceContext, 'stores'>,
+  { site_uid: siteUid, repo_path: folder }: SiteRow,
+): Promise<string | null> {
+  const origin = folder === null ? null : await originOf(folder);
+  return (origin && githubRepository(origin)) ?? getSiteVerification(stores.control, siteUid).ciRepo;
+}
+
+export async function originOf(folder: string): Promise<string | null> {
+  try {
+    return (await runGit(folder, 'config', '--get', 'remote.origin.url')).trim() || null;
+  } catch (error) {
+    if (error instanceof GitFailure) return null;
+    throw error;
+  }
+}
+
+function refused(message: string, reason: string): AppError {
+  return new AppError('conflict', message, { reason }, BY_HAND);
+}

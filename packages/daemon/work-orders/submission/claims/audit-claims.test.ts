@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { auditClaims } from './audit-claims.ts';
+
+const grounds = {
+  facts: {
+    business_reg: '51 824 753 556',
+    phone_primary: '(08) 9335 1234',
+    trade_licence: 'PL 7621',
+    warranty_terms: '7 years on workmanship',
+    callout_fee: 99,
+    price_hot_water: 'from $1,850',
+    service_areas: ['Fremantle', 'East Fremantle'],
+  },
+  places: ['Cottesloe'],
+};
+
+/** Each claim that a line makes, with what the audit says of it. */
+async function audited(added: string, removed = ''): Promise<string[]> {
+  const { findings } = await auditClaims([{ added, removed }], grounds);
+  return findings.map(({ category, extracted, status }) => `${category} ${status}: ${extracted}`);
+}
+
+test.each([
+  ['ABN 51824753556', ['abn verified: 51824753556']],
+  ['ABN: 51 824 753 557', ['abn mismatch: 51 824 753 557']],
+  ['Order 12345678901 of 2026-12-08, version 1.22.333', []],
+  [
+    'Call +61 8 9335 1234 or <b>0400</b> 000 000',
+    ['phone mismatch: 0400 000 000', 'phone verified: +61 8 9335 1234'],
+  ],
+  ['<a href="tel:0893351234">08&nbsp;9335&nbsp;1234</a>', ['phone verified: 0893351234']],
+  [
+    'Licence No. PL7621, licence PL7622',
+    ['licence mismatch: licence PL7622', 'licence verified: Licence No. PL7621'],
+  ],
+  ['A seven-year workmanship warranty', ['warranty verified: seven-year workmanship warranty']],
+  ['We guarantee it for 84 months.', ['warranty verified: guarantee it for 84 months']],
+  ['Lifetime warranty', ['warranty mismatch: Lifetime warranty']],
+  ['Callout fee $99, hot water from $1,850.00', ['price verified: $99', 'price verified: $1,850.00']],
+  ['Our callout fee is $120', ['price mismatch: $120']],
+  ['Drains from $250', ['price unverified: $250']],
+  ["text.replace(/a(.)/, '$1')", []],
+  [
+    'Plumbers in Fremantle, Cottesloe and Subiaco',
+    ['suburb unverified: Subiaco', 'suburb verified: Fremantle', 'suburb verified: Cottesloe'],
+  ],
+  ['Serving homes in January. Based in Australia.', []],
+])('%s', async (text, expected) => {
+  expect(await audited(text)).toEqual(expected);
+});
+
+test('what the page said before counts only when it is known to be wrong', async () => {
+  expect(
+    await audited('Drains from $250, call 0400 000 000', '<p>Drains from $250</p> 0400 000 000'),
+  ).toEqual(['phone mismatch: 0400 000 000']);
+});
+
+test('no text takes long to be read', async () => {
+  const started = performance.now();
+  for (const piece of ['1 ', 'licence ', '$1,', 'A ', 'warranty a ', '<', '0 ', 'one-']) {
+    await auditClaims([{ added: piece.repeat(50_000), removed: '' }], grounds);
+  }
+  expect(performance.now() - started).toBeLessThan(5_000);
+});

@@ -1,0 +1,133 @@
+import { listSubmissions, type SubmissionResult } from '#engine/storage/control/work-order-submissions.ts';
+import { all, get } from '#engine/storage/query.ts';
+import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import {
+  listWorkOrderEvidence,
+  type WorkOrderEvidenceRow,
+} from '#engine/storage/workspace/work-order-evidence.ts';
+import { openWorkOrders, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { freezeHolds } from '#shared/releases/active-freeze.ts';
+import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
+import type {
+  TrailOrder,
+  VerificationTrail,
+  VerificationTrailInput,
+} from '#shared/releases/verification-trail.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { targetsOf } from '../targets.ts';
+import { deploymentOf, livePages } from './live-pages.ts';
+import { stageOf } from './stage-of.ts';
+
+const MOST_ORDERS = 50;
+
+interface Records {
+  site: SiteRow;
+  today: string;
+  evidence: WorkOrderEvidenceRow[];
+  releases: ReadonlyMap<number, ReleaseRow>;
+  cards: ReadonlyMap<number, ReleaseVerdictCard>;
+}
+
+/** Follows a site's orders from the comparison that each came from to the verdict on its release. */
+export async function verificationTrail(
+  service: ServiceContext,
+  input: VerificationTrailInput,
+): Promise<VerificationTrail> {
+  const { stores, storeWork } = service;
+  const { siteUid } = input;
+  requireSite(stores.workspace, { siteUid });
+  // Reading a release back goes through months of search figures.
+  const { releases, verdictCards } = await storeWork.read('siteReleases', siteUid);
+  const site = requireSite(stores.workspace, { siteUid });
+  const records: Records = {
+    site,
+    today: dayOfSite(site, new Date()),
+    evidence: listWorkOrderEvidence(stores.workspace, siteUid),
+    releases: new Map(releases.map((release) => [release.id, release])),
+    cards: new Map(verdictCards.map((card) => [card.releaseId, card])),
+  };
+  const { rows, total } = ordersOf(stores.workspace, input);
+  return { siteUid, total, orders: rows.map((order) => trailOf(service, order, records)) };
+}
+
+/** The newest first. */
+function ordersOf(
+  workspace: WorkspaceStore,
+  { siteUid, workOrderId, openOnly, limit = MOST_ORDERS }: VerificationTrailInput,
+): { rows: WorkOrderRow[]; total: number } {
+  if (workOrderId === undefined && openOnly) return openWorkOrders(workspace, siteUid, limit);
+  const { db } = workspace;
+  const named = { siteUid, workOrderId: workOrderId ?? null };
+  const counted = get<{ total: number }>(
+    db,
+    `SELECT count(*) AS total FROM work_orders
+     WHERE site_uid = :siteUid AND (:workOrderId IS NULL OR id = :workOrderId)`,
+    named,
+  );
+  const rows = all<WorkOrderRow>(
+    db,
+    `SELECT * FROM work_orders WHERE site_uid = :siteUid AND (:workOrderId IS NULL OR id = :workOrderId)
+     ORDER BY created_at DESC, id DESC LIMIT :limit`,
+    { ...named, limit },
+  );
+  return { rows, total: counted!.total };
+}
+
+function trailOf({ stores }: ServiceContext, order: WorkOrderRow, records: Records): TrailOrder {
+  const { site, today, evidence, releases, cards } = records;
+  const investigation = evidence.find(
+    ({ kind, work_order_id }) => kind === 'investigation' && work_order_id === order.id,
+  );
+  const submitted = listSubmissions(stores.control, order.id).find(({ status }) => status !== 'refused');
+  const result: SubmissionResult | null = JSON.parse(submitted?.result_json ?? 'null');
+  const release = order.release_id === null ? undefined : releases.get(order.release_id);
+  const deployment = deploymentOf(order, evidence);
+  const isMerged = order.status === 'merged' || order.status === 'verified_live';
+  const facts = {
+    status: order.status,
+    live: livePages(site, order, evidence),
+    verdict: (release && cards.get(release.id)) ?? null,
+    isDeployed: deployment !== null,
+  };
+  return {
+    id: order.id,
+    title: order.title,
+    status: order.status,
+    createdAt: order.created_at,
+    targets: targetsOf(order),
+    source: investigation ? JSON.parse(investigation.evidence_json) : null,
+    submission: submitted
+      ? {
+          commitSha: submitted.head_commit ?? '',
+          submittedAt: submitted.created_at,
+          build: result?.build.outcome ?? 'not_checked',
+          claimsPassed: result?.claimAudit.passed ?? null,
+        }
+      : null,
+    mergeCommit: isMerged ? order.commit_sha : null,
+    release: release
+      ? {
+          id: release.id,
+          label: release.label,
+          date: release.release_date,
+          freezeUntil: release.post_crawl_read_date,
+          frozen: freezeHolds(release, today),
+        }
+      : null,
+    deployment: deployment
+      ? {
+          date: JSON.parse(deployment.evidence_json).date,
+          confirmedAt: deployment.recorded_at,
+          commitSha: deployment.commit_sha,
+        }
+      : null,
+    live: facts.live,
+    verdict: facts.verdict,
+    ...stageOf(facts),
+    canConfirm: order.status === 'merged' && deployment === null,
+  };
+}

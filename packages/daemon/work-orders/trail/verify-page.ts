@@ -1,0 +1,122 @@
+import {
+  listScheduledUrlInspections,
+  type ScheduledUrlInspectionRow,
+  scheduleUrlInspection,
+} from '#engine/storage/workspace/scheduled-url-inspections.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import {
+  addWorkOrderEvidence,
+  listWorkOrderEvidence,
+} from '#engine/storage/workspace/work-order-evidence.ts';
+import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { checkLivePage } from '../../live-checks/check-live-page.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { requireOrder } from '../require-order.ts';
+import { targetAddress, writtenTarget } from '../targets.ts';
+import { deploymentOf, type Expectation, type LiveEvidence, livePages } from './live-pages.ts';
+
+type Input = DaemonInput<'canary.verify'>;
+
+/** By then, Google has mostly seen a changed page. */
+const INSPECT_AFTER_HOURS = 72;
+
+/** Looks at a page of the site now, and has Google asked about it later. For an order it is evidence that it is live. */
+export async function verifyPage(
+  service: ServiceContext,
+  input: Input,
+): Promise<DaemonOutput<'canary.verify'>> {
+  const { workspace } = service.stores;
+  const site = requireSite(workspace, input);
+  const orderOf = () => (input.workOrderId ? orderOfSite(workspace, site, input.workOrderId) : null);
+  orderOf();
+  const url = targetAddress(site, writtenTarget(site, input.url));
+  if (url === null) {
+    throw new AppError('invalid_input', `${input.url} is no page of ${site.domain}.`, { field: 'url' });
+  }
+  const expectedH1 = input.expectedH1?.trim() || undefined;
+  const expectedCanonical = input.expectedCanonical?.trim() || undefined;
+  const seen = await checkLivePage(service, { url, siteUrl: site.url, expectedH1, expectedCanonical });
+
+  return joinWrites(workspace.db, () => {
+    // The site may have been removed while its page was looked at.
+    requireSite(workspace, { siteUid: site.site_uid });
+    const order = orderOf();
+    const booked =
+      input.scheduleUrlInspection72h === false ? null : bookInspection(workspace, site, url, order);
+    const result = {
+      ...seen,
+      scheduledInspectionId: booked?.id ?? null,
+      scheduledInspectionDueAt: booked?.due_at ?? null,
+    };
+    const expectations: Expectation[] = [
+      ...(expectedH1 ? (['expectedH1'] as const) : []),
+      ...(expectedCanonical ? (['expectedCanonical'] as const) : []),
+    ];
+    if (order) keepResult(workspace, site, order, result, expectations, booked);
+    return result;
+  });
+}
+
+function orderOfSite(workspace: WorkspaceStore, { site_uid }: SiteRow, id: string): WorkOrderRow {
+  const { order } = requireOrder(workspace, id);
+  if (order.site_uid === site_uid) return order;
+  throw new AppError('not_found', 'There is no such Work Order of this site.', { id });
+}
+
+/** One is enough for a page, however often it is looked at until then. */
+function bookInspection(
+  workspace: WorkspaceStore,
+  { site_uid: siteUid }: SiteRow,
+  url: string,
+  order: WorkOrderRow | null,
+): ScheduledUrlInspectionRow {
+  const workOrderId = order?.id ?? null;
+  const pending = listScheduledUrlInspections(workspace, { siteUid, status: 'pending', limit: 500 });
+  const same = pending.find(
+    (row) => row.work_order_id === workOrderId && row.urls_json === JSON.stringify([url]),
+  );
+  return (
+    same ??
+    scheduleUrlInspection(workspace, { siteUid, workOrderId, urls: [url], delayHours: INSPECT_AFTER_HOURS })
+  );
+}
+
+/** Until the owner has said that a change is live, a check of its page proves nothing of it. */
+function keepResult(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  order: WorkOrderRow,
+  result: CanaryVerifyResult,
+  expectations: Expectation[],
+  booked: ScheduledUrlInspectionRow | null,
+): void {
+  const { id: workOrderId, release_id: releaseId } = order;
+  const deployment = deploymentOf(order, listWorkOrderEvidence(workspace, site.site_uid));
+  if (deployment && releaseId !== null) {
+    const evidence: LiveEvidence = {
+      url: result.url,
+      passed: result.passed,
+      failedChecks: result.checks.filter(({ passed }) => !passed).map(({ name }) => name),
+      expectations,
+    };
+    addWorkOrderEvidence(workspace, {
+      ...{ siteUid: site.site_uid, workOrderId, kind: 'live', releaseId, evidence, now: isoUtcNow() },
+      commitSha: deployment.commit_sha,
+    });
+  }
+  const pages = livePages(site, order, listWorkOrderEvidence(workspace, site.site_uid));
+  const isLive = pages.length > 0 && pages.every(({ state }) => state === 'passed');
+  updateWorkOrderVerification(workspace, workOrderId, {
+    canaryResultJson: result,
+    ...(booked && { urlInspectionJson: { inspectionId: booked.id, dueAt: booked.due_at } }),
+    ...(order.status === 'merged' && isLive && { status: 'verified_live' }),
+  });
+}

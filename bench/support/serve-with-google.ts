@@ -12,10 +12,12 @@ setInterval(() => {
   most = Math.max(most, process.memoryUsage.rss());
 }, 50);
 process.on('message', () => process.send!(most / 2 ** 20));
-await startService({
+const { context } = await startService({
   dataDir,
   secrets: memorySecrets(),
   http: { findRoute: async ({ hostname }) => routeTo[hostname]! },
   dueTasks: [],
   log: { info() {}, warn: console.error, error: console.error },
 });
+// Google allows so many questions a minute, and waiting for the next minute says nothing about the service.
+context.googleAccess.searches.next = async () => {};

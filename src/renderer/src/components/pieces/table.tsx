@@ -15,6 +15,8 @@ export interface Column<Row> {
   figure?: boolean;
   /** In pixels. Columns without one share what is left. */
   width?: number;
+  /** What a column without a width keeps in a narrow window, where the usual would push others out of view. */
+  least?: number;
   sortable?: boolean;
   /** For a heading that only switches its order on and off: whether it is on. */
   pressed?: boolean;
@@ -69,7 +71,7 @@ export function Table<Row>({
   useScrollStop(region);
   const hasWidths = columns.some(({ width }) => width !== undefined);
   const isInstead = props.rows.length === 0 && props.instead !== undefined;
-  const minWidth = columns.reduce((sum, { width = SHARED_COLUMN_MIN }) => sum + width, 0);
+  const minWidth = columns.reduce((sum, { least = SHARED_COLUMN_MIN, width = least }) => sum + width, 0);
   return (
     <section ref={region} className={styles.scroller} aria-label={regionLabel}>
       <table
@@ -80,7 +82,7 @@ export function Table<Row>({
         data-density={density}
         data-complete={isInstead ? undefined : complete}
         data-widths={hasWidths ? 'fixed' : undefined}
-        style={hasWidths ? { minWidth } : undefined}
+        style={hasWidths && !isInstead ? { minWidth } : undefined}
       >
         <colgroup>
           {columns.map(({ id, width }) => (

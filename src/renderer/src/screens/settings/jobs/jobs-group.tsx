@@ -56,7 +56,7 @@ export function JobsGroup() {
   const job: Column<JobListItem> = {
     id: 'job',
     heading: 'Job',
-    width: 168,
+    width: 144,
     cell: (each) => (
       <>
         <b className="strong">{jobLabel(each)}</b>
@@ -70,13 +70,14 @@ export function JobsGroup() {
   const started: Column<JobListItem> = {
     id: 'started',
     heading: 'Started',
-    width: 120,
+    width: 116,
     cell: ({ startedAt, createdAt }) =>
       startedAt ? formatTimestamp(startedAt) : `Queued ${formatTimestamp(createdAt)}`,
   };
   const state: Column<JobListItem> = {
     id: 'state',
     heading: 'How it ended',
+    least: 128,
     cell: (each) => (
       <>
         <StatusBadge {...jobBadge(each)} />
@@ -88,7 +89,7 @@ export function JobsGroup() {
     id: 'spend',
     heading: 'Spend',
     figure: true,
-    width: 96,
+    width: 88,
     cell: (each) => <SpendCell job={each} />,
   };
   const actions: Column<JobListItem> = {
@@ -149,7 +150,7 @@ export function JobsGroup() {
             {
               id: 'progress',
               heading: 'Progress',
-              width: 136,
+              width: 120,
               cell: (each) => <ProgressCell job={each} live={progress.get(each.id)} />,
             },
             { ...state, heading: 'Where it is' },

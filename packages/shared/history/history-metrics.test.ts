@@ -50,8 +50,8 @@ test('periods and places read as people write them', () => {
     '1–28 Dec 2026',
   );
   expect(windowLabel({ startDate: '2026-06-30', endDate: '2026-09-27' }).replace(/\s/g, ' ')).toBe(
-    '30 Jun – 27 Sep 2026',
+    '30 June – 27 Sept 2026',
   );
-  expect(['2026-11-22', '2026-09-01'].map(dayLabel)).toEqual(['22 Nov', '1 Sep']);
+  expect(['2026-11-22', '2026-09-01'].map(dayLabel)).toEqual(['22 Nov', '1 Sept']);
   expect(['unfiltered', 'country:aus', 'nzl'].map(scopeLabel)).toEqual(['All countries', 'AUS', 'NZL']);
 });

@@ -1,4 +1,4 @@
-import { LOCALE, plainDate } from '../plain-date.ts';
+import { LOCALE } from '../plain-date.ts';
 import { plainNumber } from '../plain-number.ts';
 import type { HistoryComparison, HistoryDay, HistoryPeriod } from './site-history.ts';
 
@@ -70,26 +70,20 @@ export function isSearchMetric({ coverage }: Pick<HistoryMetric, 'coverage'>): b
   return coverage === 'searchDays';
 }
 
-const longDate = new Intl.DateTimeFormat(LOCALE, {
-  day: 'numeric',
-  month: 'short',
-  year: 'numeric',
-  timeZone: 'UTC',
-});
+const dayAndMonth = { day: 'numeric', month: 'short', timeZone: 'UTC' } as const;
+const shortDate = new Intl.DateTimeFormat(LOCALE, dayAndMonth);
+const longDate = new Intl.DateTimeFormat(LOCALE, { ...dayAndMonth, year: 'numeric' });
 /** For changes that two decimals would make nothing of. */
 const tinyNumber = new Intl.NumberFormat(LOCALE, { maximumSignificantDigits: 2 });
 
-/** A period in words, with nothing written twice. The locale has "June" and "Sept" where dates elsewhere have three letters. */
+/** A period in words, with nothing written twice. The locale writes its months: "June", "Sept". */
 export function windowLabel({ startDate, endDate }: Pick<HistoryPeriod, 'startDate' | 'endDate'>): string {
-  return longDate
-    .formatRangeToParts(new Date(startDate), new Date(endDate))
-    .map(({ type, value }) => (type === 'month' ? value.slice(0, 3) : value))
-    .join('');
+  return longDate.formatRange(new Date(startDate), new Date(endDate));
 }
 
 /** A day where its year is clear: "22 Nov" */
 export function dayLabel(date: string): string {
-  return plainDate(date, { year: false }) ?? date;
+  return shortDate.format(new Date(date));
 }
 
 export function scopeLabel(scope: string): string {
@@ -106,12 +100,12 @@ export function metricValue(row: Pick<HistoryDay, HistoryMetricKey>, key: Histor
 }
 
 export function numberFor(key: HistoryMetricKey, value: number): string {
-  if (key === 'ctrPercent') return rateInWords(value);
+  if (key === 'ctrPercent') return formatRate(value);
   return plainNumber(key === 'position' ? value : Math.round(value));
 }
 
 /** A percentage. A small one is still more than none. */
-export function rateInWords(percent: number): string {
+export function formatRate(percent: number): string {
   return percent > 0 && percent < 0.01 ? '<0.01%' : `${plainNumber(percent)}%`;
 }
 

@@ -1,7 +1,7 @@
 import { plainNumber } from '../plain-number.ts';
 import { countChange } from './count-change.ts';
 import type { HistoryFinding } from './history-diagnosis.ts';
-import { rateInWords } from './history-metrics.ts';
+import { formatRate } from './history-metrics.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { floors } from './source-coverage.ts';
 
@@ -56,7 +56,7 @@ function rateFinding(a: HistoryPeriod, b: HistoryPeriod): Maybe {
     previous: a.ctrPercent,
     current: b.ctrPercent,
     title: `Click rate ${isLoss ? 'fell' : 'rose'}`,
-    detail: `${rateInWords(a.ctrPercent)} → ${rateInWords(b.ctrPercent)} across all reported impressions.`,
+    detail: `${formatRate(a.ctrPercent)} → ${formatRate(b.ctrPercent)} across all reported impressions.`,
     next: RATE_STEP,
   };
 }

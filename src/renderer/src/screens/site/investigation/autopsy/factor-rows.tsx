@@ -1,4 +1,4 @@
-import { rateInWords } from '#shared/history/history-metrics.ts';
+import { formatRate } from '#shared/history/history-metrics.ts';
 import { formatInt, plainNumber } from '#shared/plain-number.ts';
 import type { SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMetrics } from '#shared/search/search-changes.ts';
@@ -7,7 +7,7 @@ import styles from './autopsy.module.css';
 
 const FACTORS = {
   impressions: { name: 'Impressions', read: formatInt },
-  ctrPercent: { name: 'Click-through rate', read: rateInWords },
+  ctrPercent: { name: 'Click-through rate', read: formatRate },
 };
 
 /** What impressions and click-through rate cost, one below the other on one scale. */

@@ -1,5 +1,5 @@
 import { countChange } from './count-change.ts';
-import { healthFindings, observedWithin } from './health-findings.ts';
+import { type AddFinding, healthFindings, observedWithin } from './health-findings.ts';
 import type { HistoryDiagnosis, HistoryFinding, SourceCoverage } from './history-diagnosis.ts';
 import { searchFindings } from './search-findings.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
@@ -46,16 +46,17 @@ export function diagnoseHistory(report: HistoryComparison): HistoryDiagnosis {
     aiTraffic: coverageFor(report, 'aiTraffic'),
   };
   const context = datedContext(report.current);
-  const findings = [
-    ...healthFindings(report),
-    ...(coverage.search === 'complete' ? searchFindings(report) : []),
-    coverage.organic === 'complete' ? countChange(report, 'sessions', 'Organic visits', VISITS_STEP) : null,
-    coverage.aiTraffic === 'complete'
-      ? countChange(report, 'aiSessions', 'AI assistant visits', AI_VISITS_STEP)
-      : null,
-  ]
-    .filter((finding) => finding !== null)
-    .sort((a, b) => priority(a) - priority(b));
+  const findings: HistoryFinding[] = [];
+  const add: AddFinding = (finding) => finding && findings.push(finding);
+  healthFindings(report, add);
+  if (coverage.search === 'complete') searchFindings(report, add);
+  if (coverage.organic === 'complete') {
+    add(countChange(report, 'sessions', 'Organic visits', VISITS_STEP));
+  }
+  if (coverage.aiTraffic === 'complete') {
+    add(countChange(report, 'aiSessions', 'AI assistant visits', AI_VISITS_STEP));
+  }
+  findings.sort((a, b) => priority(a) - priority(b));
   const [first, ...others] = findings;
   const lead = first && withEditHint(first, context);
   const isComparable = Object.values(coverage).includes('complete');

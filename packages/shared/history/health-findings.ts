@@ -15,11 +15,13 @@ export const lcpSources = {
 } as const;
 
 type Maybe = HistoryFinding | null;
+/** Takes what a look at the figures came to, which may be nothing. */
+export type AddFinding = (finding: HistoryFinding | null) => void;
 type Readings = Pick<HistoryComparison, 'previous' | 'current'>;
 
 /** What the site's own checks found, whether or not there are any figures beside them. */
-export function healthFindings(report: Readings): Maybe[] {
-  return [homeStatus(report), indexable(report), mobileLcp(report), bingIndexed(report)];
+export function healthFindings(report: Readings, add: AddFinding): void {
+  for (const look of [homeStatus, indexable, mobileLcp, bingIndexed]) add(look(report));
 }
 
 /** A reading says nothing of a period that it isn't from. */

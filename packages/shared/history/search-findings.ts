@@ -1,5 +1,6 @@
 import { plainNumber } from '../plain-number.ts';
 import { countChange } from './count-change.ts';
+import type { AddFinding } from './health-findings.ts';
 import type { HistoryFinding } from './history-diagnosis.ts';
 import { formatRate } from './history-metrics.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
@@ -20,15 +21,15 @@ const LEAST_POSITION_CHANGE = 2;
 type Maybe = HistoryFinding | null;
 
 /** What moved in Google's search results. Asks for whole periods. */
-export function searchFindings(report: HistoryComparison): Maybe[] {
+export function searchFindings(report: HistoryComparison, add: AddFinding): void {
   const { previous, current } = report;
   const reachStep = current.impressions === 0 ? NO_REACH_STEP : REACH_STEP;
   const areComparable = [previous, current].every((period) => period.impressions! >= floors.impressions);
-  return [
-    clicksFinding(report, reachStep, areComparable),
-    countChange(report, 'impressions', 'Search impressions', reachStep),
-    ...(areComparable ? [rateFinding(previous, current), positionFinding(previous, current)] : []),
-  ];
+  add(clicksFinding(report, reachStep, areComparable));
+  add(countChange(report, 'impressions', 'Search impressions', reachStep));
+  if (!areComparable) return;
+  add(rateFinding(previous, current));
+  add(positionFinding(previous, current));
 }
 
 function clicksFinding(report: HistoryComparison, reachStep: string, areComparable: boolean): Maybe {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkText, detectorBadge } from './alert-words.ts';
+import { checkText, detectorBadge, detectorTone } from './alert-words.ts';
 
 test.each([
   ['failed', 2, 'fail', '2 open'],
@@ -9,7 +9,8 @@ test.each([
 ] as const)(
   'a detector that %s, with %i open alerts, is shown as %s: %s',
   (status, openAlerts, tone, label) => {
-    expect(detectorBadge({ status, openAlerts })).toEqual({ tone, label });
+    const detector = { status, openAlerts };
+    expect([detectorTone(detector), detectorBadge(detector)]).toEqual([tone, label]);
   },
 );
 
@@ -20,5 +21,5 @@ test.each([
   ['http_status', null, 'Error status'],
   ['too_many_redirects', null, 'too many redirects'],
 ])('a check that ended in %s with the status %j reads %s', (outcome, httpStatus, text) => {
-  expect(checkText({ outcome, httpStatus })).toBe(text);
+  expect(checkText(outcome, httpStatus)).toBe(text);
 });

@@ -2,14 +2,8 @@ import type {
   AlertEventRecord,
   AlertSeverity,
   DetectorStatus,
-  UptimeCheck,
 } from '#shared/daemon-registry/outputs/alerts.ts';
 import type { StatusTone } from '../../../../components/pieces/status-badge.tsx';
-
-interface Badge {
-  tone: StatusTone;
-  label: string;
-}
 
 export const EVENT_LABELS: Readonly<Record<AlertEventRecord['event'], string>> = {
   opened: 'Opened',
@@ -19,14 +13,18 @@ export const EVENT_LABELS: Readonly<Record<AlertEventRecord['event'], string>> =
   recovered: 'Recovered',
 };
 
-export const SEVERITIES: Readonly<Record<AlertSeverity, Badge>> = {
-  high: { tone: 'fail', label: 'High' },
-  medium: { tone: 'warn', label: 'Medium' },
-  low: { tone: 'neutral', label: 'Low' },
-  info: { tone: 'neutral', label: 'Low' },
-};
+export function severityTone(severity: AlertSeverity): StatusTone {
+  return severity === 'high' ? 'fail' : severity === 'medium' ? 'warn' : 'neutral';
+}
 
-const STATUSES: Readonly<Record<DetectorStatus['status'], Badge>> = {
+/** What matters least needs no word of its own. */
+export function severityBadge(severity: AlertSeverity): string {
+  return severity === 'high' ? 'High' : severity === 'medium' ? 'Medium' : 'Low';
+}
+
+type Detector = Pick<DetectorStatus, 'status' | 'openAlerts'>;
+
+const STATUSES: Readonly<Record<DetectorStatus['status'], { tone: StatusTone; label: string }>> = {
   ran: { tone: 'pass', label: 'Quiet' },
   cannot_run: { tone: 'neutral', label: 'Cannot run' },
   failed: { tone: 'warn', label: 'Failed' },
@@ -34,12 +32,16 @@ const STATUSES: Readonly<Record<DetectorStatus['status'], Badge>> = {
 };
 
 /** What was found wrong before counts for more than how the latest look went. */
-export function detectorBadge({ status, openAlerts }: Pick<DetectorStatus, 'status' | 'openAlerts'>): Badge {
-  return openAlerts > 0 ? { tone: 'fail', label: `${openAlerts} open` } : STATUSES[status];
+export function detectorTone({ status, openAlerts }: Detector): StatusTone {
+  return openAlerts > 0 ? 'fail' : STATUSES[status].tone;
+}
+
+export function detectorBadge({ status, openAlerts }: Detector): string {
+  return openAlerts > 0 ? `${openAlerts} open` : STATUSES[status].label;
 }
 
 /** How the site answered one check: "OK (200)", "HTTP 503", "dns failure" */
-export function checkText({ outcome, httpStatus }: Pick<UptimeCheck, 'outcome' | 'httpStatus'>): string {
+export function checkText(outcome: string, httpStatus: number | null): string {
   if (outcome === 'ok') return httpStatus === null ? 'OK' : `OK (${httpStatus})`;
   if (outcome === 'http_status') return httpStatus === null ? 'Error status' : `HTTP ${httpStatus}`;
   return outcome.replaceAll('_', ' ');

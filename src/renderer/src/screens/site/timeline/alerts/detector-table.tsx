@@ -2,7 +2,7 @@ import type { DetectorStatus } from '#shared/daemon-registry/outputs/alerts.ts';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
 import { Age } from '../../../../components/site/age.tsx';
-import { detectorBadge } from './alert-words.ts';
+import { detectorBadge, detectorTone } from './alert-words.ts';
 import styles from './site-alerts.module.css';
 
 const COLUMNS: Column<DetectorStatus>[] = [
@@ -11,7 +11,7 @@ const COLUMNS: Column<DetectorStatus>[] = [
     id: 'status',
     heading: 'Status',
     width: 128,
-    cell: (detector) => <StatusBadge {...detectorBadge(detector)} />,
+    cell: (detector) => <StatusBadge tone={detectorTone(detector)} label={detectorBadge(detector)} />,
   },
   { id: 'text', heading: 'What it said', cell: ({ text }) => <span className="muted">{text}</span> },
   {

@@ -3,7 +3,7 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { Age } from '../../../../components/site/age.tsx';
-import { SEVERITIES } from './alert-words.ts';
+import { severityBadge, severityTone } from './alert-words.ts';
 import styles from './site-alerts.module.css';
 
 export function OpenAlerts({ alerts }: { alerts: AlertRecord[] }) {
@@ -12,7 +12,8 @@ export function OpenAlerts({ alerts }: { alerts: AlertRecord[] }) {
       {alerts.map(({ key, kind, severity, summary, firstSeenAt, lastSeenAt, occurrence }) => (
         <li key={key} data-focus={inboxFocus.alert(key)}>
           <h3>
-            {INBOX_KINDS[kind].label} <StatusBadge {...SEVERITIES[severity]} />
+            {INBOX_KINDS[kind].label}{' '}
+            <StatusBadge tone={severityTone(severity)} label={severityBadge(severity)} />
           </h3>
           <p>{summary}</p>
           <p className="small muted">

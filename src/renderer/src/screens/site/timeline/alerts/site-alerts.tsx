@@ -62,7 +62,8 @@ function WhatHappened({ events, checks, certificates }: Omit<AlertList, 'alerts'
               .reverse()
               .map((check) => (
                 <li key={check.checkedAt}>
-                  <Age at={check.checkedAt} unknown="Time not recorded" /> {checkText(check)}
+                  <Age at={check.checkedAt} unknown="Time not recorded" />{' '}
+                  {checkText(check.outcome, check.httpStatus)}
                   {check.elapsedMs !== null && ` · ${formatInt(check.elapsedMs)} ms`}
                   {check.afterWake && ' · first check after sleep'}
                 </li>

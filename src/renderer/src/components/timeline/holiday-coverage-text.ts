@@ -48,7 +48,7 @@ export function holidayCoverageSentence(
   if (missing.length === 0) return known;
   const isWhole = missing.length === 1 && missing[0]!.from === first && missing[0]!.through === last;
   const gap = isWhole ? 'these dates' : `${listText(missing)}; no holidays are shown there`;
-  return `No ${dataFor(coverage)} for ${gap}. ${known}`;
+  return [`No ${dataFor(coverage)} for ${gap}.`, known].filter(Boolean).join(' ');
 }
 
 /** What stands below the chart: what is missing, or else what the shaded days are. */
@@ -72,14 +72,17 @@ export function holidayLegendText(
   return `${meaning}${hasOwn ? ' Some come from dates you added.' : ''}`;
 }
 
+/** Empty when nothing is known. */
 function knownPart(coverage: Coverage): string {
   const { region, spans, ownSources } = coverage;
   const covered = listText(joinSpans(spans));
   if (!region) {
+    const without = 'No state or territory is set for this site.';
+    if (!covered) return without;
     const own = ownSources.length > 0 ? `, counting your own dates for ${ownText(coverage)}` : '';
-    return `National holidays are shown only for days every state and territory has data for: ${covered}${own}. No state or territory is set for this site.`;
+    return `National holidays are shown only for days every state and territory has data for: ${covered}${own}. ${without}`;
   }
-  if (ownSources.length === 0) return `The bundled ${dataFor(coverage)} covers ${covered}.`;
+  if (ownSources.length === 0) return covered && `The bundled ${dataFor(coverage)} covers ${covered}.`;
   const own = `your own dates cover ${ownText(coverage)}.`;
   const bundled = joinSpans(spans.filter(({ origin }) => origin === 'bundled'));
   // A region may have nothing but the owner's own dates.

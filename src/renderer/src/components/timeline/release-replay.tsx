@@ -10,6 +10,7 @@ import {
 import { useEffect, useEffectEvent, useId, useMemo } from 'react';
 import type { ReleaseCard } from '#bridge/records/release-card.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { dayNumber, formatDay } from '#shared/timeline/day-numbers.ts';
 import { NO_FINAL_SEARCH_DAY, type TimelineModel } from '#shared/timeline/timeline-model.ts';
 import { plural } from '../format/figures.ts';
@@ -17,7 +18,7 @@ import { Button, IconButton } from '../pieces/button.tsx';
 import { NullValue } from '../pieces/null-value.tsx';
 import { SelectField } from '../pieces/select-field.tsx';
 import styles from './release-replay.module.css';
-import { changeInWeek, type ReplayRow, replayRows } from './replay-rows.ts';
+import { change, type ReplayRow, rows } from './replay-rows.ts';
 import { usePlayback } from './use-playback.ts';
 
 interface ReleaseReplayProps {
@@ -43,7 +44,7 @@ export function ReleaseReplay(props: ReleaseReplayProps) {
   const { model, metricLabel, filterScope, releases, active, onReleaseChange, onCompare } = props;
   const first = model.domainStart!;
   const lastDay = dayNumber(model.domainEnd!) - dayNumber(first);
-  const rows = useMemo(() => replayRows(model, lastDay + 1, metricLabel), [model, lastDay, metricLabel]);
+  const lines = useMemo(() => rows(model, lastDay + 1, metricLabel), [model, lastDay, metricLabel]);
   const releaseDays = useMemo(() => daysOfReleases(releases, first, lastDay), [releases, first, lastDay]);
   const { day, isPlaying, moveTo, press } = usePlayback(lastDay, releaseDays.at(-1)?.day ?? 0, active);
   const guideId = useId();
@@ -53,11 +54,11 @@ export function ReleaseReplay(props: ReleaseReplayProps) {
   const isInLag = lagDay !== null && day >= lagDay;
   const focus = releaseDays.findLast((each) => each.day <= day) ?? releaseDays[0];
   const timing = focus ? timingText(day - focus.day) : '';
-  const hasChanges = day >= 7 && rows.some((row) => changeInWeek(row, day));
+  const hasChanges = day >= 7 && lines.some((row) => change(row, day));
   const changesSince = `Changes since ${formatDay(addDays(date, -7))}`;
   const description = [
     formatDay(date),
-    ...rows.map((row) => rowInWords(row, day)),
+    ...lines.map((row) => rowInWords(row, day)),
     hasChanges ? changesSince : '',
     isInLag ? NO_FINAL_SEARCH_DAY : '',
     timing,
@@ -122,13 +123,13 @@ export function ReleaseReplay(props: ReleaseReplayProps) {
         className={styles.body}
       >
         <dl>
-          {rows.map((row) => (
+          {lines.map((row) => (
             <ReplayFigure key={row.metric} row={row} day={day} date={date} isInLag={isInLag} />
           ))}
         </dl>
         <div className={styles.plot}>
           <div aria-hidden="true">
-            {rows.map((row) => (
+            {lines.map((row) => (
               <Strip key={row.metric} row={row} day={day} lastDay={lastDay} first={first} lagDay={lagDay} />
             ))}
             <div className={styles.track}>
@@ -182,7 +183,7 @@ export function ReleaseReplay(props: ReleaseReplayProps) {
         {hasChanges ? `${changesSince}.` : 'Changes need data for this day and a week earlier.'}
         {model.lag && ' Hatching marks days with no final search data collected.'}
         <br />
-        Search Console · {scopeText(filterScope)}
+        Search Console · {filterScope ? scopeLabel(filterScope) : 'Country filter unknown'}
         {model.hasGa4 && ' / GA4 · All organic sources'}
       </p>
     </section>
@@ -199,7 +200,7 @@ interface ReplayFigureProps {
 function ReplayFigure({ row, day, date, isInLag }: ReplayFigureProps) {
   const { metric, label, values, format } = row;
   const value = values[day] ?? null;
-  const change = changeInWeek(row, day);
+  const inWeek = change(row, day);
   const reason =
     isInLag && metric !== 'ga4Sessions' ? NO_FINAL_SEARCH_DAY : `No ${label.toLowerCase()} for this day`;
   return (
@@ -210,9 +211,9 @@ function ReplayFigure({ row, day, date, isInLag }: ReplayFigureProps) {
       </dt>
       <dd className="num">
         {value === null ? <NullValue reason={reason} /> : format(value)}
-        {change && (
-          <span data-tone={change.tone} data-tip={`Change since ${formatDay(addDays(date, -7))}`}>
-            {change.text}
+        {inWeek && (
+          <span data-tone={inWeek.tone} data-tip={`Change since ${formatDay(addDays(date, -7))}`}>
+            {inWeek.text}
           </span>
         )}
       </dd>
@@ -229,9 +230,9 @@ interface StripProps {
 }
 
 function Strip({ row, day, lastDay, first, lagDay }: StripProps) {
-  const { metric, label, values, heights, path, dots, format } = row;
+  const { metric, label, values, y, path, dots, format } = row;
   const title = (each: number) => `${formatDay(addDays(first, each))} · ${label} ${format(values[each]!)}`;
-  const place = (each: number) => ({ left: `${(100 * each) / lastDay}%`, top: `${heights[each]}%` });
+  const place = (each: number) => ({ left: `${(100 * each) / lastDay}%`, top: `${y[each]}%` });
   const isHatched = lagDay !== null && metric !== 'ga4Sessions';
   return (
     <div className={styles.strip} data-metric={metric}>
@@ -244,7 +245,7 @@ function Strip({ row, day, lastDay, first, lagDay }: StripProps) {
       {dots.map((each) => (
         <i key={each} style={place(each)} title={title(each)} />
       ))}
-      {typeof heights[day] === 'number' && <b style={place(day)} title={title(day)} />}
+      {typeof y[day] === 'number' && <b style={place(day)} title={title(day)} />}
     </div>
   );
 }
@@ -270,11 +271,6 @@ function timingText(offset: number): string {
 
 function rowInWords(row: ReplayRow, day: number): string {
   const value = row.values[day] ?? null;
-  const change = changeInWeek(row, day);
-  return `${row.label} ${value === null ? 'unknown' : row.format(value)}${change ? `, change ${change.text}` : ''}`;
-}
-
-function scopeText(scope: string | undefined): string {
-  if (!scope) return 'Country filter unknown';
-  return scope === 'unfiltered' ? 'All countries' : scope.replace(/^country:/, '').toUpperCase();
+  const inWeek = change(row, day);
+  return `${row.label} ${value === null ? 'unknown' : row.format(value)}${inWeek ? `, change ${inWeek.text}` : ''}`;
 }

@@ -12,7 +12,7 @@ export interface ReplayRow {
   /** One a day, from the window's first to its last */
   values: Known[];
   /** Each value's height, as a share of the strip from its top */
-  heights: Known[];
+  y: Known[];
   path: string;
   /** Known days between unknown ones */
   dots: number[];
@@ -24,7 +24,7 @@ export interface ReplayChange {
   tone: 'same' | 'pass' | 'fail';
 }
 
-export function replayRows(model: TimelineModel, days: number, clicksLabel: string): ReplayRow[] {
+export function rows(model: TimelineModel, days: number, clicksLabel: string): ReplayRow[] {
   const { daily, lag, domainStart } = model;
   const first = dayNumber(domainStart!);
   const byDay = new Map(daily.map((point) => [dayNumber(point.end) - first, point]));
@@ -57,14 +57,14 @@ export function trace(metric: ReplayMetric, label: string, values: Known[]): Rep
     if (high === low) return value === 0 ? 88 : 50;
     return 12 + ((isPosition ? value - low : high - value) / (high - low)) * 76;
   };
-  const heights = values.map((value) => (value === null ? null : height(value)));
-  const runs = knownRuns(heights);
+  const y = values.map((value) => (value === null ? null : height(value)));
+  const runs = knownRuns(y);
   return [
     {
       metric,
       label,
       values,
-      heights,
+      y,
       path: runs
         .filter((run) => run.length > 1)
         .map((run) => `M${run.map(({ index, value }) => `${index} ${value.toFixed(2)}`).join('L')}`)
@@ -76,7 +76,7 @@ export function trace(metric: ReplayMetric, label: string, values: Known[]): Rep
 }
 
 /** Against the same weekday a week earlier. */
-export function changeInWeek({ metric, values, format }: ReplayRow, day: number): ReplayChange | null {
+export function change({ metric, values, format }: ReplayRow, day: number): ReplayChange | null {
   const now = values[day] ?? null;
   const before = values[day - 7] ?? null;
   if (now === null || before === null) return null;

@@ -9,7 +9,7 @@ import { holidayCoverageSentence, holidayLegendText } from './holiday-coverage-t
 import { metricToggles } from './metric-strip.tsx';
 import { compareRelease, hasGoneLive, windowReason } from './release-comparison.tsx';
 import { freezeStrips, releaseTags } from './release-marks.tsx';
-import { changeInWeek, replayRows, trace } from './replay-rows.ts';
+import { change, rows as replayRows, trace } from './replay-rows.ts';
 import { alertMarkerTitle, alertTableRows, chartAlertMarkers } from './timeline-alerts.ts';
 
 const rows = (first: string, last: string, figures: (date: string) => Partial<TimelineRow>) =>
@@ -116,6 +116,14 @@ test('holidays that only the owner knows are not said to be bundled', () => {
   );
 });
 
+test.each([
+  ['WA', 'No public holiday data for Western Australia for these dates.'],
+  [null, 'No national holiday data for these dates. No state or territory is set for this site.'],
+] as const)('in the region %s, holidays that nobody knows leave nothing to list', (region, text) => {
+  const coverage = { region, spans: [], ownSources: [] };
+  expect(holidayCoverageSentence(coverage, '2027-02-01', '2027-02-02')).toBe(text);
+});
+
 test('a release has its change or its number, and its freeze ends with the read-back', () => {
   const scales = chartScales(920, { start: '2026-12-01', end: '2026-12-28' }, 1234);
   expect([scales.left, scales.right]).toEqual([47, 904]);
@@ -214,13 +222,13 @@ test('the replay knows nothing of days without final search data, and reads each
   ]);
   expect(replay[2]!.values[1]).toBeNull();
   expect(replay[2]!.dots).toEqual([0]);
-  expect(replay.map((row) => changeInWeek(row, 7))).toEqual([
+  expect(replay.map((row) => change(row, 7))).toEqual([
     { text: '+3', tone: 'pass' },
     { text: '0', tone: 'same' },
     { text: '0.0', tone: 'same' },
     { text: '0', tone: 'same' },
   ]);
-  expect(changeInWeek(replay[0]!, 6)).toBeNull();
+  expect(change(replay[0]!, 6)).toBeNull();
 });
 
 test.each([
@@ -229,7 +237,7 @@ test.each([
   ['position', [4, 4], [50, 50]],
   ['position', [1, 3], [12, 88]],
 ] as const)('a row of %s %j has the heights %j', (metric, values, heights) => {
-  expect(trace(metric, '', [...values])[0]!.heights).toEqual(heights);
+  expect(trace(metric, '', [...values])[0]!.y).toEqual(heights);
 });
 
 test('a single day stands in the middle of the plot', () => {

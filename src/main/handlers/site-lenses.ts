@@ -9,7 +9,7 @@ import type {
 import type { GscSegmentBucket, SiteTimeline, TimelineRange } from '#bridge/records/site-timeline.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { SearchSegments, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
-import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import type { Cannibalisation, LensRunProvenance } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { SEGMENT_LABELS } from '#shared/segment-labels.ts';
 import { sum } from '#shared/timeline/known-values.ts';
@@ -163,7 +163,7 @@ export function toOpportunitiesDto(answer: DaemonOutput<'site.opportunities'>): 
       observedAt: finding.observedAt,
       provenance: { source: finding.kind, observedAt: finding.observedAt, blobSha256 },
     })),
-    topActions: answer.topActions.map((action) => toNextActionDto(action, dataThrough, blobSha256)),
+    topActions: answer.topActions.map((action) => toNextActionDto(action, dataThrough, provenance)),
     observedThrough: dataThrough,
     lastSnapshotAt: answer.lastSnapshotAt,
   };
@@ -200,7 +200,7 @@ function toPairDto(pair: Cannibalisation, blobSha256: string | null): Cannibalis
 export function toNextActionDto(
   { rank, kind, title, targetUrl, rationale, estimatedMonthlyClicks, frozen, freezeUntil }: TopAction,
   dataThrough: string | null,
-  blobSha256: string | null,
+  { payloadBlobSha256: blobSha256 }: LensRunProvenance,
 ): NextAction {
   return {
     id: `act-${rank}-${kind}`,

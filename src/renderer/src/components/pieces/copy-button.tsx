@@ -9,9 +9,9 @@ interface CopyButtonProps extends Omit<ButtonProps, 'icon' | 'onClick' | 'childr
   /** What the button says for a moment after it was pressed. */
   copied?: string;
   refused?: string;
+  /** How long it says so. */
+  outcomeMs?: number;
 }
-
-const OUTCOME_MS = 2500;
 
 /** Copies text to the clipboard, also while the service is away. */
 export function CopyButton({
@@ -19,14 +19,15 @@ export function CopyButton({
   text,
   copied = 'Copied',
   refused = 'Clipboard unavailable',
+  outcomeMs = 2500,
   ...props
 }: CopyButtonProps) {
   const [outcome, setOutcome] = useState<string | null>(null);
   useEffect(() => {
     if (!outcome) return;
-    const timer = setTimeout(() => setOutcome(null), OUTCOME_MS);
+    const timer = setTimeout(() => setOutcome(null), outcomeMs);
     return () => clearTimeout(timer);
-  }, [outcome]);
+  }, [outcome, outcomeMs]);
 
   async function copy() {
     try {

@@ -46,6 +46,7 @@ export function NextCheck({ report, page, onDraft }: NextCheckProps) {
         <CopyButton
           label="Copy for Codex or Claude"
           copied="Copied for your agent"
+          outcomeMs={2700}
           tip="Copy a read-only Drumel MCP prompt for Codex or Claude"
           text={() => investigationHandoff(report, page)}
         />

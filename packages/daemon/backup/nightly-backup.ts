@@ -68,21 +68,33 @@ export async function runNightlyBackup(
     const { kept, pruned } = prune([file, ...nightlyRecord(service).files], scheduleSettings(service).keep);
     return end({ outcome: 'ok', reason: null, fileName, bytes, pruned }, kept);
   } catch (error) {
+    // The next start of the service makes up for a night that its end cut short.
+    if (helpers.signal.reason?.details.reason === 'service_stops') throw error;
     const run = end({ outcome: 'failed', reason: plainErrorMessage(error) });
     helpers.signal.throwIfAborted();
     return run;
   }
 }
 
-/** By this workspace's own records: another computer may keep its backups in the same folder. */
+/**
+ * By this workspace's own records: another computer may keep its backups in the same folder. What can't be deleted now is
+ * tried again after the next backup.
+ */
 function prune(files: NightlyFile[], keep: number): { kept: NightlyFile[]; pruned: number } {
-  const old = files.slice(keep);
-  for (const { folder, fileName, bytes } of old) {
-    const file = join(folder, fileName);
-    // One of another size has taken its place since.
-    if (statSync(file, { throwIfNoEntry: false })?.size === bytes) rmSync(file);
+  const kept = files.slice(0, keep);
+  let pruned = 0;
+  for (const old of files.slice(keep)) {
+    const path = join(old.folder, old.fileName);
+    try {
+      // One of another size has taken its place since.
+      if (statSync(path, { throwIfNoEntry: false })?.size !== old.bytes) continue;
+      rmSync(path);
+      pruned += 1;
+    } catch {
+      kept.push(old);
+    }
   }
-  return { kept: files.slice(0, keep), pruned: old.length };
+  return { kept, pruned };
 }
 
 /** "drumel-nightly-20261208T140530Z", or a second later: another computer may have begun at the same time. */

@@ -36,7 +36,7 @@ export class RunningJob {
 
   askToEnd(why: 'cancelled' | 'service_stops'): void {
     this.askedToEnd ??= why;
-    this.#ending.abort(new AppError('interrupted', 'The job was asked to end.'));
+    this.#ending.abort(new AppError('interrupted', 'The job was asked to end.', { reason: why }));
   }
 
   report({ done, total, label }: JobProgress): void {

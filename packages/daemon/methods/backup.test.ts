@@ -10,9 +10,12 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import { nightlyRecord, saveNightlyRecord } from '../backup/backup-schedule.ts';
 import { nightlyBackup } from '../backup/nightly-backup.ts';
 
 const passphrase = 'seven words that only the owner knows';
@@ -112,6 +115,39 @@ test('a backup is made each night, also after one asleep, and only its own old o
   await clock.advance(9 * 86_400_000);
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('backup_stale');
 }, 90_000);
+
+test('a night that the end of the service cuts short, or an old backup that stays, is made up for', async () => {
+  const world = await startWorld({ dueTasks: [nightlyBackup] });
+  const { context } = world.service;
+  const folder = join(temporaryFolder(), 'backups');
+  await world.call('backup.saveSchedule', { enabled: true, folder, keep: 1, passphrase });
+  // A folder can't be deleted as a file.
+  mkdirSync(join(folder, 'stuck'));
+  const old = { fileName: 'stuck', folder, createdAt: '2026-01-01T00:00:00Z' };
+  const files = [{ ...old, bytes: statSync(join(folder, 'stuck')).size }];
+  saveNightlyRecord(context, { ...nightlyRecord(context), files });
+  await world.clock.advance(86_400_000);
+  await expect
+    .poll(() => nightlyRecord(context).lastRun, { timeout: 30_000 })
+    .toMatchObject({
+      outcome: 'ok',
+      pruned: 0,
+    });
+  const { lastRun } = nightlyRecord(context);
+  expect(nightlyRecord(context).files).toMatchObject([
+    { fileName: lastRun!.fileName },
+    { fileName: 'stuck' },
+  ]);
+
+  const next = (await world.call('backup.schedule')).nextRunAt!;
+  await world.clock.advance(Date.parse(next) + 60_000 - Date.now());
+  await expect
+    .poll(() => context.jobs.active().map(({ state }) => state), { timeout: 10_000, interval: 5 })
+    .toEqual(['running']);
+  await world.service.stop();
+  const { control } = await openWorkspace({ dataDir: world.dataDir });
+  expect(nightlyRecord({ stores: { control } as WorkspaceManager }).lastRun).toEqual(lastRun);
+}, 60_000);
 
 test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {
   const world = await startWorld({ dueTasks: [] });

@@ -28,7 +28,7 @@ const aliases = Object.entries(packageJson.imports).map(
 );
 const files = globSync(['packages/**/*.{ts,tsx}', 'src/**/*.{ts,tsx}'], { cwd: root });
 const imports = new Map(files.map((file) => [file, importsOf(file)]));
-const problems = [...floorProblems(), ...windowProblems(), ...circleProblems()];
+const problems = [...floorProblems(), ...windowProblems(), ...circleProblems(), ...webProblems()];
 
 for (const problem of problems) console.error(problem);
 process.exit(problems.length === 0 ? 0 : 1);
@@ -56,6 +56,13 @@ function floorOf(path: string): string | undefined {
 
 function isTest(file: string): boolean {
   return /\.test\.tsx?$/.test(file);
+}
+
+/** What an ordinary import of them costs is said in the file that offers them. */
+function webProblems(): string[] {
+  return files
+    .filter((file) => !isTest(file) && imports.get(file)!.some((name) => /^node:https?$/.test(name)))
+    .map((file) => `${file} imports node:http or node:https. packages/engine/socket/node-http.ts has both.`);
 }
 
 function floorProblems(): string[] {

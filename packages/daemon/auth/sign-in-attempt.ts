@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { z } from 'zod';
+import { nodeHttp } from '#engine/socket/node-http.ts';
 import type { GoogleSignInStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { GOOGLE_SCOPES } from '#shared/google-client.ts';
@@ -19,7 +20,6 @@ import {
   tokensForCode,
 } from '../sources/google/google-tokens.ts';
 import { problemNamed } from '../sources/google/sort-refusal.ts';
-import { nodeHttp } from '../sources/http/node-http.ts';
 import { handBack } from './hand-back.ts';
 import { markConnected, type SavedSignIn } from './saved-sign-in.ts';
 import { sendPage } from './sign-in-page.ts';

@@ -1,6 +1,7 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { ensureRelaySecret, RELAY_PROOF_PATH, type RelayProof, relayHmac } from '#engine/mcp/relay-proof.ts';
+import { nodeHttp } from '#engine/socket/node-http.ts';
 import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { AgentCaller } from '../server/caller.ts';
@@ -26,7 +27,7 @@ export class McpEndpoint {
 
   constructor(context: () => ServiceContext) {
     this.#context = context;
-    this.#server = createServer((request, response) => void this.#receive(request, response));
+    this.#server = nodeHttp().createServer((request, response) => void this.#receive(request, response));
   }
 
   /** Null while nothing listens. */

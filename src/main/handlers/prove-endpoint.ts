@@ -1,7 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { get } from 'node:http';
 import type { BridgeAnswer } from '#bridge/bridge-types.ts';
 import { RELAY_PROOF_PATH, readRelaySecret, relayHmac } from '#engine/mcp/relay-proof.ts';
+import { nodeHttp } from '#engine/socket/node-http.ts';
 
 const ADDRESS = /^http:\/\/127\.0\.0\.1:([1-9]\d{0,4})\/mcp$/;
 const ANSWER_WITHIN_MS = 3_000;
@@ -29,22 +29,25 @@ async function challenge(port: number, nonce: string): Promise<string> {
   const signal = AbortSignal.timeout(ANSWER_WITHIN_MS);
   const path = `${RELAY_PROOF_PATH}?nonce=${nonce}`;
   const { promise, resolve, reject } = Promise.withResolvers<string>();
-  const request = get({ host: '127.0.0.1', port, path, agent: false, signal }, async (response) => {
-    try {
-      let text = '';
-      response.setEncoding('utf8');
-      if (response.statusCode === 200) {
-        for await (const part of response) {
-          text += part;
-          if (text.length > LONGEST_ANSWER) break;
+  const request = nodeHttp().get(
+    { host: '127.0.0.1', port, path, agent: false, signal },
+    async (response) => {
+      try {
+        let text = '';
+        response.setEncoding('utf8');
+        if (response.statusCode === 200) {
+          for await (const part of response) {
+            text += part;
+            if (text.length > LONGEST_ANSWER) break;
+          }
         }
+        response.destroy();
+        resolve(text.length > LONGEST_ANSWER ? '' : text);
+      } catch (error) {
+        reject(error);
       }
-      response.destroy();
-      resolve(text.length > LONGEST_ANSWER ? '' : text);
-    } catch (error) {
-      reject(error);
-    }
-  });
+    },
+  );
   request.on('error', reject);
   return promise;
 }

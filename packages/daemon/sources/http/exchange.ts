@@ -3,10 +3,10 @@ import type { LookupFunction } from 'node:net';
 import { pipeline, type Readable } from 'node:stream';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import zlib from 'node:zlib';
+import { nodeHttp, nodeHttps } from '#engine/socket/node-http.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import packageJson from '../../../../package.json' with { type: 'json' };
 import type { Route } from './find-route.ts';
-import { nodeHttp, nodeHttps } from './node-http.ts';
 
 export interface Message {
   url: URL;

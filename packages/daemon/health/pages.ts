@@ -19,7 +19,9 @@ export function indexable(
   if (home.state === 'stopped') {
     return { ...times, state: 'unknown', detail: "It can't be told while the site doesn't answer." };
   }
-  return { ...times, state: isAllowed ? 'ok' : 'attention', detail };
+  // A home page that turned the check away is told of as that already.
+  const isUnseen = isAllowed === null && home.state !== 'ok';
+  return { ...times, state: isAllowed ? 'ok' : isUnseen ? 'unknown' : 'attention', detail };
 }
 
 /** How the last crawl of all of a site's pages went. */

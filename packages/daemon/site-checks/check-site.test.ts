@@ -131,6 +131,26 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ],
   ],
   [
+    'a page that turns programs away',
+    () => new Response('', { status: 403 }),
+    {},
+    [
+      'ok',
+      'attention: The site turned the check away (HTTP 403). Visitors may get in all the same.',
+      "unknown: The site turned this check away (HTTP 403), so it can't be told. It has no sitemap.",
+    ],
+  ],
+  [
+    'a domain that somebody else has now',
+    () => redirect('https://parking.example/'),
+    {},
+    [
+      'ok',
+      'ok: The home page answers, and leads to parking.example.',
+      'attention: The home page leads to parking.example, which search engines list instead. It has no sitemap.',
+    ],
+  ],
+  [
     'redirects in a circle',
     () => redirect('/'),
     {},
@@ -149,6 +169,7 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
 ])('%s', async (_what, home, files, found) => {
   const world = await startWorld();
   const siteUid = siteOf(world, 'shop.example', serving(home, files));
+  world.internet.host('parking.example', serving(plain));
   const { result } = await world.call('runs.snapshot', { siteUid });
   const { sites } = await world.call('sites.health', { siteUid });
   const check = (key: string) => {

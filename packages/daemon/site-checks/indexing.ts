@@ -6,6 +6,7 @@ import {
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { CollectHelpers } from '../collect/collector.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
@@ -26,11 +27,8 @@ const METRIC = 'home_page_indexable';
 /** Statuses with which a site turns away whoever looks like a program. */
 export const TURNED_AWAY: readonly number[] = [401, 403, 429];
 
-export function indexingOf(
-  { status, url }: HttpAnswer,
-  noIndex: NoIndex | null,
-  robots: SiteFetchRow,
-): Indexing {
+export function indexingOf(answer: HttpAnswer, noIndex: NoIndex | null, robots: SiteFetchRow): Indexing {
+  const { status, url } = answer;
   const access = searchEngineAccess(robots, url);
   if (!access) {
     const why = robots.http_status === null ? 'gives no answer' : `answers with HTTP ${robots.http_status}`;
@@ -60,7 +58,18 @@ export function indexingOf(
     const where = noIndex.where === 'page' ? 'The home page' : 'The header X-Robots-Tag of the home page';
     return { isAllowed: false, detail: `${where} asks search engines to leave it out ("${noIndex.says}").` };
   }
+  if (isElsewhere(answer)) {
+    const { host } = new URL(url);
+    return { isAllowed: false, detail: `The home page leads to ${host}, which search engines list instead.` };
+  }
   return { isAllowed: true, detail: 'Search engines may list the home page.' };
+}
+
+/** Whether the site has moved to another domain, or lost its own to somebody who sends its visitors there. */
+function isElsewhere({ url, redirects }: HttpAnswer): boolean {
+  const asked = normalizeDomain(redirects[0]?.url ?? url);
+  const found = normalizeDomain(url);
+  return asked !== found && !found.endsWith(`.${asked}`) && !asked.endsWith(`.${found}`);
 }
 
 export function saveIndexing(

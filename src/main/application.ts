@@ -16,6 +16,7 @@ import { isTrustedSender } from './bridge/sender-trust.ts';
 import type { DaemonConnectorOptions } from './connector/connector-settings.ts';
 import { DaemonConnector } from './connector/daemon-connector.ts';
 import { desktopHost } from './desktop-host.ts';
+import { PreviewWindowManager } from './previews/preview-window-manager.ts';
 import { offerBackgroundServiceOnce } from './service-offer/offer-once.ts';
 import { fileSetupHost } from './setup/setup-host.ts';
 import { mainWindowOptions } from './window/main-window.ts';
@@ -164,6 +165,7 @@ export class Application {
       () => this.#mainWindow,
       () => this.#links.take(),
       setup,
+      new PreviewWindowManager(shell, (window) => this.keepOpenFor(window)),
     );
     return openBridge(
       this.connector,

@@ -5,6 +5,7 @@ import { openAddress, openPath } from '#shell/system/open-with-system.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import type { AppHandlerHost } from './handlers/app-handlers.ts';
+import type { PreviewWindowManager } from './previews/preview-window-manager.ts';
 import type { SetupHost } from './setup/setup-host.ts';
 
 /** What the handlers ask of the desktop, done by the shell. */
@@ -12,6 +13,7 @@ export function desktopHost(
   mainWindow: () => ShellWindow | null,
   takeOpenLink: () => string | null,
   setup: SetupHost,
+  previews: PreviewWindowManager,
 ): AppHandlerHost {
   return {
     appVersion: packageJson.version,
@@ -23,6 +25,7 @@ export function desktopHost(
     copyText: (text) => copyText(text, mainWindow()),
     takeOpenLink,
     setup,
+    previews,
     chooseDirectory: (title = 'Choose folder', folder) => shown(chooseFolder({ title, folder })),
     chooseFile: (title = 'Choose file', extensions) =>
       shown(chooseFile({ title, extensions }, mainWindow() ?? undefined)),

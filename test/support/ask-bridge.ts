@@ -35,6 +35,7 @@ export async function askBridge(world: World): Promise<AskedBridge> {
     takeOpenLink: () => null,
     chooseDirectory: async () => null,
     chooseFile: async () => null,
+    previews: null,
     setup: fileSetupHost({
       userDataDir: temporaryFolder(),
       serviceManager: () => connector.serviceManager,

@@ -2,6 +2,7 @@ import type { BridgeCall, BridgeHandlers } from '#bridge/bridge-types.ts';
 import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
+import type { PreviewWindowManager } from '../previews/preview-window-manager.ts';
 import type { SetupHost } from '../setup/setup-host.ts';
 import { agentConnectionHandlers } from './agent-connection.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
@@ -16,6 +17,7 @@ import { leadHandlers } from './leads.ts';
 import { locationHandlers } from './locations.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
+import { previewHandlers } from './previews.ts';
 import { recoveryHandlers } from './recovery.ts';
 import { releaseHandlers } from './releases.ts';
 import { freeRunHandlers } from './runs.ts';
@@ -42,6 +44,8 @@ export interface AppHandlerHost {
   chooseDirectory(title?: string, defaultPath?: string): Promise<string | null>;
   chooseFile(title?: string, extensions?: string[]): Promise<string | null>;
   setup: SetupHost;
+  /** Null where there are no windows. */
+  previews: PreviewWindowManager | null;
 }
 
 /** What works. A call that stands neither here nor below doesn't compile. */
@@ -69,6 +73,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...setupHandlers(host.setup),
     ...backupHandlers(daemon),
     ...recoveryHandlers(daemon, host),
+    ...previewHandlers(host),
   } satisfies Partial<AppHandlers>;
 }
 
@@ -94,9 +99,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'reports.openExport': 'opening reports',
   'reports.publications': 'publishing reports',
   'publishTargets.save': 'publishing reports',
-  'preview.open': 'previews',
-  'preview.close': 'previews',
-  'preview.list': 'previews',
 };
 
 const refusing = Object.fromEntries(

@@ -4,6 +4,11 @@ import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
 import { WorkOrderAgentPanel } from '../agent/work-order-agent-panel.tsx';
 import { statusMeta } from '../order-words.ts';
+import { type Brief, ExportedBrief } from '../release/exported-brief.tsx';
+import { LiveCheckCard } from '../release/live-check-card.tsx';
+import { MergeAction } from '../release/merge-action.tsx';
+import { PreviewControls } from '../release/preview-controls.tsx';
+import { ReleaseActs } from '../release/release-acts.tsx';
 import { ClaimDiffInspector } from './claim-diff-inspector.tsx';
 import { LifecyclePipeline } from './lifecycle-pipeline.tsx';
 import styles from './work-order-detail.module.css';
@@ -11,11 +16,25 @@ import { WorkOrderScopeEditor } from './work-order-scope-editor.tsx';
 
 interface WorkOrderDetailProps {
   order: WorkOrderItem;
+  hasRepo: boolean;
+  /** What the orders of the lens share: the last brief that was made, and where a preview is served. */
+  shared: SharedByOrders;
+  onShare: (part: Partial<SharedByOrders>) => void;
+  onMerged: (id: string) => void;
   confirm: Confirm;
 }
 
+export interface SharedByOrders {
+  brief: Brief | null;
+  previewAddress: string;
+}
+
+/** The work is there, and nobody has said yet that it was merged. */
+const MERGEABLE: ReadonlySet<WorkOrderItem['status']> = new Set(['pr_open', 'verifying', 'submitted']);
+
 /** All of one order. Each order has a detail of its own, so that nothing typed for one is taken for another. */
-export function WorkOrderDetail({ order, confirm }: WorkOrderDetailProps) {
+export function WorkOrderDetail(props: WorkOrderDetailProps) {
+  const { order, shared, onShare, confirm } = props;
   const { id, playbook_slug: playbook, claimed_by_agent: agent, branch_name: branch } = order;
   const { target_urls: targets, acceptance_checks: checks } = order;
   const facts = [
@@ -32,6 +51,8 @@ export function WorkOrderDetail({ order, confirm }: WorkOrderDetailProps) {
           <StatusBadge {...statusMeta(order.status)} />
         </header>
         <p className={`small muted ${styles.facts}`}>{facts.filter(Boolean).join(' · ')}</p>
+        <ReleaseActs order={order} onBrief={(brief) => onShare({ brief })} />
+        {MERGEABLE.has(order.status) && <MergeAction {...props} />}
         <LifecyclePipeline order={order} />
         <div className={styles.targets}>
           <h3 className="small muted">Target URLs ({targets.length})</h3>
@@ -43,6 +64,11 @@ export function WorkOrderDetail({ order, confirm }: WorkOrderDetailProps) {
             ))}
           </ul>
         </div>
+        <PreviewControls
+          title={order.title}
+          address={shared.previewAddress}
+          onAddress={(previewAddress) => onShare({ previewAddress })}
+        />
         {checks.length > 0 && (
           <Disclosure className="small" summary={`Acceptance Checks (${checks.length})`}>
             <ul className={styles.checks}>
@@ -52,10 +78,12 @@ export function WorkOrderDetail({ order, confirm }: WorkOrderDetailProps) {
             </ul>
           </Disclosure>
         )}
+        {shared.brief?.workOrderId === id && <ExportedBrief brief={shared.brief} />}
       </section>
       <WorkOrderAgentPanel workOrder={order} confirm={confirm} />
       <WorkOrderScopeEditor workOrder={order} />
       <ClaimDiffInspector claimAudit={order.claim_audit} workOrderStatus={order.status} />
+      <LiveCheckCard siteUid={order.site_uid} check={order.canary_result} />
     </div>
   );
 }

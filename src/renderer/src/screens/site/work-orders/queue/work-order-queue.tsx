@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { CallAnswer } from '../../../../bridge/use-call.ts';
@@ -13,20 +14,27 @@ import styles from './work-order-queue.module.css';
 interface WorkOrderQueueProps {
   query: Pick<CallAnswer<unknown>, 'data' | 'error'>;
   choice: OrderChoice;
+  /** The ids of what goes into the next release */
+  ticked: readonly string[];
+  onTick: (id: string) => void;
 }
 
 /** The orders of a lane. What waits for the owner stands out, what is finished steps back. */
-export function WorkOrderQueue({ query, choice }: WorkOrderQueueProps) {
+export function WorkOrderQueue({ query, choice, ticked, onTick }: WorkOrderQueueProps) {
   const { listed, selected, select } = choice;
   return (
     <section className={styles.queue} aria-label="Work Order queue">
       <header>
         <h2 className="head">Queue{query.data !== undefined && ` (${formatInt(listed.length)})`}</h2>
+        <span className="small muted">{formatInt(ticked.length)} selected for PR</span>
       </header>
       <div className={styles.scroller}>
         <table className={styles.table} aria-label="Work Order queue">
           <thead>
             <tr>
+              <th scope="col">
+                <span className="unseen">Select</span>
+              </th>
               <th scope="col">Work Order</th>
               <th scope="col">Status</th>
               <th scope="col">Claims</th>
@@ -38,12 +46,14 @@ export function WorkOrderQueue({ query, choice }: WorkOrderQueueProps) {
                 key={order.id}
                 order={order}
                 isSelected={order === selected}
+                isTicked={ticked.includes(order.id)}
                 onSelect={() => select(order.id)}
+                onTick={() => onTick(order.id)}
               />
             ))}
             {listed.length === 0 && (
               <tr className={styles.instead}>
-                <td colSpan={3}>{whyEmpty(query)}</td>
+                <td colSpan={4}>{whyEmpty(query)}</td>
               </tr>
             )}
           </tbody>
@@ -66,18 +76,31 @@ function whyEmpty({ data, error }: WorkOrderQueueProps['query']) {
 interface OrderRowProps {
   order: WorkOrderItem;
   isSelected: boolean;
+  isTicked: boolean;
   onSelect: () => void;
+  onTick: () => void;
 }
 
-function OrderRow({ order, isSelected, onSelect }: OrderRowProps) {
+function OrderRow({ order, isSelected, isTicked, onSelect, onTick }: OrderRowProps) {
   const { id, title, status, playbook_slug: playbook, target_urls: targets } = order;
+  function selectUnlessTicked({ target }: MouseEvent) {
+    if (!(target instanceof HTMLInputElement)) onSelect();
+  }
   return (
     <tr
       aria-selected={isSelected}
       data-focus={inboxFocus.workOrder(id)}
       data-weight={status === 'needs_input' ? 'asks' : FINISHED.has(status) ? 'over' : undefined}
-      onClick={onSelect}
+      onClick={selectUnlessTicked}
     >
+      <td>
+        <input
+          type="checkbox"
+          aria-label={`Select ${title} for Release PR bundle`}
+          checked={isTicked}
+          onChange={onTick}
+        />
+      </td>
       <td>
         <button
           type="button"

@@ -1,0 +1,100 @@
+import { GitMerge } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import { useNotices } from '../../../../acts/notices.ts';
+import { useAct } from '../../../../acts/use-act.ts';
+import { invoke } from '../../../../bridge/invoke.ts';
+import { Button } from '../../../../components/pieces/button.tsx';
+import { TextField } from '../../../../components/pieces/text-field.tsx';
+import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
+import styles from './merge-action.module.css';
+
+const COMMIT = /^[0-9a-f]{7,64}$/i;
+
+interface MergeActionProps {
+  order: WorkOrderItem;
+  hasRepo: boolean;
+  confirm: Confirm;
+  onMerged: (id: string) => void;
+}
+
+/** Records that the change of an order was merged: as its pull request says, or by the commit that the owner names. */
+export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionProps) {
+  const { id, title, pr_url: prUrl, commit_sha: submitted } = order;
+  const canLookUp = hasRepo && prUrl !== null;
+  const [entersCommit, setEntersCommit] = useState(false);
+  const [typed, setTyped] = useState('');
+  const act = useAct('Failed to mark Work Order merged.', { on: id });
+  const notices = useNotices();
+
+  const needsCommit = entersCommit || (!canLookUp && (hasRepo || prUrl !== null || submitted !== null));
+  const commit = typed.trim();
+  const isValid = needsCommit ? COMMIT.test(commit) : commit === '';
+
+  function switchWay() {
+    setTyped('');
+    setEntersCommit(!entersCommit);
+  }
+  async function merge(event: FormEvent) {
+    event.preventDefault();
+    if (!isValid) return;
+    const isSure = await confirm({
+      tone: 'caution',
+      title: `Mark “${title}” merged?`,
+      body: (
+        <>
+          {commit ? (
+            <>
+              Record merged commit <span className="mono">{commit}</span>.
+            </>
+          ) : prUrl ? (
+            'Drumel will check the linked PR for its merged commit.'
+          ) : (
+            'Record the merge without a commit.'
+          )}{' '}
+          Drumel logs a release dated today and freezes its routes if there’s no linked release. When the
+          change goes live, confirm the deployment date in Verification trail.
+        </>
+      ),
+      confirmLabel: 'Mark merged',
+    });
+    if (!isSure) return;
+    await act.run(async () => {
+      await invoke('workOrders.markMerged', {
+        id,
+        ...(commit && { commitSha: commit }),
+        ...(prUrl && { prUrl }),
+      });
+      notices.tell(`Marked “${title}” merged. Confirm the live date in Verification trail after deployment.`);
+      onMerged(id);
+    });
+  }
+
+  return (
+    <form className={styles.merge} aria-label="Merge" onSubmit={merge}>
+      {needsCommit && (
+        <TextField
+          label="Merged commit SHA"
+          hint="Use the commit on the target branch after the merge."
+          placeholder="7–64 hexadecimal characters"
+          mono
+          autoComplete="off"
+          spellCheck={false}
+          disabled={act.isBusy}
+          value={typed}
+          onChange={setTyped}
+        />
+      )}
+      <div>
+        <Button type="submit" look="primary" icon={GitMerge} disabled={act.isBusy || !isValid}>
+          {canLookUp && !entersCommit ? 'Check PR merge' : 'Mark merged'}
+        </Button>
+        {canLookUp && (
+          <Button look="quiet" aria-expanded={entersCommit} disabled={act.isBusy} onClick={switchWay}>
+            {entersCommit ? 'Use PR lookup' : 'Enter merge SHA'}
+          </Button>
+        )}
+      </div>
+    </form>
+  );
+}

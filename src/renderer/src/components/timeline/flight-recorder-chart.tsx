@@ -1,5 +1,5 @@
-import { Clock, GitCommitHorizontal, GitCompareArrows, Snowflake } from 'lucide-react';
-import { type ReactNode, useCallback, useId, useMemo, useRef, useState } from 'react';
+import { Clock, GitCompareArrows } from 'lucide-react';
+import { useCallback, useId, useMemo, useRef, useState } from 'react';
 import type { ReleaseCard } from '#bridge/records/release-card.ts';
 import type {
   ContentHashPin,
@@ -13,22 +13,17 @@ import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { describeTimeline } from '#shared/timeline/describe-timeline.ts';
 import { buildTimelineModel } from '#shared/timeline/timeline-model.ts';
 import { useWidth } from '../charts/use-width.ts';
-import { Button, LinkButton } from '../pieces/button.tsx';
+import { Button } from '../pieces/button.tsx';
 import { Choice } from '../pieces/choice.tsx';
-import { Disclosure } from '../pieces/disclosure.tsx';
 import { Section } from '../pieces/section.tsx';
-import { AlertLegend, AlertsTable } from './alerts-layer.tsx';
-import { ChartDrawing } from './chart-drawing.tsx';
+import { type ChartContent, ChartDrawing } from './chart-drawing.tsx';
+import { ChartFoot } from './chart-foot.tsx';
 import { chartScales } from './chart-scales.ts';
 import { type SeriesMode, shownSeries } from './chart-series.ts';
 import styles from './flight-recorder-chart.module.css';
-import { holidayLegendText } from './holiday-coverage-text.ts';
 import { HoverCard } from './hover-card.tsx';
 import { MetricStrip } from './metric-strip.tsx';
-import { NoteGlyph, NotesAndHolidaysTable } from './notes-layer.tsx';
-import { NumbersTable } from './numbers-table.tsx';
 import { hasGoneLive, ReleaseComparison } from './release-comparison.tsx';
-import { freezeStrips } from './release-marks.tsx';
 import { ReleaseReplay } from './release-replay.tsx';
 import { type ChartAlertEvent, chartAlertMarkers } from './timeline-alerts.ts';
 import { usePointInspection } from './use-point-inspection.ts';
@@ -94,7 +89,7 @@ export function FlightRecorderChart({
   const [isTableOpen, setTableOpen] = useState(false);
   const plot = useRef<HTMLDivElement>(null);
   const width = useWidth(plot) ?? 920;
-  const ids = { summary: useId(), table: useId() };
+  const summaryId = useId();
 
   const model = useMemo(
     () => buildTimelineModel(rows, { finalDataDate, asOfDate }),
@@ -123,6 +118,20 @@ export function FlightRecorderChart({
     () => (isShown ? chartAlertMarkers(alertEvents, scales.inDomain) : NOTHING),
     [isShown, alertEvents, scales],
   );
+  const content: ChartContent | null = isShown
+    ? {
+        model,
+        domain,
+        series,
+        scales,
+        releases,
+        freezes: cards,
+        contentPins,
+        notes: annotations,
+        holidays,
+        alertMarkers,
+      }
+    : null;
   const inspection = usePointInspection(points, series);
 
   const selected = releases.find(({ id }) => id === selectedId) ?? releases[0];
@@ -146,13 +155,6 @@ export function FlightRecorderChart({
       togglePin(index);
     },
     [togglePin],
-  );
-
-  const holidayText = holidayLegendText(
-    holidayCoverage,
-    domainStart,
-    domainEnd,
-    holidays.filter(({ date }) => scales.inDomain(date)).length,
   );
 
   return (
@@ -246,24 +248,15 @@ export function FlightRecorderChart({
             role: 'group',
             tabIndex: 0,
             'aria-label': `${series.plotLabel} timeline. Use the left and right arrow keys to read each ${grain === 'weekly' ? 'week' : 'day'}. Enter pins a point for comparison. Escape clears it.`,
-            'aria-describedby': ids.summary,
+            'aria-describedby': summaryId,
             onKeyDown: inspection.onKeyDown,
             onBlur: () => inspection.hover(null),
           })}
         >
-          {isShown ? (
+          {content ? (
             <>
               <ChartDrawing
-                model={model}
-                domain={domain}
-                series={series}
-                scales={scales}
-                releases={releases}
-                freezes={cards}
-                contentPins={contentPins}
-                notes={annotations}
-                holidays={holidays}
-                alertMarkers={alertMarkers}
+                {...content}
                 selectedReleaseId={isComparing && selected ? selected.id : null}
                 onSelectRelease={compare}
                 inspection={inspection}
@@ -287,9 +280,9 @@ export function FlightRecorderChart({
             <NoChart loading={loading} title={emptyTitle} reason={emptyReason} />
           )}
         </div>
-        {isShown && (
+        {content && (
           <>
-            <p id={ids.summary} className="unseen">
+            <p id={summaryId} className="unseen">
               {series.showMain && series.mainKey === 'clicks'
                 ? describeTimeline(model, series.metricLabel)
                 : `${series.plotLabel} over ${model.rangeDays} days. Values are available in the following table.`}
@@ -297,79 +290,16 @@ export function FlightRecorderChart({
             <p className="unseen" aria-live="polite">
               {inspection.announcement}
             </p>
-            <div className={styles.foot}>
-              <ul className={styles.legend}>
-                <li className="unseen">
-                  {series.plotLabel} ({grain === 'weekly' ? 'weekly totals' : 'daily'})
-                </li>
-                {releases.some(({ release_date }) => scales.inDomain(release_date)) && (
-                  <LegendItem icon={<GitCommitHorizontal />}>Release</LegendItem>
-                )}
-                {freezeStrips(cards, domain).length > 0 && (
-                  <LegendItem icon={<Snowflake data-tone="warn" />}>Route freeze</LegendItem>
-                )}
-                {annotations.some(({ date }) => scales.inDomain(date)) && (
-                  <LegendItem
-                    icon={
-                      <svg width={12} height={12} aria-hidden="true">
-                        <NoteGlyph x={6} y={6} />
-                      </svg>
-                    }
-                  >
-                    Note
-                  </LegendItem>
-                )}
-                <AlertLegend markers={alertMarkers} />
-                {lag && (
-                  <LegendItem icon={<i className={styles.hatched} />}>
-                    No final Search Console data collected after {formatDay(lag.finalDataDate)}
-                  </LegendItem>
-                )}
-              </ul>
-              <LinkButton
-                data-offline-ok=""
-                aria-expanded={isTableOpen}
-                aria-controls={ids.table}
-                onClick={() => setTableOpen(!isTableOpen)}
-              >
-                {isTableOpen ? 'Hide the table' : 'Show the numbers as a table'}
-              </LinkButton>
-            </div>
-            {holidayText && (
-              <Disclosure
-                className="small"
-                summary={holidayText.startsWith('No ') ? 'Holiday data incomplete' : 'Public holidays'}
-              >
-                <p className="muted">{holidayText}</p>
-              </Disclosure>
-            )}
-            <NumbersTable
-              id={ids.table}
-              model={model}
-              metricLabel={series.metricLabel}
-              isOpen={isTableOpen}
+            <ChartFoot
+              {...content}
+              holidayCoverage={holidayCoverage}
+              isTableOpen={isTableOpen}
+              onTable={setTableOpen}
             />
-            <NotesAndHolidaysTable
-              notes={annotations}
-              holidays={holidays}
-              coverage={holidayCoverage}
-              first={domainStart}
-              last={domainEnd}
-            />
-            <AlertsTable markers={alertMarkers} />
           </>
         )}
       </div>
     </Section>
-  );
-}
-
-function LegendItem({ icon, children }: { icon: ReactNode; children: ReactNode }) {
-  return (
-    <li>
-      {icon}
-      {children}
-    </li>
   );
 }
 

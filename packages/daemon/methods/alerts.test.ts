@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { getConfig } from '#engine/storage/control/service-config.ts';
 import { addSite, alertKinds, MINUTE, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
+import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 import type { AgentCaller } from '../server/caller.ts';
 
 const HOUR = 60 * MINUTE;
@@ -135,6 +136,17 @@ test.each([
       return answer;
     }, SOON)
     .toEqual({ ...result, jobId: expect.any(String) });
+});
+
+test('a test of a webhook whose secret is in a locked keyring says so', async () => {
+  const { call, secrets } = await watchingWorld();
+  await call('alerts.saveSettings', { webhook: { enabled: true, url: HOOK } });
+  secrets.read = () => Promise.reject(keyringRefusal('locked'));
+  expect(await call('alerts.testWebhook')).toMatchObject({
+    delivered: false,
+    attempts: 0,
+    reason: 'nothing could be sent (Your desktop keyring is locked.)',
+  });
 });
 
 test('a test notification is shown whatever the settings, and tells what the system said', async () => {

@@ -20,21 +20,18 @@ export async function testWebhook(service: ServiceContext): Promise<WebhookTest>
   const at = isoUtcNow();
   const delivery = queueDelivery(workspace, { channel: 'webhook', purpose: 'test', at })!;
   const { job } = startWebhook(service, delivery, 'owner');
-  await service.jobs.wait(job.id, LONGEST_WAIT_MS);
+  const { error } = (await service.jobs.wait(job.id, LONGEST_WAIT_MS)).job;
 
   const cursor = getJob(control, job.id)?.cursor_json;
   const { attempts, status, problem }: WebhookProgress = cursor
     ? JSON.parse(cursor)
     : { attempts: 0, status: null, problem: null };
   const { outcome, reason } = getDelivery(workspace, delivery.id)!;
+  const sent = { delivered: outcome === 'sent', status, attempts, jobId: job.id };
+  // The keyring gave no address or no secret.
+  if (attempts === 0 && error) return { ...sent, reason: `nothing could be sent (${error.message})` };
   const stillSending = ['still sending', problem].filter(Boolean).join(': ');
-  return {
-    delivered: outcome === 'sent',
-    status,
-    attempts,
-    reason: outcome === 'queued' ? stillSending : (problem ?? reason),
-    jobId: job.id,
-  };
+  return { ...sent, reason: outcome === 'queued' ? stillSending : (problem ?? reason) };
 }
 
 /** Shows a test notification now, whatever the settings say, and tells what the system said of it. */

@@ -53,6 +53,11 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
           mono
           autoComplete="off"
           spellCheck={false}
+          hint={
+            webhook.enabled &&
+            webhook.url === null &&
+            'It has one, in the system keyring, which can’t be read now.'
+          }
           value={webhook.url ?? ''}
           onChange={(url) => onChange({ ...draft, webhook: { ...webhook, url } })}
         />

@@ -1,5 +1,5 @@
 import type { SQLOutputValue } from 'node:sqlite';
-import type { QueryDatabase } from '#engine/mcp/query-database.ts';
+import { type QueryDatabase, whyQueryFailed } from '#engine/mcp/query-database.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { QueryPage } from '#shared/daemon-registry/outputs/query-page.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -22,41 +22,49 @@ export function readPage(
   statement.setReturnArrays(true);
   statement.setReadBigInts(true);
   const columns = differentNames(statement.columns().map(({ name }) => visibleText(name).text));
-  const untrusted = database.untrustedColumns(sql).map((index) => columns[index]!);
+  const untrustedColumns = database.untrustedColumns(sql).map((index) => columns[index]!);
   const mostRows = Math.min(Math.max(limit, 1), MOST_ROWS);
+  try {
+    const found = statement.iterate(...params) as Iterable<unknown> as Iterable<SQLOutputValue[]>;
+    const { rows, endedBy } = takeRows(found, columns, offset, mostRows);
+    const hasMore = endedBy !== 'end';
+    return {
+      columns,
+      rows,
+      rowCount: rows.length,
+      truncated: hasMore,
+      durationMs: Math.round(performance.now() - began),
+      offset,
+      hasMore,
+      nextOffset: hasMore ? offset + rows.length : null,
+      endedBy,
+      untrustedColumns,
+    };
+  } catch (error) {
+    throw whyQueryFailed(error);
+  }
+}
+
+function takeRows(
+  found: Iterable<SQLOutputValue[]>,
+  columns: string[],
+  offset: number,
+  mostRows: number,
+): Required<Pick<QueryPage, 'rows' | 'endedBy'>> {
   const rows: QueryPage['rows'] = [];
-  let endedBy: QueryPage['endedBy'] = 'end';
   let bytes = 0;
   let passed = 0;
-  for (const values of statement.iterate(...params) as Iterable<unknown> as Iterable<SQLOutputValue[]>) {
+  for (const values of found) {
     if (passed++ < offset) continue;
-    if (rows.length === mostRows) {
-      endedBy = 'limit';
-      break;
-    }
+    if (rows.length === mostRows) return { rows, endedBy: 'limit' };
     const row = Object.fromEntries(columns.map((name, index) => [name, shownValue(values[index]!)]));
     const size = Buffer.byteLength(JSON.stringify(row));
     bytes += size;
-    if (rows.length > 0 && bytes > PAGE_BYTES) {
-      endedBy = 'bytes';
-      break;
-    }
+    if (rows.length > 0 && bytes > PAGE_BYTES) return { rows, endedBy: 'bytes' };
     if (size > LARGEST_ROW_BYTES) throw rowTooLarge(offset);
     rows.push(row);
   }
-  const hasMore = endedBy !== 'end';
-  return {
-    columns,
-    rows,
-    rowCount: rows.length,
-    truncated: hasMore,
-    durationMs: Math.round(performance.now() - began),
-    offset,
-    hasMore,
-    nextOffset: hasMore ? offset + rows.length : null,
-    endedBy,
-    untrustedColumns: untrusted,
-  };
+  return { rows, endedBy: 'end' };
 }
 
 /** A row has each of its values under a name of its own. */

@@ -17,6 +17,9 @@ export interface QueryDatabaseFiles {
   dfs: string;
 }
 
+/** More than any stored text, and little enough for a process that makes many. */
+const LONGEST_VALUE = 16 * 1024 * 1024;
+
 /** Answers agents' SQL from the stores, which it opens read-only, and through the allowed views alone. */
 export class QueryDatabase {
   readonly db: DatabaseSync;
@@ -28,6 +31,7 @@ export class QueryDatabase {
       create: false,
       readOnly: true,
     });
+    this.db.limits.length = LONGEST_VALUE;
     this.#allowed = allowedNames();
     try {
       for (const store of ['gsc', 'dfs'] as const) {
@@ -44,12 +48,7 @@ export class QueryDatabase {
   prepare(sql: string): StatementSync {
     const problem = this.#problemOf(sql);
     if (problem === null) return this.db.prepare(sql);
-    throw new AppError(
-      'invalid_input',
-      `The query cannot run: ${problem}.`,
-      {},
-      `Read ${QUERY_SCHEMA_RESOURCE_URI} for the views and columns that a query can use.`,
-    );
+    throw queryRefused(problem);
   }
 
   /**
@@ -94,6 +93,24 @@ export class QueryDatabase {
       return true;
     }
   }
+}
+
+/** What went wrong while a statement ran, when that is the statement's own doing; else the error as it is. */
+export function whyQueryFailed(error: unknown): unknown {
+  const { errcode, message } = error as { errcode?: number; message: string };
+  return errcode !== undefined && OWN_FAULTS.has(errcode) ? queryRefused(message) : error;
+}
+
+/** SQLite's codes for a wrong value, one that is too long, one of another type, and one parameter too many. */
+const OWN_FAULTS: ReadonlySet<number> = new Set([1, 18, 20, 25]);
+
+function queryRefused(problem: string): AppError {
+  return new AppError(
+    'invalid_input',
+    `The query cannot run: ${problem}.`,
+    {},
+    `Read ${QUERY_SCHEMA_RESOURCE_URI} for the views and columns that a query can use.`,
+  );
 }
 
 /**

@@ -4,6 +4,9 @@ import type { HistoryComparison, HistoryDay, HistoryPeriod } from './site-histor
 
 /** The words and figures that everything about a site's history shares. */
 
+/** The day so many days after another one, or before it. */
+export { addDays as offsetDay } from '../calendar-day.ts';
+
 /** A reading, by its name in a day and in a period. */
 export type HistoryMetricKey = Exclude<keyof HistoryDay, 'date'>;
 

@@ -39,14 +39,14 @@ export interface ReadBackExplanation {
   provisional: boolean;
 }
 
-const METRIC_LABEL: Record<ReadBackMetric, string> = {
+export const METRIC_LABEL: Record<ReadBackMetric, string> = {
   clicks: 'Clicks per day',
   impressions: 'Impressions per day',
   ctr: 'Click-through rate',
   position: 'Average position',
 };
 
-const TEST_LABEL: Record<string, string> = {
+export const TEST_LABEL: Record<string, string> = {
   exact_conditional_poisson_rate: 'exact Poisson rate test',
   fisher_exact: "Fisher's exact test",
   welch_t_weighted_daily_position: "Welch's t-test on daily positions",

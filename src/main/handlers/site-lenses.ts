@@ -15,7 +15,7 @@ import { SEGMENT_LABELS } from '#shared/segment-labels.ts';
 import { sum } from '#shared/timeline/known-values.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
-const LENS_RANGE_DAYS: Readonly<Record<TimelineRange, number>> = {
+export const LENS_RANGE_DAYS: Readonly<Record<TimelineRange, number>> = {
   '28d': 28,
   '90d': 90,
   '16m': 485,

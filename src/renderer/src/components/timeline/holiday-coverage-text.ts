@@ -90,11 +90,11 @@ function knownPart(coverage: Coverage): string {
   return `The bundled ${dataFor(coverage)} covers ${listText(bundled)}; ${own}`;
 }
 
-function dataFor({ region }: Coverage): string {
+export function dataFor({ region }: Coverage): string {
   return region ? `public holiday data for ${HOLIDAY_REGION_LABELS[region]}` : 'national holiday data';
 }
 
-function ownText({ ownSources }: Coverage): string {
+export function ownText({ ownSources }: Coverage): string {
   return ownSources
     .map(
       ({ region, year, addedOn }) =>
@@ -103,8 +103,10 @@ function ownText({ ownSources }: Coverage): string {
     .join(', ');
 }
 
-function listText(stretches: readonly Stretch[]): string {
-  return stretches
-    .map(({ from, through }) => `${formatCalendarDate(from)} to ${formatCalendarDate(through)}`)
-    .join(', ');
+export function rangeText({ from, through }: Stretch): string {
+  return `${formatCalendarDate(from)} to ${formatCalendarDate(through)}`;
+}
+
+export function listText(stretches: readonly Stretch[]): string {
+  return stretches.map(rangeText).join(', ');
 }

@@ -1,6 +1,6 @@
-import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import { comparisonProblem, endProblem } from '#shared/history/comparable-dates.ts';
-import { windowLabel } from '#shared/history/history-metrics.ts';
+import { offsetDay, windowLabel } from '#shared/history/history-metrics.ts';
 import { periodEnding } from '#shared/history/periods.ts';
 
 /** Dates as they are being chosen. A field that isn't whole yet is empty. */
@@ -26,6 +26,6 @@ export function draftProblem(
 
 /** The days that a draft without a problem compares. */
 export function draftInWords({ endDate, compareEndDate }: DateDraft, days: number): string {
-  const compared = compareEndDate ?? addDays(endDate, -days);
+  const compared = compareEndDate ?? offsetDay(endDate, -days);
   return `${windowLabel(periodEnding(endDate, days))} compared with ${windowLabel(periodEnding(compared, days))}`;
 }

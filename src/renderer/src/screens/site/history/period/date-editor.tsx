@@ -1,6 +1,7 @@
 import { type FormEvent, type KeyboardEvent, useState } from 'react';
-import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import { earliestComparisonEnd, earliestEnd } from '#shared/history/comparable-dates.ts';
+import { offsetDay } from '#shared/history/history-metrics.ts';
 import type { SiteHistory } from '#shared/history/site-history.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
@@ -27,7 +28,7 @@ export function DateEditor({ id, report, choice, onApply, onCancel }: DateEditor
   });
   const { endDate, compareEndDate } = draft;
   const problem = draftProblem(draft, days, today);
-  const latestComparison = isIsoDate(endDate) ? addDays(endDate, -days) : undefined;
+  const latestComparison = isIsoDate(endDate) ? offsetDay(endDate, -days) : undefined;
 
   function apply(event: FormEvent) {
     event.preventDefault();

@@ -1,5 +1,5 @@
-import { addDays } from '#shared/calendar-day.ts';
 import { earliestComparisonEnd } from '#shared/history/comparable-dates.ts';
+import { offsetDay } from '#shared/history/history-metrics.ts';
 import { type HistoryLength, historyLengthSchema, type SiteHistory } from '#shared/history/site-history.ts';
 
 /** Which days are compared. What is left out is for the service to say: the latest days, and those just before. */
@@ -23,7 +23,7 @@ export function historyChoice(
 
 /** A comparison set by hand stays as long as it doesn't overlap. */
 export function withLength({ endDate, compareEndDate }: HistoryChoice, days: HistoryLength): HistoryChoice {
-  const isApart = endDate && compareEndDate && compareEndDate <= addDays(endDate, -days);
+  const isApart = endDate && compareEndDate && compareEndDate <= offsetDay(endDate, -days);
   return historyChoice(days, endDate, isApart ? compareEndDate : null);
 }
 
@@ -32,14 +32,14 @@ export function turned(choice: HistoryChoice, { days, current }: Dated, by: -1 |
   const { compareEndDate } = choice;
   return historyChoice(
     choice.days,
-    addDays(current.endDate, by * days),
-    compareEndDate && addDays(compareEndDate, by * days),
+    offsetDay(current.endDate, by * days),
+    compareEndDate && offsetDay(compareEndDate, by * days),
   );
 }
 
 export function canTurn({ days, today, previous, current }: Dated, by: -1 | 1): boolean {
-  if (by === 1) return addDays(current.endDate, days) <= today;
-  return addDays(previous.endDate, -days) >= earliestComparisonEnd(days);
+  if (by === 1) return offsetDay(current.endDate, days) <= today;
+  return offsetDay(previous.endDate, -days) >= earliestComparisonEnd(days);
 }
 
 /** One day of the period beside its counterpart; null for a day that has none. */

@@ -2,7 +2,7 @@ import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import styles from './release-proposals-panel.module.css';
 
-const SCAN_OUTCOME_TEXT: Readonly<Record<GitScan['outcome'], string>> = {
+export const SCAN_OUTCOME_TEXT: Readonly<Record<GitScan['outcome'], string>> = {
   ok: 'Read',
   no_repo: 'No repository linked',
   repo_missing: 'Repository folder missing',

@@ -14,7 +14,7 @@ import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
 import styles from './metric-tests.module.css';
 
-const OUTCOME_LABEL: Readonly<Record<string, string>> = {
+export const OUTCOME_LABEL: Readonly<Record<string, string>> = {
   decisive: 'Passed',
   not_significant: 'Within normal variation',
   effect_too_small: 'Change too small',

@@ -125,12 +125,15 @@ export async function savedPassphrase({
   }
 }
 
-/** A backup counts from when it was made, whether by hand or by night. */
+/** A backup counts from when it was made, whether by hand or by night, unless a later check found it damaged. */
 export function newestVerifiedBackup({ stores }: Pick<ServiceContext, 'stores'>): string | null {
-  const passed = listBackupVerifications(stores.control, { limit: 500 }).filter(
-    ({ kind, status }) => kind === 'export' && status === 'ok',
+  // Newest first, so that the last word on a file is the one that counts.
+  const lastWord = new Map<unknown, string>();
+  const newest = listBackupVerifications(stores.control, { limit: 500 }).find(
+    ({ kind, status, detail_json }) =>
+      lastWord.getOrInsert(safeJsonObject(detail_json).archivePath, status) === 'ok' && kind === 'export',
   );
-  return passed[0]?.verified_at ?? null;
+  return newest?.verified_at ?? null;
 }
 
 export function isStale({ staleAfterDays }: ScheduleSettings, newestVerifiedAt: string | null): boolean {

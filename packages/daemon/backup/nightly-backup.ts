@@ -1,5 +1,6 @@
 import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { saveBackupFolder } from '#engine/backup/find-backups.ts';
 import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type { NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
@@ -61,6 +62,8 @@ export async function runNightlyBackup(
   if (passphrase === undefined) {
     return end({ outcome: 'failed', reason: 'The keyring could not be read.' });
   }
+  // A restored data folder doesn't have it yet.
+  saveBackupFolder(service.stores.layout.root, folder);
   const fileName = freeFileName(folder);
   try {
     const { archiveBytes: bytes } = await alone(() => backUp(join(folder, fileName), passphrase, helpers));

@@ -64,6 +64,12 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
   expect(activateCommand).toContain(`'${targetDataDir}'`);
   expect(restored.job.result).toMatchObject({ targetDataDir, valid: true, blobCountVerified: 0, errors: [] });
+
+  expect(await world.call('backup.schedule')).toMatchObject({ stale: false });
+  await world.clock.advance(1000);
+  copyFileSync(damaged, outputPath);
+  await world.call('backup.verify', { archivePath: outputPath, passphrase });
+  expect(await world.call('backup.schedule')).toMatchObject({ stale: true, newestVerifiedAt: null });
   await world.service.stop();
   for (const name of readdirSync(world.dataDir).filter((each) => /\.db(-wal)?$/.test(each))) {
     expect(readFileSync(join(world.dataDir, name)).includes(passphrase), name).toBe(false);

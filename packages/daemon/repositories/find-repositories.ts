@@ -37,11 +37,10 @@ export async function findRepositories(folder: string): Promise<Repository[]> {
   const waiting = [{ path: folder, depth: 0 }];
   for (let read = 0; waiting.length > 0 && read < MOST_FOLDERS; read += 1) {
     const { path, depth } = waiting.shift()!;
-    const entries = await readdir(path, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
+    const entries = await readdir(path, { withFileTypes: true }).catch(() => {
       if (depth === 0) throw unreadable(path);
-      // One that belongs to somebody else, or went meanwhile, holds nothing for the owner.
-      if (['EACCES', 'EPERM', 'ENOENT'].includes(error.code ?? '')) return [];
-      throw error;
+      // Somebody else's, gone meanwhile, or on a drive that no longer answers: the other folders still count.
+      return [];
     });
     if (entries.some(({ name }) => name === '.git')) found.push(await readRepository(path));
     else if (depth < DEEPEST) {

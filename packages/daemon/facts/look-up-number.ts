@@ -1,5 +1,7 @@
+import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
 import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -57,10 +59,33 @@ export async function lookUpNumber(
   const { entityName, status, ...about } = entry;
   const found = { ...checked, ...about, abrQueried: true, entityName: entityName || null, abnStatus: status };
   if (status !== 'Active') {
-    const note = `This ABN is ${status.toLowerCase()} in the register${fact ? ', so it was not saved as verified' : ''}.`;
-    return { ...found, note };
+    const outcome =
+      fact && expireNumber(service, found, fact)
+        ? ', so the fact that names it no longer counts as verified'
+        : fact && ', so it was not saved as verified';
+    return { ...found, note: `This ABN is ${status.toLowerCase()} in the register${outcome ?? ''}.` };
   }
   return { ...found, savedFact: fact && saveNumber(service, found, fact, caller) };
+}
+
+/** Ends what the register itself had confirmed earlier. Answers whether there was such a fact. */
+function expireNumber(
+  { stores: { workspace } }: ServiceContext,
+  { formatted }: AuAbnLookupResult,
+  { siteUid, factKey }: NumberFact,
+): boolean {
+  const fact = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
+  if (fact?.source_kind !== 'abr_lookup' || fact.value_json !== JSON.stringify(formatted)) return false;
+  upsertVerifiedFact(workspace, {
+    siteUid,
+    factKey,
+    value: formatted,
+    sourceKind: fact.source_kind,
+    sourceRef: fact.source_ref,
+    verifiedAt: fact.verified_at,
+    expiresAt: isoUtcNow(),
+  });
+  return true;
 }
 
 function saveNumber(

@@ -59,6 +59,11 @@ test('a number is looked up only with a key of the owner, and kept only when it 
     savedFact: { value_json: JSON.stringify(NUMBER), source_ref: expect.stringContaining(FOUND.EntityName) },
   });
   expect(await sources()).toEqual([['business_reg', 'abr_lookup']]);
+
+  register.answer = { ...FOUND, AbnStatus: 'Cancelled' };
+  expect(await lookUp()).toMatchObject({ ...cancelled, gstRegistered: true });
+  const [ended] = (await call('facts.list', { siteUid })).facts;
+  expect(Date.parse(ended!.expires_at!)).toBeLessThanOrEqual(Date.now());
   expect(JSON.stringify([busy, logged, await call('activity.list')])).not.toContain(GUID);
 });
 

@@ -1,4 +1,5 @@
 import {
+  type FactSourceKind,
   listVerifiedFacts,
   upsertVerifiedFact,
   type VerifiedFactInput,
@@ -32,11 +33,16 @@ export function saveFact(
     siteUid,
     factKey,
     value,
-    sourceKind,
-    sourceRef: sourceRef?.trim() || null,
+    ...sourceFor(caller, sourceKind, sourceRef?.trim() || null),
     expiresAt: expiresAt ? instant(expiresAt) : null,
   };
   return replaceFact(workspace, saved, caller);
+}
+
+/** Nobody has checked what an agent says, and its own work is held against these facts. */
+function sourceFor(caller: Caller, sourceKind: FactSourceKind, sourceRef: string | null) {
+  if (caller.role === 'owner') return { sourceKind, sourceRef };
+  return { sourceKind: 'site_facts_file', sourceRef: sourceRef ?? 'Recorded by an agent' } as const;
 }
 
 /** For facts whose source is certain. */

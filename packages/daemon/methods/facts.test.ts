@@ -40,16 +40,23 @@ async function siteWithCode() {
   };
 }
 
-test('a fact gives way to the owner, and to an agent only when its source is no more trusted', async () => {
+test('a fact gives way to the owner, and to an agent only when nobody stands for it', async () => {
   const { call, siteUid, workspace, asAgent, facts } = await siteWithCode();
   const licence = { siteUid, factKey: 'trade_licence', value: 'EC1' };
   upsertVerifiedFact(workspace, { ...licence, sourceKind: 'licence_register' });
 
   const fromFile = { ...licence, value: 'EC2', sourceKind: 'site_facts_file' } as const;
   await expect(asAgent('facts.upsert', fromFile)).rejects.toMatchObject({ code: 'conflict' });
-  await asAgent('facts.upsert', { ...licence, value: 'EC3', sourceKind: 'licence_register' });
+  // Whatever an agent says of its source, nobody has checked it.
+  const unproven = { ...licence, sourceKind: 'licence_register' } as const;
+  await expect(asAgent('facts.upsert', { ...unproven, value: 'EC3' })).rejects.toMatchObject({
+    code: 'conflict',
+  });
+  await asAgent('facts.upsert', { ...unproven, factKey: 'licence_class', value: 'A' });
+  expect(await facts()).toMatchObject({ licence_class: ['A', 'site_facts_file'] });
+  await asAgent('facts.upsert', { ...unproven, factKey: 'licence_class', value: 'B' });
   const { fact } = await call('facts.upsert', { ...licence, value: 'EC4', sourceKind: 'owner_confirmed' });
-  expect(await facts()).toEqual({ trade_licence: ['EC4', 'owner_confirmed'] });
+  expect(await facts()).toMatchObject({ trade_licence: ['EC4', 'owner_confirmed'] });
   expect(fact).toMatchObject({ value_json: '"EC4"', expires_at: null });
 
   const claimed = asAgent('facts.upsert', { ...licence, value: 'EC5', sourceKind: 'licence_register' });
@@ -63,7 +70,10 @@ test('a fact gives way to the owner, and to an agent only when its source is no 
   for (const wrong of [{ factKey: ' ' }, { expiresAt: 'next year' }, { siteUid: 'gone' }]) {
     await expect(call('facts.upsert', { ...own, ...wrong })).rejects.toThrow();
   }
-  expect(await facts()).toEqual({ trade_licence: ['EC4', 'owner_confirmed'] });
+  expect(await facts()).toEqual({
+    trade_licence: ['EC4', 'owner_confirmed'],
+    licence_class: ['B', 'site_facts_file'],
+  });
 });
 
 test('an agent records a fact, a job or a decision with one call', async () => {

@@ -149,11 +149,15 @@ function claimDoubts({ findings }: ClaimAudit): string[] {
   return findings
     .filter(({ status }) => status !== 'verified')
     .slice(0, 20)
-    .map(({ extracted, status, detail }) => {
-      const what = status === 'mismatch' ? 'contradicts a verified fact' : 'is no verified fact';
-      return `“${cutText(extracted, 120)}” ${what}. ${detail}`;
+    .map(({ category, extracted, status }) => {
+      const claim = `“${cutText(extracted, 120)}”`;
+      return status === 'mismatch'
+        ? `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`
+        : `No verified fact backs ${claim}.`;
     });
 }
+
+const CLAIM_WORDS: Readonly<Record<string, string>> = { abn: 'ABN', phone: 'phone number' };
 
 function previewDoubts(canary: CanaryVerifyResult | null): string[] {
   const failed = canary?.checks.filter(({ passed }) => !passed) ?? [];

@@ -60,9 +60,10 @@ test('sound work becomes ready to merge, and what is wrong with other work is to
   expect(doubtful.submission).toMatchObject({
     build: { outcome: 'passed', source: 'local', local: { scripts: [{ name: 'check' }, { name: 'build' }] } },
     claimAudit: { passed: false, verifiedCount: 0, unverifiedCount: 1 },
-    needsInputReasons: [/9335 9999” contradicts/, /10-year warranty” is no verified fact/].map((text) =>
-      expect.stringMatching(text),
-    ),
+    needsInputReasons: [
+      'The phone number “(08) 9335 9999” contradicts your verified fact.',
+      'No verified fact backs “10-year warranty”.',
+    ],
   });
 
   const commitSha = repository.branch('good', { 'src/menu.md': '# Menu\nCall 08 9335 1234.\n' });

@@ -23,6 +23,8 @@ test('every read answers in its shape, and soon, for all that the seeded workspa
   for (const method of DAEMON_METHOD_NAMES.filter((name) => DAEMON_METHOD_FLAGS[name].readOnly)) {
     for (const question of questions) {
       if (!daemonInputSchemas[method].safeParse(question).success) continue;
+      // Nothing happens here that an order's agent could wait for.
+      if (method === 'workOrders.wait' && !(question && 'timeoutMs' in question)) continue;
       const started = performance.now();
       const error = await world.call(method, question as never).then(
         () => null,

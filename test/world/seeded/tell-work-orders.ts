@@ -1,198 +1,254 @@
-import { takeLease } from '#daemon/work-orders/lease.ts';
+import { endLease, takeLease } from '#daemon/work-orders/lease.ts';
 import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
-import { run } from '#engine/storage/query.ts';
+import { addSubmission, changeSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
-import { submitWorkOrder, updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
+import {
+  completeScheduledUrlInspection,
+  scheduleUrlInspection,
+} from '#engine/storage/workspace/scheduled-url-inspections.ts';
+import { addWorkOrderEvidence } from '#engine/storage/workspace/work-order-evidence.ts';
+import {
+  submitWorkOrder,
+  updateWorkOrderStatus,
+  updateWorkOrderVerification,
+} from '#engine/storage/workspace/work-order-progress.ts';
 import {
   createWorkOrder,
-  type NewWorkOrder,
+  requireWorkOrder,
   type WorkOrderRow,
-  type WorkOrderStatus,
 } from '#engine/storage/workspace/work-orders.ts';
-import { writeTx } from '#engine/storage/write-tx.ts';
+import type { BuildVerification } from '#shared/daemon-registry/build-verification.ts';
+import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-checks.ts';
+import type { WorkOrderEvent } from '#shared/daemon-registry/work-order-submission.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
 import { addressOf } from './business.ts';
 import { business } from './businesses.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
 import type { Agents } from './tell-agents.ts';
+import { ORDERS, type ToldOrder, type ToldWork } from './work-orders.ts';
 
-type Told = [
-  site: string,
-  status: WorkOrderStatus,
-  kind: NewWorkOrder['kind'],
-  title: string,
-  page: string,
-  priority: number,
-  daysAgo: number,
-];
-
-/** One in each status, and more where the owner has most of them. */
-const ORDERS: Told[] = [
-  ['tidewell-plumbing', 'verified_live', 'page_refresh', 'Rewrite the emergency page', '/emergency', 82, 44],
-  ['tidewell-plumbing', 'merged', 'page_refresh', 'Name prices for hot water', '/hot-water', 74, 24],
-  [
-    'tidewell-plumbing',
-    'held_freeze',
-    'page_refresh',
-    'Answer what a hot water system costs',
-    '/hot-water',
-    71,
-    12,
-  ],
-  [
-    'tidewell-plumbing',
-    'ready',
-    'local_service',
-    'Link gas fitting from the home page',
-    '/services/gas-fitting',
-    48,
-    6,
-  ],
-  ['tidewell-plumbing', 'draft', 'local_suburb', 'A page for jobs in Highton', '/areas/highton', 39, 2],
-  ['rosterwren', 'verifying', 'technical_repair', 'Mend the template downloads', '/templates/cafe', 66, 5],
-  ['rosterwren', 'claimed', 'app_landing', 'A page for on-call rosters', '/templates/on-call', 58, 4],
-  [
-    'ironmallee-conveyancing',
-    'submitted',
-    'page_refresh',
-    'Show settlement fees for next year',
-    '/fees',
-    55,
-    7,
-  ],
-  [
-    'wattlebank-physiotherapy',
-    'pr_open',
-    'consolidation_redirect',
-    'Fold the old booking page into Contact',
-    '/contact',
-    63,
-    6,
-  ],
-  [
-    'ridgegum-tree-care',
-    'needs_input',
-    'local_service',
-    'A page for after-hours call-outs',
-    '/tree-removal',
-    52,
-    5,
-  ],
-  ['corrinya-solar', 'abandoned', 'technical_repair', 'Compress the gallery pictures', '/solar', 31, 19],
-  [
-    'pennyfern-digital',
-    'cancelled',
-    'new_content',
-    'A guide to asking for reviews',
-    '/notes/how-long',
-    22,
-    40,
-  ],
-];
-
-const PLAYBOOKS: Record<NewWorkOrder['kind'], string> = {
-  page_refresh: 'page-refresh',
-  local_suburb: 'local-suburb',
-  local_service: 'local-service',
-  consolidation_redirect: 'consolidation-redirect',
-  technical_repair: 'technical-repair',
-  app_landing: 'app-landing',
-  new_content: 'editorial-commercial',
-};
-/** What comes after an agent has taken an order, in this order. */
-const SUBMITTED: WorkOrderStatus[] = ['submitted', 'verifying', 'pr_open', 'merged', 'verified_live'];
-
+/** The owner's orders, and what an agent made of them. */
 export function tellWorkOrders(
   story: Story,
   releases: ReadonlyMap<string, ReleaseRow>,
   agents: Agents,
 ): void {
   for (const told of ORDERS) {
-    const [slug, status, kind, title, page, priorityScore, daysAgo] = told;
+    const { daysAgo, status, work, question } = told;
     let order: WorkOrderRow;
     story.on(daysAgo, '10:00', () => {
-      const pageUrl = addressOf(business(slug), page);
-      order = createWorkOrder(story.workspace, {
-        ...{ kind, title, priorityScore },
-        siteUid: story.site(slug).site_uid,
-        playbookSlug: PLAYBOOKS[kind],
-        targetUrls: [pageUrl],
-        redirectRules:
-          kind === 'consolidation_redirect' ? [{ from: '/book-online', to: '/contact', status: 301 }] : [],
-        briefMd: `${title}.\n\nKeep to the verified facts, and leave every other page as it is.`,
-        acceptanceChecks: ['The page answers with HTTP 200', 'It has one first-level heading'],
-        status: ['draft', 'held_freeze', 'cancelled'].includes(status) ? status : 'ready',
-      });
+      order = create(story, told);
     });
-    if (['draft', 'ready', 'held_freeze', 'cancelled'].includes(status)) continue;
+    if (!work && !question && !['claimed', 'abandoned'].includes(status)) continue;
     story.on(daysAgo - 1, '21:30', () => lease(story, order, agents));
-    if (SUBMITTED.includes(status)) story.on(daysAgo - 1, '22:15', () => submit(story, order, agents));
+    if (work) story.on(daysAgo - 1, '22:15', () => submit(story, order, work, agents));
     story.on(daysAgo - 1, '22:40', () => {
-      const label = { merged: 'Hot water prices', verified_live: 'Emergency page rewrite' }[
-        status as 'merged'
-      ];
-      const release = label === undefined ? undefined : releases.get(label);
+      const release = told.release === undefined ? undefined : releases.get(told.release);
       const prUrl = ['pr_open', 'merged', 'verified_live'].includes(status)
-        ? `https://github.com/pennyfern/${slug}/pull/${priorityScore}`
+        ? `https://github.com/pennyfern/${told.site}/pull/${told.priority}`
         : null;
       updateWorkOrderStatus(story.workspace, order.id, { status, prUrl, releaseId: release?.id });
-      if (status === 'needs_input') ask(story, order, agents);
+      if (question) note(story, order, agents.actor(), 'ask', { question });
+      if (release && told.live) goLive(story, order, release, told.live);
     });
+  }
+  tellInspections(story);
+}
+
+function create(story: Story, told: ToldOrder): WorkOrderRow {
+  const { site, kind, title, pages, priority, status, scope } = told;
+  const isLeftAlone = ['held_freeze', 'cancelled'].includes(status);
+  return createWorkOrder(story.workspace, {
+    ...{ kind, title, priorityScore: priority },
+    siteUid: story.site(site).site_uid,
+    playbookSlug: DEFAULT_PLAYBOOKS[kind],
+    targetUrls: pages.map((page) => addressOf(business(site), page)),
+    redirectRules:
+      kind === 'consolidation_redirect' ? [{ from: '/book-online', to: '/contact', status: 301 }] : [],
+    briefMd: told.brief ?? `${title}.\n\nKeep to the verified facts, and leave every other page as it is.`,
+    acceptanceChecks: told.checks ?? ['The page answers with HTTP 200', 'It has one first-level heading'],
+    status: isLeftAlone ? status : 'ready',
+    scopeJson: scope ? JSON.stringify(scope) : null,
+    ...(told.lostClicks && { investigation: comparison(story, told) }),
+  });
+}
+
+/** The clicks that led to the order, as they were when it was made. */
+function comparison(story: Story, { daysAgo, pages, lostClicks }: ToldOrder) {
+  const [preClicks, postClicks] = lostClicks!;
+  return {
+    ...{ path: pages[0]!, preClicks, postClicks },
+    ...{ preStart: story.day(daysAgo + 30), preEnd: story.day(daysAgo + 17) },
+    ...{ postStart: story.day(daysAgo + 16), postEnd: story.day(daysAgo + 3) },
+  };
+}
+
+function lease(story: Story, order: WorkOrderRow, { actor, profileId }: Agents): void {
+  const holder = { agentId: profileId(), tokenId: profileId(), name: actor() };
+  const base = { ref: 'refs/heads/main', commit: commitOf('base', order) };
+  takeLease(story.service.context.stores, order.id, holder, base, 96);
+  note(story, order, actor(), 'lease', {});
+}
+
+function submit(story: Story, order: WorkOrderRow, work: ToldWork, { actor, profileId }: Agents): void {
+  const { stores } = story.service.context;
+  const { id, title, site_uid: siteUid } = order;
+  const headCommit = commitOf('head', order);
+  const branchName = `agent/${title.toLowerCase().replaceAll(/[^a-z]+/g, '-')}`;
+  const { claims = [], files = ['src/pages/index.astro'], needs = [] } = work;
+  const verifiedCount = claims.filter(({ status }) => status === 'verified').length;
+  const claimAudit = {
+    passed: verifiedCount === claims.length,
+    verifiedCount,
+    unverifiedCount: claims.filter(({ status }) => status === 'unverified').length,
+    findings: claims,
+  };
+  submitWorkOrder(story.workspace, id, {
+    ...{ branchName, commitSha: headCommit, claimAuditJson: work.isWaiting ? null : claimAudit },
+  });
+  const now = isoUtcNow();
+  const { id: submissionId } = addSubmission(stores.control, {
+    ...{ workOrderId: id, siteUid, tokenId: profileId(), actor: actor(), headCommit, branchName, now },
+    baseCommit: commitOf('base', order),
+    summary: work.summary ?? `${title}: done as briefed.`,
+    changedFiles: files,
+    outOfScope: [],
+    status: 'queued',
+  });
+  note(story, order, actor(), 'submit', { commitSha: headCommit });
+  if (work.isWaiting) return;
+  changeSubmission(stores.control, submissionId, {
+    status: 'finished',
+    result: { build: buildOf(headCommit, work.build), claimAudit, needsInputReasons: needs },
+    finishedAt: now,
+  });
+  // Once the work is good, nobody holds the order any more.
+  if (needs.length > 0) return;
+  endLease(stores, id, () => requireWorkOrder(story.workspace, id));
+}
+
+function buildOf(headSha: string, by: ToldWork['build']): BuildVerification {
+  const passed = {
+    outcome: 'passed',
+    source: by ?? null,
+    notCheckedReason: null,
+    ci: null,
+    local: null,
+  } as const;
+  if (!by) {
+    const notCheckedReason = "No build check is set up in the site's settings.";
+    return { ...passed, outcome: 'not_checked', notCheckedReason };
+  }
+  if (by === 'ci') {
+    const check = { name: 'build', status: 'completed', conclusion: 'success', headSha };
+    const none = { missing: [], failing: [], pending: [] };
+    const repo = 'pennyfern/ridgegum';
+    return {
+      ...passed,
+      ci: {
+        ...{ provider: 'github_checks', repo, headSha, required: ['build'], checks: [check], ...none },
+        fetchedAt: isoUtcNow(),
+      },
+    };
+  }
+  const script = (name: string, durationMs: number) => ({
+    ...({ name, outcome: 'passed', exitCode: 0, timedOut: false, durationMs, reason: null } as const),
+  });
+  return {
+    ...passed,
+    local: {
+      scripts: [script('check', 2_140), script('build', 9_870)],
+      ...{ networkIsolated: true, filesystemSandboxed: true, isolation: 'bubblewrap' },
+      ...{ envKeys: ['HOME', 'PATH'], timeoutMs: 300_000, outputSnippet: null },
+    },
+  };
+}
+
+/** The owner has said that it is live, and looked at its pages. */
+function goLive(
+  { workspace }: Story,
+  order: WorkOrderRow,
+  release: ReleaseRow,
+  live: NonNullable<ToldOrder['live']>,
+): void {
+  const { id: workOrderId, site_uid: siteUid } = order;
+  const shared = {
+    siteUid,
+    workOrderId,
+    releaseId: release.id,
+    commitSha: release.commit_sha,
+    now: isoUtcNow(),
+  };
+  addWorkOrderEvidence(workspace, {
+    ...shared,
+    kind: 'deployment',
+    evidence: { date: release.release_date },
+  });
+  const urls: string[] = JSON.parse(order.target_urls_json);
+  for (const [index, url] of urls.entries()) {
+    const failedChecks = live === 'failed' && index === urls.length - 1 ? ['h1Present'] : [];
+    const passed = failedChecks.length === 0;
+    const evidence = { url, passed, failedChecks, expectations: [] };
+    addWorkOrderEvidence(workspace, { ...shared, kind: 'live', evidence });
+    updateWorkOrderVerification(workspace, workOrderId, { canaryResultJson: lookedAt(url, passed) });
   }
 }
 
-function lease(story: Story, { id, site_uid: siteUid }: WorkOrderRow, { actor, profileId }: Agents): void {
-  const { control } = story.service.context.stores;
-  const baseCommit = fingerprint(`base ${id}`).slice(0, 40);
-  const holder = { agentId: profileId(), tokenId: profileId(), name: actor() };
-  takeLease(story.service.context.stores, id, holder, { ref: 'main', commit: baseCommit }, 96);
-  const now = isoUtcNow();
-  saveWorkOrderEvent(control, { workOrderId: id, siteUid, kind: 'lease', actor: actor(), body: {}, now });
+function lookedAt(url: string, passed: boolean): CanaryVerifyResult {
+  const check = (name: string, detail: string, isFine = true) => ({ name, passed: isFine, detail });
+  return {
+    ...{ url, finalUrl: url, checkedAtUtc: isoUtcNow(), passed, httpStatus: 200, redirectHops: 0 },
+    ...{
+      hasH1: passed,
+      hasNav: true,
+      hasCta: true,
+      rawHtmlTextOk: true,
+      canonicalUrl: url,
+      canonicalValid: true,
+    },
+    ...{ jsonLdTypes: ['LocalBusiness'], deadAssets: [], robotsAiBlocked: ['CCBot'] },
+    checks: [
+      check('httpStatusOk', 'HTTP 200'),
+      check('h1Present', passed ? 'Found' : 'No main heading', passed),
+      check('canonicalValid', url),
+      check('deadAssetsOk', '0 of 14 failed'),
+    ],
+    ...{ scheduledInspectionId: null, scheduledInspectionDueAt: null },
+  };
 }
 
-function submit(
-  story: Story,
-  { id, site_uid: siteUid, title }: WorkOrderRow,
-  { actor, profileId }: Agents,
+/** Google was asked about one page, and will be about another. */
+function tellInspections(story: Story): void {
+  const ridgegum = () => story.site('ridgegum-tree-care').site_uid;
+  const book = (page: string) =>
+    scheduleUrlInspection(story.workspace, {
+      siteUid: ridgegum(),
+      urls: [addressOf(business('ridgegum-tree-care'), page)],
+    });
+  let done: string;
+  story.on(17, '09:05', () => {
+    done = book('/guides/council-approval').id;
+  });
+  story.on(14, '09:06', () => {
+    const result = { verdict: 'PASS', coverageState: 'Submitted and indexed' };
+    completeScheduledUrlInspection(story.workspace, done, [result]);
+  });
+  story.on(1, '15:20', () => book('/tree-removal'));
+}
+
+function note(
+  { service }: Story,
+  { id: workOrderId, site_uid: siteUid }: WorkOrderRow,
+  actor: string,
+  kind: WorkOrderEvent['kind'],
+  body: Record<string, unknown>,
 ): void {
-  const { control } = story.service.context.stores;
-  const commitSha = fingerprint(`head ${id}`).slice(0, 40);
-  const branchName = `work/${title.toLowerCase().replaceAll(' ', '-')}`;
-  const claimAudit = { passed: true, verifiedCount: 2, unverifiedCount: 0, findings: [] };
-  submitWorkOrder(story.workspace, id, { branchName, commitSha, claimAuditJson: claimAudit });
-  const now = isoUtcNow();
-  writeTx(control.db, () =>
-    run(
-      control.db,
-      `INSERT INTO work_order_submissions (id, work_order_id, site_uid, token_id, actor, head_commit, branch_name,
-         summary, changed_files_json, status, created_at, finished_at)
-       VALUES (:submission, :id, :siteUid, :tokenId, :actor, :commitSha, :branchName, :summary, :files, 'finished',
-         :now, :now)`,
-      {
-        ...{ id, siteUid, commitSha, branchName, now },
-        submission: `wos_${id.slice(3)}`,
-        tokenId: profileId(),
-        actor: actor(),
-        summary: `${title}: done as briefed.`,
-        files: JSON.stringify(['src/pages/index.astro']),
-      },
-    ),
-  );
-  saveWorkOrderEvent(control, {
-    workOrderId: id,
-    siteUid,
-    kind: 'submit',
-    actor: actor(),
-    body: { commitSha },
-    now,
-  });
+  const { control } = service.context.stores;
+  saveWorkOrderEvent(control, { workOrderId, siteUid, kind, actor, body, now: isoUtcNow() });
 }
 
-function ask({ service }: Story, { id, site_uid: siteUid }: WorkOrderRow, { actor }: Agents): void {
-  saveWorkOrderEvent(service.context.stores.control, {
-    ...{ workOrderId: id, siteUid, actor: actor(), now: isoUtcNow() },
-    kind: 'ask',
-    body: { question: 'Which suburbs does the after-hours price apply to?' },
-  });
+function commitOf(what: 'base' | 'head', { id }: WorkOrderRow): string {
+  return fingerprint(`${what} ${id}`).slice(0, 40);
 }

@@ -52,7 +52,7 @@ async function questionsFor(world: World): Promise<(object | undefined)[]> {
     ...jobs.flatMap(({ id: jobId }) => [{ jobId }, { jobId, timeoutMs: 0 }]),
     ...listWorkOrders(workspace).flatMap(({ id }) => [{ id }, { id, timeoutMs: 0 }]),
     ...listReportExports(workspace).map(({ blob_sha256: sha256 }) => ({ sha256 })),
-    { sql: 'SELECT COUNT(*) AS sites FROM sites' },
+    { sql: 'SELECT COUNT(*) AS sites FROM v_sites' },
     { abn: '51 824 753 556' },
   ];
 }

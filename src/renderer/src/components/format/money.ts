@@ -9,7 +9,9 @@ export function formatMicros(micros: number | null, decimals = 4): string {
 /** An amount as somebody types it, "2.50" or "US$ 2.50"; null for anything else. "1,000" could mean two amounts. */
 export function parseDollars(text: string): number | null {
   const amount = text.trim().replace(/^(US\$)?\s*\$?\s*/i, '');
-  return /^(\d+(\.\d{0,6})?|\.\d{1,6})$/.test(amount) ? Math.round(Number(amount) * MICROS_PER_DOLLAR) : null;
+  if (!/^(\d+(\.\d{0,6})?|\.\d{1,6})$/.test(amount)) return null;
+  const micros = Math.round(Number(amount) * MICROS_PER_DOLLAR);
+  return Number.isSafeInteger(micros) ? micros : null;
 }
 
 /** Cents are enough, except for amounts that would then read as nothing. */

@@ -22,6 +22,8 @@ export function SpendCapsForm() {
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!caps) return;
+    // Beside a refusal, word of an earlier change would read as if this one had been saved.
+    notices.clear('notice');
     await saving.run(async () => {
       await invoke('settings.update', changedCaps(caps, texts));
       notices.tell('Updated integer micro-dollar spend caps.');

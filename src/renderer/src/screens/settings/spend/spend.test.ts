@@ -15,7 +15,7 @@ test.each([
   expect(changedCaps(caps, { runCapMicros: text, dailyCapMicros: '1.23' })).toEqual({ runCapMicros: micros });
 });
 
-test.each(['', ' ', '1,000', '1.5 a day', '1e3', '--1', 'A$1'])(
+test.each(['', ' ', '1,000', '1.5 a day', '1e3', '--1', 'A$1', '99999999999'])(
   'a cap typed as "%s" is refused by its name',
   (text) => {
     expect(() => changedCaps(caps, { dailyCapMicros: text })).toThrow(

@@ -181,6 +181,6 @@ test('the status is told also while the service is away, and playbooks can be re
     errorMessage: expect.any(String),
   });
   await expect(ask('sites.health', {})).rejects.toMatchObject({ details: { reason: 'daemon_unavailable' } });
-  expect(await ask('playbooks.get', { slug: 'common' })).toMatchObject({ addendumMarkdown: '' });
+  expect(await ask('playbooks.get', { slug: 'common' })).toMatchObject({ addendumMarkdown: null });
   expect(await ask('recovery.openLog', {})).toEqual({ opened: true, logPath: opened[0] });
 });

@@ -1,4 +1,5 @@
 import type { Playbook, PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
+import { DaemonUnavailableError } from '#engine/socket/link-errors.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
@@ -24,8 +25,13 @@ function requirePlaybook(playbooks: PlaybookRepository, slug: string): Playbook 
   throw new AppError('not_found', `Playbook "${slug}" was not found.`);
 }
 
-/** Empty also while the service is away: the playbook can still be read. */
-async function addendum(daemon: Daemon, slug: string, siteUid: string | null): Promise<string> {
-  const answer = await daemon.call('playbooks.list', { siteUid }).catch(() => null);
-  return answer?.playbooks.find((playbook) => playbook.slug === slug)?.addendum ?? '';
+/** Null while the service is away: the playbook can still be read. */
+async function addendum(daemon: Daemon, slug: string, siteUid: string | null): Promise<string | null> {
+  try {
+    const { playbooks } = await daemon.call('playbooks.list', { siteUid });
+    return playbooks.find((playbook) => playbook.slug === slug)?.addendum ?? '';
+  } catch (error) {
+    if (error instanceof DaemonUnavailableError) return null;
+    throw error;
+  }
 }

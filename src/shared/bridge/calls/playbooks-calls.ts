@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { optionalNullableString } from '#shared/daemon-registry/inputs/building-blocks.ts';
+import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import { playbookSummarySchema } from '#shared/playbook-summary.ts';
 import { noInput, nonEmptyText, nullUnlessGiven } from '../building-blocks.ts';
 import { call } from '../define.ts';
@@ -17,8 +18,8 @@ export const playbooksCalls = {
     z.object({
       summary: playbookSummarySchema,
       baseMarkdown: z.string(),
-      /** Empty when nothing was added. */
-      addendumMarkdown: z.string(),
+      /** Empty when nothing was added; null while the service, which has it, is away. */
+      addendumMarkdown: nullableString,
     }),
   ),
   'playbooks.saveAddendum': call(

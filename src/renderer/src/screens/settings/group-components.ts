@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ThemeMode } from '../../shell/theme/theme.ts';
 import { AboutGroup } from './about/about-group.tsx';
+import { AgentsGroup } from './agents/agents-group.tsx';
 import { AlertsGroup } from './alerts/alerts-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import { DataGroup } from './data/data-group.tsx';
@@ -9,6 +10,7 @@ import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
 import { SiteProfileGroup } from './profile/site-profile-group.tsx';
 import { SiteReleasesGroup } from './releases/site-releases-group.tsx';
+import { SiteAgentsGroup } from './site-agents/site-agents-group.tsx';
 import { SiteDataGroup } from './site-data/site-data-group.tsx';
 import { SpendGroup } from './spend/spend-group.tsx';
 
@@ -36,10 +38,12 @@ export const GROUP_COMPONENTS: GroupComponents = {
   profile: SiteProfileGroup,
   facts: SiteFactsGroup,
   releases: SiteReleasesGroup,
+  site_agents: SiteAgentsGroup,
   site_data: SiteDataGroup,
   connections: ConnectionsGroup,
   spend: SpendGroup,
   alerts: AlertsGroup,
+  agents: AgentsGroup,
   data: DataGroup,
   jobs: JobsGroup,
   about: AboutGroup,

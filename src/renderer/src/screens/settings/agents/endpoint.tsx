@@ -1,0 +1,66 @@
+import { ShieldCheck } from 'lucide-react';
+import { formatTimestamp } from '../../../components/format/dates.ts';
+import { formatInt } from '../../../components/format/figures.ts';
+import { Button } from '../../../components/pieces/button.tsx';
+import { CopyButton } from '../../../components/pieces/copy-button.tsx';
+import styles from './agents-group.module.css';
+import type { AgentServer } from './use-agent-server.ts';
+import type { Probe } from './use-probe.ts';
+
+interface EndpointProps {
+  server: AgentServer;
+  probe: Probe;
+}
+
+/** The address for agents, and whether it is what it seems. */
+export function Endpoint({ server: { address, unavailable, refresh }, probe }: EndpointProps) {
+  return (
+    <div className={styles.endpoint} data-offline-ok="">
+      {address && (
+        <p className={`mono ${styles.address}`} data-proven={probe.probe?.state === 'verified' || undefined}>
+          {address}
+        </p>
+      )}
+      {address === null && <p>Start the service with MCP enabled to connect an agent.</p>}
+      {(address === null || unavailable) && (
+        <Button size="small" onClick={refresh}>
+          Refresh server
+        </Button>
+      )}
+      {address && (
+        <>
+          <CopyButton label="Copy endpoint" text={() => address} disabled={!probe.canCopy} />
+          <Button size="small" disabled={probe.isTesting} onClick={probe.test}>
+            {probe.isTesting ? 'Testing…' : 'Test connection'}
+          </Button>
+          <p className="small muted" role="status">
+            {probe.isTesting ? 'Verifying this address…' : <ProbeText probe={probe.probe} />}
+          </p>
+        </>
+      )}
+    </div>
+  );
+}
+
+function ProbeText({ probe }: Pick<Probe, 'probe'>) {
+  switch (probe?.state) {
+    case undefined:
+      return 'Test the server here. Recent client calls show which agents have used it.';
+    case 'verified':
+      return (
+        <span className={styles.verified}>
+          <ShieldCheck />
+          Server verified in {formatInt(Math.round(probe.elapsedMs))} ms ·{' '}
+          {formatTimestamp(probe.checkedAt, { timeOnly: true })}
+        </span>
+      );
+    case 'failed':
+      return 'Couldn’t reach the service. Check the background service, then retry.';
+    case 'unverified':
+      return 'Couldn’t verify this server. Keep your token private and restart the service before trying again.';
+    case 'unreachable':
+      return 'No response from the local server. Refresh the endpoint and check that the service is running.';
+    default:
+      return 'The server didn’t confirm this address. Check the refreshed endpoint and test again.';
+  }
+}

@@ -1,6 +1,6 @@
 import { countChange } from './count-change.ts';
-import { type AddFinding, healthFindings, observedWithin } from './health-findings.ts';
-import type { HistoryDiagnosis, HistoryFinding, SourceCoverage } from './history-diagnosis.ts';
+import { healthFindings, observedWithin } from './health-findings.ts';
+import type { AddFinding, HistoryDiagnosis, HistoryFinding, SourceCoverage } from './history-diagnosis.ts';
 import { searchFindings } from './search-findings.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { coverageFor } from './source-coverage.ts';

@@ -1,6 +1,6 @@
 import { plainNumber } from '../plain-number.ts';
 import { meaningful } from './count-change.ts';
-import type { HistoryFinding } from './history-diagnosis.ts';
+import type { AddFinding, HistoryFinding } from './history-diagnosis.ts';
 import type { HistoryHealth } from './history-signals.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 
@@ -15,8 +15,6 @@ export const lcpSources = {
 } as const;
 
 type Maybe = HistoryFinding | null;
-/** Takes what a look at the figures came to, which may be nothing. */
-export type AddFinding = (finding: HistoryFinding | null) => void;
 type Readings = Pick<HistoryComparison, 'previous' | 'current'>;
 
 /** What the site's own checks found, whether or not there are any figures beside them. */

@@ -30,6 +30,8 @@ export const findingSchema = z.strictObject({
   next: nextStepSchema,
 });
 export type HistoryFinding = z.infer<typeof findingSchema>;
+/** Takes what a look at the figures came to, which may be nothing. */
+export type AddFinding = (finding: HistoryFinding | null) => void;
 
 export const historyDiagnosisSchema = z.strictObject({
   state: z.enum(['changed', 'steady', 'insufficient']),

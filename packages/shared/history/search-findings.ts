@@ -1,7 +1,6 @@
 import { plainNumber } from '../plain-number.ts';
 import { countChange } from './count-change.ts';
-import type { AddFinding } from './health-findings.ts';
-import type { HistoryFinding } from './history-diagnosis.ts';
+import type { AddFinding, HistoryFinding } from './history-diagnosis.ts';
 import { formatRate } from './history-metrics.ts';
 import type { HistoryComparison, HistoryPeriod } from './site-history.ts';
 import { floors } from './source-coverage.ts';

@@ -46,6 +46,8 @@ export function QuickWins({ query, inspection, property, segmentLabel }: QuickWi
     {
       id: 'query',
       heading: <span className={styles.first}>Query</span>,
+      // The narrowest window still shows the clicks.
+      least: 168,
       cell: (entry) => {
         const { query, pageUrl } = entry.item;
         const label = `${query}, ${propertyPageLabel(pageUrl, property)}`;
@@ -63,7 +65,7 @@ export function QuickWins({ query, inspection, property, segmentLabel }: QuickWi
     {
       id: 'segment',
       heading: 'Segment',
-      width: 100,
+      width: 120,
       cell: ({ item }) => <span className={`${styles.place} muted`}>{segmentLabel(item.segment)}</span>,
     },
     {
@@ -84,7 +86,7 @@ export function QuickWins({ query, inspection, property, segmentLabel }: QuickWi
     {
       id: 'clicks',
       heading: <span className={styles.heading}>Extra clicks/month at 1–3</span>,
-      width: 128,
+      width: 136,
       figure: true,
       cell: ({ item }) => <ExtraClicks win={item} most={most} hasBasis={basis === undefined} />,
     },

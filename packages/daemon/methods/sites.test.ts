@@ -129,6 +129,7 @@ test('a value that would break the reports of a site is refused', async () => {
     [{ name: 'Acme\u202Egnibmulp' }, /cannot be seen/],
     [{ name: 'Acme\nPlumbing' }, /cannot be seen/],
     [{ timeZone: 'Australia/Nowhere' }, /^"Australia\/Nowhere" is not a time zone this computer knows/],
+    [{ timeZone: 'EST' }, /^"EST" is not a time zone/],
     [{ brandExcludeRegex: '(acme' }, /can't be read/],
     [{ brandExcludeRegex: '^(a+)+$' }, /takes too long/],
     [{ domain: 'acme plumbing' }, /^"acme plumbing" is not a web address/],

@@ -11,8 +11,10 @@ export function canonicalSiteTimeZone(zone: unknown): string | null {
   if (!ZONE_TEXT.test(text)) return null;
   try {
     const name = resolved.getOrInsertComputed(text.toLowerCase(), resolveZone);
+    // "EST" is Panama's here, and whoever types it in Sydney means their own.
+    const isAbbreviation = name.includes('/') && !text.includes('/');
     // An offset such as +1000 resolves to +10:00, which is no zone name.
-    return ZONE_TEXT.test(name) ? name : null;
+    return ZONE_TEXT.test(name) && !isAbbreviation ? name : null;
   } catch (error) {
     if (error instanceof RangeError) return null;
     throw error;

@@ -158,10 +158,11 @@ test('a night that the end of the service cuts short, or an old backup that stay
 test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { layout, dfs } = world.service.context.stores;
-  for (const [index, id] of ['g0100', 'g0101'].entries()) {
+  for (const [index, id] of ['g0100', 'g0101', 'g0102'].entries()) {
     mkdirSync(join(layout.generationsDir, id));
     const copy = join(layout.generationsDir, id, 'workspace.db');
     copyFileSync(join(layout.generationsDir, 'g0001', 'workspace.db'), copy);
+    if (id === 'g0102') writeFileSync(copy, 'no longer a database, but newer than the others');
     utimesSync(copy, 1000 + index, 1000 + index);
   }
   const [old, young] = ['a'.repeat(64), 'b'.repeat(64)];
@@ -173,12 +174,12 @@ test('compaction clears away what nothing needs, keeps the rest, and shrinks the
   dfs.db.exec(`CREATE TABLE filler AS SELECT randomblob(2000000) AS bytes; DROP TABLE filler`);
   const before = statSync(layout.dfsDb).size;
 
-  const found = { prunedGenerations: ['g0100'], reclaimedBlobCount: 1, reclaimedBlobBytes: 8 };
+  const found = { prunedGenerations: ['g0102', 'g0100'], reclaimedBlobCount: 1, reclaimedBlobBytes: 8 };
   const plan = await world.call('maintenance.compact', { dryRun: true });
   expect(plan).toMatchObject({ ...found, tombstonesRecorded: 0, walCheckpointedDbs: [] });
   const request = ['maintenance.compact', { vacuum: true }] as const;
   const [first, second] = await Promise.all([world.call(...request), world.call(...request)]);
-  expect(first).toMatchObject({ ...found, tombstonesRecorded: 2, removedBlobSha256s: [old] });
+  expect(first).toMatchObject({ ...found, tombstonesRecorded: 3, removedBlobSha256s: [old] });
   expect(second).toEqual(first);
   expect(first.walCheckpointedDbs).toContain('dfs.db');
   expect(readdirSync(layout.generationsDir)).toEqual(['g0001', 'g0101']);

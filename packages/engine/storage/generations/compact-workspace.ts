@@ -5,7 +5,8 @@ import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenan
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { listPendingTransitions } from '../control/generation-transitions.ts';
 import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
-import { generationDbPath } from '../data-dir.ts';
+import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
+import { isSqliteCorruptionError, quickCheckProblems } from '../managed-store.ts';
 import { get, pragma } from '../query.ts';
 import { collectBlobRefsFromDb } from '../workspace/blob-references.ts';
 import { openToRead } from './check-generation.ts';
@@ -36,10 +37,16 @@ export function compactWorkspace(
       targetId,
       manifest,
     });
-  const older = olderGenerations(workspace);
-  const pruned = older.slice(retainPreviousGenerations);
-  const kept = older.slice(0, retainPreviousGenerations);
-  const blobs = unreferencedBlobs(workspace, kept);
+  const named = collectBlobRefsFromDb(workspace.workspace.db);
+  const pruned: string[] = [];
+  let left = retainPreviousGenerations;
+  for (const id of olderGenerations(workspace)) {
+    const evidence = left > 0 ? evidenceOf(generationDbPath(layout, id)) : null;
+    if (evidence) left -= 1;
+    else pruned.push(id);
+    for (const sha256 of evidence ?? []) named.add(sha256);
+  }
+  const blobs = unreferencedBlobs(layout, named);
   if (!dryRun) {
     for (const id of pruned) {
       rmSync(join(layout.generationsDir, id), { recursive: true, force: true });
@@ -74,14 +81,19 @@ function olderGenerations({ layout, control, authority }: WorkspaceManager): str
     .sort((a, b) => changedAt(b) - changedAt(a));
 }
 
-function unreferencedBlobs({ layout, workspace }: WorkspaceManager, keptGenerations: readonly string[]) {
-  const named = collectBlobRefsFromDb(workspace.db);
-  for (const id of keptGenerations) {
-    using db = openToRead(generationDbPath(layout, id));
-    for (const sha256 of collectBlobRefsFromDb(db)) named.add(sha256);
+/** What an older copy names. Null for a damaged one: nobody could go back to it, and no removal of a site reaches it. */
+function evidenceOf(copy: string): Set<string> | null {
+  try {
+    using db = openToRead(copy);
+    return quickCheckProblems(db).length === 0 ? collectBlobRefsFromDb(db) : null;
+  } catch (error) {
+    if (isSqliteCorruptionError(error)) return null;
+    throw error;
   }
+}
+
+function unreferencedBlobs({ evidenceBlobsDir }: DataDirLayout, named: ReadonlySet<string>) {
   const youngest = Date.now() - BLOB_GRACE_MS;
-  const { evidenceBlobsDir } = layout;
   if (!existsSync(evidenceBlobsDir)) return [];
   return readdirSync(evidenceBlobsDir)
     .filter((folder) => /^[0-9a-f]{2}$/.test(folder))

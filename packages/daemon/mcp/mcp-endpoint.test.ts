@@ -1,36 +1,20 @@
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
-import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ALLOWED_QUERY_VIEWS } from '#engine/mcp/query-views.ts';
 import { READ, READ_TOOLS } from '#engine/mcp/read-tools.ts';
 import { readRelaySecret, relayHmac } from '#engine/mcp/relay-proof.ts';
 import { SERVER_INSTRUCTIONS } from '#engine/mcp/server-instructions.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
-import { startWorld, type World } from '#test/world/world.ts';
+import { connectedAgent } from '#test/support/connected-agent.ts';
+import { startWorld } from '#test/world/world.ts';
 
-/** An agent as it connects with a new token, and a way to call tools that answers what they tell. */
-async function agentIn(world: World, name: string, grants: ('read' | 'write')[] = ['read', 'write']) {
-  const { mcpAddress } = await world.call('daemon.ping');
-  const { profile, token } = await world.call('mcp.tokens.create', { name, grants });
-  const client = new Client({ name: 'test-agent', version: '1.0.0' });
-  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
-  await client.connect(new StreamableHTTPClientTransport(new URL(mcpAddress!), { requestInit }) as Transport);
-  onTestFinished(() => client.close());
-  const use = async (tool: string, args: Record<string, unknown> = {}) => {
-    const { content, isError = false } = await client.callTool({ name: tool, arguments: args });
-    const [{ text }] = content as [{ text: string }];
-    return { isError, answer: JSON.parse(text) };
-  };
-  return { client, profile, token, use };
-}
+const withArgs = (args: object) => (tool: string) => [tool, args] as [string, object];
 
 test('an agent is told of every tool, and reads with those that only read', async () => {
   const world = await startWorld({ seeded: true });
-  const { client, use, profile } = await agentIn(world, 'Reader', ['read']);
+  const { client, use, profile } = await connectedAgent(world, 'Reader', ['read']);
   expect(client.getInstructions()).toBe(SERVER_INSTRUCTIONS);
   const { tools } = await client.listTools();
   const named = Object.values(DAEMON_METHODS).flatMap(({ tools }) => tools);
@@ -42,13 +26,26 @@ test('an agent is told of every tool, and reads with those that only read', asyn
 
   const { answer } = await use('sites_find', { search: 'Tidewell' });
   expect(answer).toMatchObject({ count: 1, sites: [{ slug: 'tidewell-plumbing' }] });
-  const notBuilt = { code: 'conflict', details: { reason: 'not_built' } };
-  for (const { name, inputSchema } of reading) {
-    const { site, sites, ...others } = inputSchema.properties ?? {};
-    const args = sites ? { sites: ['tidewellplumbing.com.au'] } : site ? { site: 'tidewell-plumbing' } : {};
-    if (!site && !sites && Object.keys(others).length > 0) continue;
-    const { isError, answer } = await use(name, args);
-    if (isError) expect(answer).toMatchObject(notBuilt);
+  const site = 'tidewell-plumbing';
+  const sites = ['tidewellplumbing.com.au'];
+  const questions: [tool: string, args: object][] = [
+    ...['next_best_action', 'weekly_intelligence', 'weekly_review', 'daily_brief'].map(withArgs({ sites })),
+    ...['site_learning', 'rival_monitor', 'opportunity_watch', 'impact_forecast'].map(withArgs({ site })),
+    ...['verification_trail', 'competitor_history', 'citation_history', 'page_changes'].map(
+      withArgs({ site }),
+    ),
+    ...['explain_change', 'client_brief', 'investigate_search', 'organic_traffic'].map(
+      withArgs({ site, days: 28 }),
+    ),
+    ['site_history', { site, days: 28, detail: 'summary' }],
+    ['portfolio_brief', { sites, days: 28 }],
+    ['search_changes', { site, days: 28, limit: 5 }],
+    ['status', {}],
+    ['work_order_list', {}],
+  ];
+  for (const [tool, args] of questions) {
+    const { isError, answer } = await use(tool, { ...args });
+    if (isError) expect({ tool, ...answer }).toMatchObject({ details: { reason: 'not_built' } });
   }
   const { profiles } = await world.call('mcp.tokens.list');
   expect(profiles.find(({ profile_id }) => profile_id === profile.profile_id)).toMatchObject({
@@ -58,7 +55,7 @@ test('an agent is told of every tool, and reads with those that only read', asyn
 
 test('what an agent may not do is refused in words that it can act on', async () => {
   const world = await startWorld({ seeded: true });
-  const { use } = await agentIn(world, 'Writer');
+  const { use } = await connectedAgent(world, 'Writer');
   const owners = Object.entries(DAEMON_METHODS).filter(([, { ask }]) => ask !== null);
   for (const [method, { ask }] of owners as [DaemonMethod, { ask: string }][]) {
     expect(await use(method)).toMatchObject({
@@ -73,7 +70,7 @@ test('what an agent may not do is refused in words that it can act on', async ()
   expect(await refused('site_history', { site: 'nowhere' })).toMatchObject({ code: 'not_found' });
   expect(await refused('facts.upsert', {})).toMatchObject({ code: 'not_found' });
 
-  const reader = await agentIn(world, 'Reader', ['read']);
+  const reader = await connectedAgent(world, 'Reader', ['read']);
   expect(
     (await reader.use('work_order_claim', { workOrderId: 'wo_1', action: 'claim' })).answer,
   ).toMatchObject({
@@ -84,8 +81,8 @@ test('what an agent may not do is refused in words that it can act on', async ()
 
 test('a revoked token ends what its agent has open, at once', async () => {
   const world = await startWorld({ seeded: true });
-  const { use, profile } = await agentIn(world, 'Waiter');
-  const other = await agentIn(world, 'Other');
+  const { use, profile } = await connectedAgent(world, 'Waiter');
+  const other = await connectedAgent(world, 'Other');
   const [order] = (await use('work_order_list')).answer.workOrders;
   const waiting = use('wait', { workOrderId: order.id });
   await use('status');
@@ -97,7 +94,7 @@ test('a revoked token ends what its agent has open, at once', async () => {
 
 test('only programs of this computer that have a token get in', async () => {
   const world = await startWorld();
-  const { token } = await agentIn(world, 'Codex');
+  const { token } = await connectedAgent(world, 'Codex');
   const { port } = new URL((await world.call('daemon.ping')).mcpAddress!);
   const ask = async (path: string, headers: Record<string, string>, body?: object) => {
     const { promise, resolve, reject } = Promise.withResolvers<[number, string]>();
@@ -138,16 +135,19 @@ test('only programs of this computer that have a token get in', async () => {
   expect((await ask('/relay-proof?nonce=1', {}))[0]).toBe(400);
 });
 
-test('a port that is taken keeps agents out, and nothing else', async () => {
+test('a port that is taken keeps agents out until it is free, and nothing else', async () => {
   const first = await startWorld();
   const { mcpPort } = first.service.context.runtime;
   const second = await startWorld({ mcpPort });
   expect(await second.call('daemon.status')).toMatchObject({ mcpAddress: null, mcpPort });
+  await first.service.stop();
+  await second.clock.advance(15_000);
+  await expect.poll(() => second.service.context.mcp.address).toContain(`:${mcpPort}/`);
 });
 
 test('agents read the views with SQL, page by page', async () => {
   const world = await startWorld({ seeded: true });
-  const { client, use } = await agentIn(world, 'Analyst');
+  const { client, use } = await connectedAgent(world, 'Analyst');
   const { contents } = await client.readResource({ uri: 'drumel://schema/views' });
   const { views } = JSON.parse((contents[0] as { text: string }).text);
   expect(views.map(({ view }: { view: string }) => view)).toEqual(ALLOWED_QUERY_VIEWS);

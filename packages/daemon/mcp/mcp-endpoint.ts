@@ -13,6 +13,7 @@ const HOST = '127.0.0.1';
 const PATH = '/mcp';
 /** Most clients never say goodbye. One whose session was ended for another's begins a new one by itself. */
 const MOST_SESSIONS = 50;
+const TRY_AGAIN_MS = 15_000;
 /** How long a stopping service goes on with what agents asked of it. */
 const LAST_ANSWERS_MS = 5_000;
 
@@ -24,6 +25,8 @@ export class McpEndpoint {
   readonly #sessions = new Map<string, McpSession>();
   #dispatch: Dispatch | null = null;
   #relaySecret = '';
+  /** Gives up waiting for the port. */
+  #takeBack = () => {};
 
   constructor(context: () => ServiceContext) {
     this.#context = context;
@@ -36,18 +39,30 @@ export class McpEndpoint {
     return address && `http://${HOST}:${address.port}${PATH}`;
   }
 
-  /** A port that somebody else has doesn't stop the service: it works on without agents, and says so. */
+  /**
+   * A port that somebody else has doesn't stop the service: it works on without agents, says so, and takes the port
+   * once it is free.
+   */
   async listen(dispatch: Dispatch): Promise<void> {
-    const { stores, runtime, log } = this.#context();
+    const { stores, runtime, log, clock, events } = this.#context();
     this.#dispatch = dispatch;
     this.#relaySecret = await ensureRelaySecret(stores.layout.root);
-    const { promise, resolve } = Promise.withResolvers<void>();
+    const tried = Promise.withResolvers<void>();
+    const listen = () => this.#server.listen({ host: HOST, port: runtime.mcpPort, exclusive: true });
+    let isKnown = false;
     this.#server.on('error', (error) => {
-      log.warn(`Agents cannot connect: ${error.message}`);
-      resolve();
+      if (!isKnown) log.warn(`Agents cannot connect: ${error.message}`);
+      isKnown = true;
+      if (!this.#server.listening) this.#takeBack = clock.after(TRY_AGAIN_MS, listen);
+      tried.resolve();
     });
-    this.#server.listen({ host: HOST, port: runtime.mcpPort, exclusive: true }, resolve);
-    await promise;
+    this.#server.on('listening', () => {
+      // Where the window shows the address, it reads it again.
+      if (isKnown) events.invalidate('policy');
+      tried.resolve();
+    });
+    listen();
+    await tried.promise;
   }
 
   /** Also cuts off what the token's agent is waiting for. */
@@ -58,6 +73,7 @@ export class McpEndpoint {
   }
 
   async close(): Promise<void> {
+    this.#takeBack();
     this.#server.close();
     const sessions = [...this.#sessions.values()];
     const timeUp = new Promise((resolve) => setTimeout(resolve, LAST_ANSWERS_MS).unref());

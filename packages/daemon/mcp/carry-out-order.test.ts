@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import { connectedAgent } from '#test/support/connected-agent.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+test('an agent carries out a Work Order as the instructions say', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const repository = new SiteRepository({ 'src/menu.md': '# Menu\n' });
+  const siteUid = siteIn(workspace, { slug: 'bakery' });
+  updateSiteRepo(workspace, siteUid, { repoPath: repository.folder });
+  const { workOrder } = await world.call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
+  });
+  const { use, profile } = await connectedAgent(world, 'Ada');
+  const other = await connectedAgent(world, 'Grace');
+  const told = async (tool: string, args: object) => {
+    const { isError, answer } = await use(tool, { ...args });
+    expect({ tool, isError, ...answer }).toMatchObject({ isError: false });
+    return answer;
+  };
+
+  const [found] = (await told('work_order_list', { site: 'bakery', status: 'ready' })).workOrders;
+  const order = { workOrderId: found.id };
+  expect(found.id).toBe(workOrder.id);
+  expect(await told('work_order_get', order)).toMatchObject({ package: { targetUrls: ['/menu'] } });
+  const claim = { ...order, action: 'claim', idempotencyKey: 'first' };
+  const claimed = await told('work_order_claim', claim);
+  expect(claimed).toMatchObject({ workOrder: { status: 'claimed', lease_token_id: profile.profile_id } });
+  expect(await told('work_order_claim', claim)).toEqual(claimed);
+  expect(await other.use('work_order_claim', claim)).toMatchObject({ answer: { code: 'conflict' } });
+
+  await told('work_order_ask', { ...order, question: 'Which prices?' });
+  await world.call('workOrders.answer', { id: found.id, answer: 'None.' });
+  const seen = await told('wait', { ...order, sinceStatus: 'ready' });
+  expect(seen).toMatchObject({ changed: true, openQuestion: null });
+
+  repository.branch('menu', { 'src/menu.md': '# Menu\nRye bread\n' });
+  const submitted = await told('work_order_submit', {
+    ...order,
+    branchName: 'menu',
+    summary: 'Added bread.',
+  });
+  expect(submitted.submission.status).toBe('queued');
+  await told('wait', { jobId: submitted.job.id });
+  expect(await told('work_order_submission', order)).toMatchObject({ workOrder: { status: 'pr_open' } });
+});

@@ -9,6 +9,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { actorOf, type Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { endLapsedLeases, endLease, type LeaseHolder, renewLease, takeLease } from './lease.ts';
+import { assertMayWorkOn } from './may-work-on.ts';
 import { baseOfWork } from './repository/base-branch.ts';
 import { requireOrder } from './require-order.ts';
 import { stopSubmission } from './submission/stop-submission.ts';
@@ -26,7 +27,8 @@ export function claimOrder(
 ): DaemonOutput<'workOrders.claim'> {
   const { stores } = service;
   const { id, action, leaseHours } = input;
-  const { site } = requireOrder(stores.workspace, id);
+  const { order, site } = requireOrder(stores.workspace, id);
+  assertMayWorkOn(stores, order, caller);
   const holder = holderFor(service, input, caller);
   const note = (kind: 'lease' | 'release', body: object = {}) =>
     saveWorkOrderEvent(stores.control, {
@@ -52,14 +54,21 @@ export function claimOrder(
   }
 }
 
-/** An agent is who its token says. The owner may work on an order too, or lease it to an agent. */
+/**
+ * An agent is who its token says, and goes by the token's name, which no other ever has. The owner may work on an order
+ * too, or lease it to an agent.
+ */
 function holderFor({ stores }: ServiceContext, { agentId }: Input, caller: Caller): LeaseHolder {
+  const tokens = listProfiles(stores.control);
   if (caller.role !== 'owner') {
-    return { agentId: caller.profileId, tokenId: caller.profileId, name: actorOf(caller) };
+    const { profileId } = caller;
+    const name = tokens.find(({ profile_id }) => profile_id === profileId)?.name ?? caller.name;
+    return { agentId: name, tokenId: profileId, name };
   }
-  const isToken = listProfiles(stores.control).some(({ profile_id }) => profile_id === agentId);
-  if (agentId && isToken) return { agentId, tokenId: agentId, name: `agent:${agentId}` };
-  return { agentId: agentId || 'owner', tokenId: null, name: agentId || 'owner' };
+  const named = agentId?.trim() || 'owner';
+  const token = tokens.find(({ profile_id, name }) => profile_id === named || name === named);
+  const name = token?.name ?? named;
+  return { agentId: name, tokenId: token?.profile_id ?? null, name };
 }
 
 function handIn(stores: ServiceContext['stores'], id: string, { agentId }: LeaseHolder): WorkOrderRow {

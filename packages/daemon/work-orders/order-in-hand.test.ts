@@ -35,13 +35,13 @@ test('an order is in one agent’s hands until its hours are over, and the owner
 
   await world.clock.sleep(4 * HOUR);
   expect(await ben.call('workOrders.claim', { id, action: 'claim' })).toMatchObject({
-    workOrder: { status: 'claimed', claimed_by_agent: ben.id, lease_token_id: ben.id },
+    workOrder: { status: 'claimed', claimed_by_agent: 'Ben', lease_token_id: ben.id },
   });
   await ben.call('workOrders.ask', { id, question: 'With GST?' });
   const { ask } = await askBridge(world);
   expect(await ask('workOrders.submission', { id })).toMatchObject({
     workOrder: { status: 'needs_input' },
-    lease: { holder: `agent:${ben.id}` },
+    lease: { holder: 'Ben', tokenId: ben.id },
   });
   // Nobody comes back for the answer.
   expect(await ask('workOrders.releaseLease', { id })).toMatchObject({ workOrder: { status: 'ready' } });

@@ -4,6 +4,7 @@ import type { Story } from './story.ts';
 
 /** The agent that does most of the work, known once it has its token. */
 export interface Agents {
+  name: string;
   profileId: () => string;
   actor: () => string;
 }
@@ -64,6 +65,7 @@ export function tellAgents(story: Story): Agents {
       sourceKind: 'site_facts_file',
     })),
   );
-  const profileId = () => ids.get('Studio desktop')!;
-  return { profileId, actor: () => `agent:${profileId()}` };
+  const name = 'Studio desktop';
+  const profileId = () => ids.get(name)!;
+  return { name, profileId, actor: () => `agent:${profileId()}` };
 }

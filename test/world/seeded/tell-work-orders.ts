@@ -85,8 +85,8 @@ function comparison(story: Story, { daysAgo, pages, lostClicks }: ToldOrder) {
   };
 }
 
-function lease(story: Story, order: WorkOrderRow, { actor, profileId }: Agents): void {
-  const holder = { agentId: profileId(), tokenId: profileId(), name: actor() };
+function lease(story: Story, order: WorkOrderRow, { actor, name, profileId }: Agents): void {
+  const holder = { agentId: name, tokenId: profileId(), name };
   const base = { ref: 'refs/heads/main', commit: commitOf('base', order) };
   takeLease(story.service.context.stores, order.id, holder, base, 96);
   note(story, order, actor(), 'lease', {});

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getSiteVerification, saveSiteVerification } from '#engine/storage/control/site-verification.ts';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
@@ -126,4 +126,40 @@ test('names that would be something else to git, and work that isn’t there, ar
   // A branch that was only pushed is fetched, each time anew.
   repository.git('push', '-q', 'origin', 'good:refs/heads/pushed');
   expect(await submit({ branchName: 'pushed' })).toMatchObject({ workOrder: { status: 'pr_open' } });
+});
+
+test('a check goes on after the service has stopped, and one that is cancelled gives the order back', async () => {
+  const { world, siteUid, repository, agent, id } = await orderedWork();
+  await world.call('verification.set', { siteUid, scripts: ['check'] });
+  repository.commit({ 'check.mjs': 'setTimeout(() => {}, 1500)' });
+  // Whoever takes an order again starts from where the site is now.
+  await agent.call('workOrders.claim', { id, action: 'claim' });
+  repository.branch('good', { 'src/menu.md': '# Menu of today\n' });
+  const status = async () => (await world.call('workOrders.get', { id })).package.workOrder.status;
+  const begin = async () => {
+    const { job } = await agent.call('workOrders.submit', { id, branchName: 'good' });
+    const { progress } = await vi.waitUntil(
+      async () => {
+        const found = await world.call('jobs.get', { jobId: job.id });
+        return found.job.progress.label?.startsWith('Running the script') && found.job;
+      },
+      { timeout: 20_000 },
+    );
+    expect([await status(), progress.label]).toEqual(['verifying', 'Running the script "check"']);
+    return job.id;
+  };
+  const cancelled = await begin();
+  await world.call('jobs.cancel', { jobId: cancelled });
+  await world.call('jobs.wait', { jobId: cancelled });
+  expect(await agent.call('workOrders.submission', { id })).toMatchObject({
+    ...{ workOrder: { status: 'claimed' }, submission: { status: 'cancelled' } },
+  });
+
+  const cutShort = await begin();
+  await world.restart();
+  expect((await world.call('jobs.wait', { jobId: cutShort })).job).toMatchObject({
+    state: 'succeeded',
+    attempts: 2,
+  });
+  expect(await status()).toBe('pr_open');
 });

@@ -43,5 +43,7 @@ test('the Inbox leads to the page it watches, and a page that lost clicks become
   await draft.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'This page' }).click();
   await draft.click();
-  await page.getByText(`Kept until then: Investigate lost Google clicks on ${watched.path}`).waitFor();
+  expect(await page.getByLabel('Work Order Title').inputValue()).toBe(
+    `Investigate lost Google clicks on ${watched.path}`,
+  );
 });

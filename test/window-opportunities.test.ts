@@ -49,7 +49,7 @@ test('the opportunities are gone through by keyboard, and one of them becomes th
   }
   const title = await finding.getByRole('button').innerText();
   await keyboard.press('w');
-  await page.getByText(`Kept until then: ${title}`).waitFor();
+  expect(await page.getByLabel('Work Order Title').inputValue()).toBe(title);
 
   // Looking for it again begins with nothing looked for.
   await page.getByRole('tab', { name: 'Opportunities & Findings' }).click();

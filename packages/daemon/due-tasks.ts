@@ -5,6 +5,7 @@ import { collectFigures } from './collect/collect-figures.ts';
 import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { weeklyCrawls } from './crawl/weekly-crawls.ts';
+import { weeklyRivalVisits } from './crawl/weekly-rival-visits.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
 import { runBookedInspections } from './live-checks/run-inspections.ts';
@@ -42,4 +43,6 @@ export const dueTasks: readonly DueTask[] = [
   releaseHeldOrders,
   settleSubmissions,
   runBookedInspections,
+  // Last, since it can take minutes and nothing waits for it.
+  weeklyRivalVisits,
 ];

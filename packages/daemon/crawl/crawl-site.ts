@@ -25,11 +25,14 @@ import { findProblems } from './find-problems.ts';
 import { findStarvedPages } from './find-starved-pages.ts';
 import type { SearchedPage } from './searched-pages.ts';
 import { type CrawledSite, SiteCrawl } from './site-crawl.ts';
+import { visitRivals } from './visit-rivals.ts';
 
 export interface CrawlRequest {
   siteUid: string;
   maxPages: number;
   maxDepth?: number | undefined;
+  /** Look at the pages of its rivals too. */
+  checkCompetitors?: boolean | undefined;
 }
 
 export const CRAWL_RUN = 'full_audit';
@@ -47,7 +50,9 @@ export async function crawlSite(request: CrawlRequest, helpers: JobHelpers): Pro
   const { id: runId } = startCollectionRun(workspace, { siteUid, runKind: CRAWL_RUN });
   try {
     const crawled = await readPages(request, helpers);
-    const result = { siteUid, runId, ...saveCrawl(crawled, runId, siteUid, workspace) };
+    const saved = saveCrawl(crawled, runId, siteUid, workspace);
+    const rivals = request.checkCompetitors ? await visitRivals(siteUid, helpers) : null;
+    const result = { siteUid, runId, ...saved, competitorDiffsCount: rivals?.changed ?? 0 };
     const isThorough = crawled.isWhole || request.maxPages >= MOST_PAGES;
     const summary = { ...result, isThorough, missing: crawled.missing };
     finishCollectionRun(workspace, runId, { status: result.status, summary });
@@ -114,7 +119,6 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
     pagesCrawled: pages.length,
     domDiffGapsCount: pages.filter(({ gap }) => gap !== null).length,
     linkStarvationCount: starved.length,
-    competitorDiffsCount: 0,
     // The window leads from them to the Inbox, which leaves out what matters little.
     findingsStored: [...problems, ...starved].filter(({ severity }) => severity !== 'low').length,
     redirectDuplicateCount: addresses.countRedirects(),

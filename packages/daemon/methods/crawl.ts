@@ -1,4 +1,3 @@
-import { notBuilt } from '#shared/errors/not-built.ts';
 import { MOST_PAGES, PAGES_AT_ONCE } from '../crawl/crawl-site.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
@@ -13,9 +12,8 @@ export const crawlHandlers = {
       async: isAsync = true,
       idempotencyKey,
     } = input;
-    if (checkCompetitors) throw notBuilt("looking at rivals' pages");
     const { site_uid: siteUid } = requireSite(service.stores.workspace, input);
-    const payload = { siteUid, maxPages: Math.min(maxPages, MOST_PAGES), maxDepth };
+    const payload = { siteUid, maxPages: Math.min(maxPages, MOST_PAGES), maxDepth, checkCompetitors };
     const started = service.jobs.start('crawl', { payload, actor: actorOf(caller), siteUid, idempotencyKey });
     return isAsync ? started : service.jobs.finished(started);
   },

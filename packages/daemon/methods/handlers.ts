@@ -78,8 +78,6 @@ const built = {
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
-  'site.rivalMonitor': 'watching rivals',
-  'site.competitorHistory': 'competitor history',
   'site.aiVisibility': 'AI visibility',
   'site.localMaps': 'local and map results',
   'runs.dfs': 'paid checks',

@@ -15,6 +15,9 @@ export const siteReportHandlers = {
   'site.organicTraffic': ({ siteUid, ...period }, { stores: { workspace } }) =>
     organicTraffic(workspace, requireSite(workspace, { siteUid }), period),
   'site.pageChanges': (input, { storeWork }) => storeWork.read('pageChanges', { ...input, now: new Date() }),
+  'site.competitorHistory': ({ siteUid }, { storeWork }) => storeWork.read('competitorHistory', siteUid),
+  'site.rivalMonitor': ({ siteUid }, { storeWork }) =>
+    storeWork.read('rivalMonitor', { siteUid, now: new Date() }),
   'site.opportunities': (input, { storeWork }) =>
     storeWork.read('siteOpportunities', { ...input, now: new Date() }),
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),

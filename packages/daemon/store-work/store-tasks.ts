@@ -4,6 +4,8 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
+import type { CompetitorHistory } from '#shared/competitors/competitor-history.ts';
+import type { RivalMonitor } from '#shared/competitors/rival-monitor.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
 import type { SiteOpportunities, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { PageChanges, PageChangesInput } from '#shared/history/page-changes.ts';
@@ -38,6 +40,9 @@ import { investigation } from '../insight/investigation/investigation.ts';
 import { type OpportunitiesRequest, siteOpportunities } from '../insight/opportunities/site-opportunities.ts';
 import { pageChanges } from '../insight/page-changes/page-changes.ts';
 import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
+import { competitorHistory } from '../insight/rivals/competitor-history.ts';
+import { rivalMonitor } from '../insight/rivals/rival-monitor.ts';
+import { rivalPages } from '../insight/rivals/rival-pages.ts';
 import { type SearchChangesRequest, searchChanges } from '../insight/search/search-changes.ts';
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
@@ -107,6 +112,12 @@ export const storeTasks = {
   pageChanges: { writes: false, run: pageChanges } satisfies StoreTask<
     PageChangesInput & { now: Date },
     PageChanges
+  >,
+  rivalPages: { writes: false, run: rivalPages } satisfies StoreTask<string, string[]>,
+  competitorHistory: { writes: false, run: competitorHistory } satisfies StoreTask<string, CompetitorHistory>,
+  rivalMonitor: { writes: false, run: rivalMonitor } satisfies StoreTask<
+    { siteUid: string; now: Date },
+    RivalMonitor
   >,
   siteOpportunities: { writes: false, run: siteOpportunities } satisfies StoreTask<
     OpportunitiesRequest,

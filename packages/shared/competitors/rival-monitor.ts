@@ -87,3 +87,57 @@ export const rivalMonitorSchema = z.strictObject({
   rivals: z.array(rivalSchema).max(25),
 });
 export type RivalMonitor = z.infer<typeof rivalMonitorSchema>;
+
+export interface RivalChanges {
+  checked: number;
+  /** Of the checked rows, those with two known points. */
+  compared: number;
+  changed: number;
+}
+
+type Measured = { at: string; compared: boolean; changed: boolean };
+
+/** Counts what was checked for a rival between two instants, both included. A bound that is left out leaves that side open. */
+export function rivalChanges(
+  { pages, ranks, answers }: Pick<Rival, 'pages' | 'ranks' | 'answers'>,
+  from?: string,
+  through?: string,
+): RivalChanges {
+  const first = from === undefined ? Number.NEGATIVE_INFINITY : Date.parse(from);
+  const last = through === undefined ? Number.POSITIVE_INFINITY : Date.parse(through);
+  const measured = [...pages.map(ofPage), ...ranks.map(ofRank), ...answers.map(ofAnswer)];
+  const checked = measured.filter(({ at }) => Date.parse(at) >= first && Date.parse(at) <= last);
+  const compared = checked.filter((row) => row.compared);
+  return {
+    checked: checked.length,
+    compared: compared.length,
+    changed: compared.filter(({ changed }) => changed).length,
+  };
+}
+
+/** How much more often a rival is cited than before, in whole numbers. Null when the two samples can't be compared. */
+export function citationChange({ comparable, previous, current }: RivalAnswer): number | null {
+  if (!comparable || !previous) return null;
+  return current.cited * previous.samples - previous.cited * current.samples;
+}
+
+function ofPage({ state, previousAt, currentAt, lastCheckedAt }: RivalPage): Measured {
+  return {
+    at: currentAt ?? lastCheckedAt,
+    compared: previousAt !== null && currentAt !== null,
+    changed: state === 'changed' || state === 'review',
+  };
+}
+
+function ofRank({ previous, current, currentAt }: RivalRank): Measured {
+  return {
+    at: currentAt,
+    compared: previous !== null && current !== null,
+    changed: previous !== current,
+  };
+}
+
+function ofAnswer(answer: RivalAnswer): Measured {
+  const change = citationChange(answer);
+  return { at: answer.currentAt, compared: change !== null, changed: change !== 0 };
+}

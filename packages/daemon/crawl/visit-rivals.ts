@@ -1,0 +1,150 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import type { CompetitorPage } from '#shared/competitors/competitor-history.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { Slots } from '../jobs/slots.ts';
+import { isOnline, offline } from '../site-checks/own-connection.ts';
+import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { CrawlerRules } from './crawler-rules.ts';
+import { fingerprintOf, readContent, wordsOf } from './read-content.ts';
+
+export interface RivalVisits {
+  checked: number;
+  changed: number;
+}
+
+interface Visit {
+  status: number;
+  /** Null when there was no page. */
+  page: HttpAnswer | null;
+}
+
+const HOSTS_AT_ONCE = 4;
+const TIMEOUT_MS = 15_000;
+const MAX_BYTES = 2_000_000;
+const MOST_REDIRECTS = 5;
+const SHORTEST_PAUSE_MS = 250;
+const LONGEST_PAUSE_MS = 10_000;
+
+/** Looks at the pages that stand beside a site in its searches, and stores what they look like and which changed. */
+export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise<RivalVisits> {
+  const { service, signal, safePoint } = helpers;
+  const { workspace } = service.stores;
+  const began = isoUtcNow();
+  const addresses = await service.storeWork.read('rivalPages', siteUid);
+  const rules = new CrawlerRules(service.http, signal);
+  const slots = new Slots(HOSTS_AT_ONCE);
+  let checked = 0;
+  const visitAll = async (ofHost: string[]) => {
+    for (const [index, address] of ofHost.entries()) {
+      safePoint();
+      if (index > 0) await pause(await pauseMs(rules, address), null, { signal });
+      const visit = await visitPage(address, rules, helpers);
+      if (!visit) continue;
+      save(siteUid, address, visit, helpers);
+      checked += 1;
+    }
+  };
+  const hosts = [...Map.groupBy(addresses, (address) => new URL(address).host).values()];
+  const ended = await Promise.allSettled(hosts.map((ofHost) => slots.take(() => visitAll(ofHost))));
+  const failed = ended.find((result) => result.status === 'rejected');
+  if (failed) throw failed.reason;
+  if (checked === 0) return { checked, changed: 0 };
+  const { pages } = await service.storeWork.read('competitorHistory', siteUid);
+  const changed = pages.filter((page) => page.state === 'changed' && page.lastCheckedAt >= began);
+  replaceFindingsForKind(workspace, siteUid, 'competitor_diff', findingsOf(changed));
+  return { checked, changed: changed.filter(({ after }) => after!.observedAt >= began).length };
+}
+
+async function pauseMs(rules: CrawlerRules, address: string): Promise<number> {
+  const wanted = await rules.pauseMs(address).catch(() => 0);
+  return Math.min(Math.max(SHORTEST_PAUSE_MS, wanted), LONGEST_PAUSE_MS);
+}
+
+/** Null for a page that is to be left alone. Throws when this computer is offline, which says nothing about the page. */
+async function visitPage(
+  address: string,
+  rules: CrawlerRules,
+  { service, signal }: JobHelpers,
+): Promise<Visit | null> {
+  let url = address;
+  try {
+    for (let redirects = 0; ; redirects += 1) {
+      if ((await rules.allows(url)) !== true) return null;
+      const answer = await service.http.request({
+        url,
+        headers: { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' },
+        // Each step may lead to somebody else, or to where crawlers aren't wanted.
+        maxRedirects: 0,
+        maxBytes: MAX_BYTES,
+        tooLong: 'cut',
+        timeoutMs: TIMEOUT_MS,
+        tries: 2,
+        signal,
+      });
+      const { status, headers } = answer;
+      const location = status >= 300 && status < 400 ? headers.get('location') : null;
+      const target = location === null ? null : URL.parse(location, url);
+      if (target && normalizeDomain(target.href) === normalizeDomain(url) && redirects < MOST_REDIRECTS) {
+        url = target.href;
+        continue;
+      }
+      if (status < 200 || status > 299) return { status, page: null };
+      // A file has no title or heading to compare.
+      return /html|^$/i.test(headers.get('content-type') ?? '') ? { status, page: answer } : null;
+    }
+  } catch (error) {
+    if (!(error instanceof HttpFailure)) throw error;
+    if (error.reason === 'blocked_by_guard') return null;
+    if (!(await isOnline(service, signal))) throw offline();
+    return { status: 0, page: null };
+  }
+}
+
+function save(siteUid: string, pageUrl: string, { status, page }: Visit, { service }: JobHelpers): void {
+  const content = page && readContent(answerText(page), page.url);
+  recordPageContentHash(service.stores.workspace, {
+    siteUid,
+    pageUrl,
+    httpStatus: status,
+    rawHtmlSha256: fingerprintOf(page?.body ?? ''),
+    subject: 'competitor',
+    ...(content && {
+      title: content.title,
+      h1: content.h1,
+      canonicalUrl: content.canonical,
+      wordCount: wordsOf(content).length,
+      rawVisibleTextSha256: fingerprintOf(content.text),
+    }),
+  });
+}
+
+const WORDS: Record<CompetitorPage['fields'][number], string> = {
+  title: 'title',
+  heading: 'heading',
+  wordCount: 'length',
+  canonical: 'canonical address',
+};
+
+/** One for each address as it is shown, since the Inbox knows a page by it. */
+function findingsOf(changed: readonly CompetitorPage[]): FindingInput[] {
+  const byAddress = new Map(changed.map((page) => [page.url, page]));
+  return [...byAddress.values()].map(({ url, domain, path, fields, before, after }) => ({
+    pageUrl: url,
+    severity: isNews(fields, before!.wordCount, after!.wordCount) ? 'medium' : 'low',
+    title: `${domain} changed ${path === '/' ? 'its home page' : path}`,
+    detail: `Changed since the visit before: ${fields.map((field) => WORDS[field]).join(', ')}.`,
+    evidence: { fields },
+    detectedAt: after!.observedAt,
+  }));
+}
+
+/** A few words more or less are often a date or a new review. */
+function isNews(fields: CompetitorPage['fields'], was: number | null, is: number | null): boolean {
+  if (fields.includes('title') || fields.includes('heading')) return true;
+  return was !== null && is !== null && Math.abs(is - was) * 10 >= Math.max(was, is);
+}

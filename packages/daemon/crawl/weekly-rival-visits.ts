@@ -1,0 +1,53 @@
+import { get } from '#engine/storage/query.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { eachSite } from '../collect/each-site.ts';
+import { onceOnline } from '../collect/once-online.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { visitRivals } from './visit-rivals.ts';
+
+const DAY_MS = 86_400_000;
+/** Half a day short of a week, so that it stays the same day of the week. */
+const AGAIN_MS = 6.5 * DAY_MS;
+/** Some rivals let no crawler in, so that no visit shows when they were last asked. */
+const PAUSE_MS = 0.5 * DAY_MS;
+
+/** Looks at the pages of each site's rivals once a week. */
+export const weeklyRivalVisits: DueTask = {
+  name: 'weekly_rival_visits',
+  isDue: (lastDone, service) =>
+    (lastDone === null || Math.abs(Date.now() - lastDone.getTime()) >= PAUSE_MS) &&
+    sitesDue(service).length > 0,
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const visits = await eachSite(sitesDue(helpers.service), 'left_out', helpers, (siteUid) =>
+        visitRivals(siteUid, helpers),
+      );
+      return {
+        competitorDiffsChecked: sum(visits.map(({ checked }) => checked)),
+        competitorDiffsChanged: sum(visits.map(({ changed }) => changed)),
+      };
+    }),
+};
+
+function sitesDue({ stores: { workspace } }: ServiceContext): string[] {
+  const since = isoUtcNow(new Date(Date.now() - AGAIN_MS));
+  const isDue = ({ site_uid: siteUid, cadence_mode: cadence }: SiteRow) =>
+    // Prospects are looked at once, to win them as clients.
+    cadence !== 'prospect_only' &&
+    get(
+      workspace.db,
+      `SELECT 1 FROM rank_observations WHERE site_uid = :siteUid AND top3_competitors_json <> '[]'
+         AND NOT EXISTS (
+           SELECT 1 FROM page_content_hashes
+           WHERE site_uid = :siteUid AND subject = 'competitor' AND observed_at > :since
+         )
+       LIMIT 1`,
+      { siteUid, since },
+    ) !== null;
+  return listSites(workspace)
+    .filter(isDue)
+    .map(({ site_uid }) => site_uid);
+}

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const RIVAL = 'https://www.rival.example/';
+
+test.each<
+  [string, before: (boolean | null)[], after: (boolean | null)[], place: number | null, told: object]
+>([
+  [
+    'cited more often',
+    [true, false],
+    [true, true],
+    2036,
+    { comparable: true, previous: { cited: 1, samples: 2 }, current: { cited: 2, samples: 2 } },
+  ],
+  ['an answer that nobody assessed', [true, null], [true, true], 2036, { comparable: false }],
+  ['more answers than before', [true], [true, true], 2036, { comparable: false }],
+  ['asked from nowhere in particular', [true, false], [true, true], null, { comparable: false }],
+])('AI answers of two batches: %s', async (_what, before, after, locationCode, told) => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace, { url: 'https://own.example/' });
+  insertRankObservations(workspace, [
+    {
+      ...{ siteUid, observedDate: '2026-12-01', observedAt: '2026-12-01T00:00:00Z', kind: 'serp_bing' },
+      queryText: 'plumber',
+      top3Competitors: [{ domain: 'rival.example', position: 'left', rank_absolute: 2 }, null, 'x'],
+    },
+  ]);
+  for (const [batchId, answers] of Object.entries({ a: before, b: after })) {
+    for (const [index, isNamed] of answers.entries()) {
+      insertVisibilityObservation(workspace, {
+        ...{ siteUid, batchId, locationCode, sampleIndex: index + 1, prompt: 'Who?' },
+        engine: 'chatgpt',
+        source: 'dfs_llm_scraper',
+        mentioned: false,
+        cited: isNamed === null ? null : false,
+        citations: isNamed ? [RIVAL, 'https://else.example/'] : [],
+        observedAt: `2026-12-0${batchId === 'a' ? 2 : 3}T00:00:00Z`,
+      });
+    }
+  }
+  const { rivals, coverage } = await world.call('site.rivalMonitor', { siteUid });
+  expect(rivals).toMatchObject([
+    {
+      domain: 'rival.example',
+      changes: 'previous' in told ? 1 : 0,
+      ranks: [{ previousAt: null, current: 2 }],
+      answers: [told],
+    },
+  ]);
+  expect(coverage.excludedAnswers).toBe([...before, ...after].filter((each) => each === null).length);
+});
+
+test('a rival with many pages has a few listed, the changed ones first, and all of them counted', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace);
+  const days = ['2026-11-01', '2026-11-08'];
+  for (const [index, day] of days.entries()) {
+    for (let page = 0; page < 70; page += 1) {
+      recordPageContentHash(workspace, {
+        ...{ siteUid, subject: 'competitor', httpStatus: 200, rawHtmlSha256: 'a' },
+        pageUrl: `${RIVAL}${String(page).padStart(2, '0')}`,
+        observedAt: `${day}T00:00:00Z`,
+        title: page >= 58 ? `Title ${index}` : 'Title',
+      });
+    }
+  }
+  world.clock.set('2026-12-20T00:00:00Z');
+  const history = await world.call('site.competitorHistory', { siteUid });
+  expect([history.total, history.pages.length]).toEqual([70, 60]);
+  const { rivals } = await world.call('site.rivalMonitor', { siteUid });
+  expect(rivals).toMatchObject([{ changes: 12, omitted: 64, stale: true }]);
+  const { pages } = rivals[0]!;
+  expect(pages.map(({ row }) => row)).toEqual([59, 60, 1, 2, 3, 4]);
+  expect(history.pages[58]).toMatchObject({ path: '/58', state: 'changed' });
+});

@@ -1,0 +1,161 @@
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import {
+  type Rival,
+  type RivalAnswer,
+  type RivalMonitor,
+  type RivalPage,
+  type RivalRank,
+  rivalChanges,
+} from '#shared/competitors/rival-monitor.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { listPageChecks, MOST_PAGES_SENT, type PageChecks } from './competitor-history.ts';
+import { type SavedCitations, savedCitations } from './rival-citations.ts';
+import { type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';
+
+/** Two weekly visits were missed. */
+const STALE_AFTER_DAYS = 14;
+const MOST_RIVALS = 25;
+const MOST_ROWS = 6;
+
+type Rows = Pick<Rival, 'pages' | 'ranks' | 'answers'>;
+
+/** What changed for each competing domain between its two latest checks of a kind. */
+export function rivalMonitor(
+  { workspace }: TaskStores,
+  { siteUid, now }: { siteUid: string; now: Date },
+): RivalMonitor {
+  const site = requireSite(workspace, { siteUid });
+  const pages = listPageChecks(workspace, siteUid);
+  const shortlists = savedShortlists(workspace, siteUid);
+  const citations = savedCitations(workspace, siteUid);
+  const domains = new Set([
+    ...pages.map(({ domain }) => domain),
+    ...shortlists.searches.flatMap(({ current, previous }) =>
+      [...current.results, ...(previous?.results ?? [])].map(({ domain }) => domain),
+    ),
+  ]);
+  domains.delete(normalizeDomain(site.url));
+  const rivals = [...domains].map((domain) =>
+    rivalOf(
+      domain,
+      {
+        pages: pages.flatMap((page, index) => (page.domain === domain ? pageRow(page, index + 1) : [])),
+        ranks: shortlists.searches.flatMap((search, index) => rankRow(domain, search, index + 1) ?? []),
+        answers: answerRows(domain, citations),
+      },
+      now,
+    ),
+  );
+  rivals.sort(
+    (a, b) =>
+      Number(a.stale) - Number(b.stale) ||
+      b.changes - a.changes ||
+      Date.parse(b.latestAt) - Date.parse(a.latestAt) ||
+      (a.domain < b.domain ? -1 : 1),
+  );
+  return {
+    siteUid,
+    timeZone: site.time_zone ?? workspaceTimeZone(),
+    asOf: isoUtcNow(now),
+    staleAfterDays: STALE_AFTER_DAYS,
+    limited: shortlists.isLimited || citations.isLimited,
+    omittedDomains: Math.max(0, rivals.length - MOST_RIVALS),
+    coverage: {
+      pages: pages.length,
+      rankChecks: shortlists.checks,
+      answers: citations.answers,
+      excludedAnswers: citations.excluded,
+    },
+    rivals: rivals.slice(0, MOST_RIVALS),
+  };
+}
+
+function rivalOf(domain: string, all: Rows, now: Date): Rival {
+  const times = [
+    ...all.pages.map(({ lastCheckedAt }) => lastCheckedAt),
+    ...[...all.ranks, ...all.answers].map(({ currentAt }) => currentAt),
+  ];
+  const latest = Math.max(...times.map((time) => Date.parse(time)));
+  const listed: Rows = {
+    // The others have no place in the history that is sent.
+    pages: changedFirst(all.pages, (page) => ({ ...NOTHING, pages: [page] })).filter(
+      ({ row }) => row <= MOST_PAGES_SENT,
+    ),
+    ranks: changedFirst(all.ranks, (rank) => ({ ...NOTHING, ranks: [rank] })),
+    answers: changedFirst(all.answers, (answer) => ({ ...NOTHING, answers: [answer] })),
+  };
+  const pages = listed.pages.slice(0, MOST_ROWS);
+  const ranks = listed.ranks.slice(0, MOST_ROWS);
+  const answers = listed.answers.slice(0, MOST_ROWS);
+  return {
+    domain,
+    latestAt: isoUtcNow(new Date(latest)),
+    stale: now.getTime() - latest > STALE_AFTER_DAYS * 86_400_000,
+    changes: rivalChanges(all).changed,
+    omitted: count(all) - count({ pages, ranks, answers }),
+    ...{ pages, ranks, answers },
+  };
+}
+
+const NOTHING: Rows = { pages: [], ranks: [], answers: [] };
+
+function changedFirst<Row>(rows: Row[], asRows: (row: Row) => Rows): Row[] {
+  const changed = new Map(rows.map((row) => [row, rivalChanges(asRows(row)).changed]));
+  return rows.toSorted((a, b) => changed.get(b)! - changed.get(a)!);
+}
+
+function count({ pages, ranks, answers }: Rows): number {
+  return pages.length + ranks.length + answers.length;
+}
+
+function pageRow(page: PageChecks, row: number): RivalPage {
+  const { state, fields, htmlChanged, lastStatus, lastCheckedAt, before, after } = page;
+  return {
+    ...{ row, state, fields, htmlChanged, lastStatus, lastCheckedAt },
+    previousAt: before?.observedAt ?? null,
+    currentAt: after?.observedAt ?? null,
+  };
+}
+
+/** Null when the domain stands in neither of the search's two latest shortlists. */
+function rankRow(domain: string, search: RivalSearch, sample: number): RivalRank | null {
+  const { kind, current, previous } = search;
+  const isThere = [current, previous].some((list) =>
+    list?.results.some((result) => result.domain === domain),
+  );
+  if (!isThere) return null;
+  return {
+    previousAt: previous?.observedAt ?? null,
+    currentAt: current.observedAt,
+    ...{ sample, kind },
+    previous: previous && bestPosition(domain, previous),
+    current: bestPosition(domain, current),
+  };
+}
+
+function bestPosition(domain: string, { results }: Shortlist): number | null {
+  const positions = results.flatMap((result) => (result.domain === domain ? (result.position ?? []) : []));
+  return positions.length > 0 ? Math.min(...positions) : null;
+}
+
+function answerRows(domain: string, { prompts }: SavedCitations): RivalAnswer[] {
+  return prompts.flatMap(({ engine, source, current, previous, comparable }, index) => {
+    const citedIn = (answers: ReadonlySet<string>[]) => ({
+      cited: answers.filter((domains) => domains.has(domain)).length,
+      samples: answers.length,
+    });
+    const [was, is] = [previous && citedIn(previous.answers), citedIn(current.answers)];
+    if (is.cited === 0 && !was?.cited) return [];
+    return {
+      previousAt: previous?.observedAt ?? null,
+      currentAt: current.observedAt,
+      sample: index + 1,
+      ...{ engine, source, comparable },
+      previous: was,
+      current: is,
+    };
+  });
+}

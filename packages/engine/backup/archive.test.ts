@@ -35,6 +35,7 @@ function sourceFolder(sizes: Record<string, number>) {
 
 async function written(
   sizes: Record<string, number> = { 'control.db': 3_000_000, 'dfs.db': 0, blob: 70_000 },
+  more: object = {},
 ) {
   const { files, sourceOf } = sourceFolder(sizes);
   const path = join(temporaryFolder(), 'a.drumel-backup');
@@ -43,7 +44,8 @@ async function written(
     workspaceId: 'w-1',
     activeGenerationId: 'gen-1',
     schemaVersions: { control: 1, dfs: 1, gsc: 1, workspace: 1 },
-    files,
+    files: files.map((file) => ({ ...file, ...more })),
+    ...more,
   };
   const archive = await writeArchive({ path, passphrase: PASSPHRASE, contents, sourceOf });
   return { path, ...archive };
@@ -63,6 +65,13 @@ test('what was written comes back to the byte, and a check leaves the evidence w
   const { blobCountVerified } = await readArchive(path, PASSPHRASE, { mode: 'verify', root: scratch });
   expect([blobCountVerified, readdirSync(scratch).sort()]).toEqual([1, ['control.db', 'dfs.db']]);
   expect(archiveSha256).toBe(sha256File(path));
+});
+
+test('what a later version adds to the list of files is read over, though the digest covers it', async () => {
+  const { path, manifest } = await written({ 'control.db': 9 }, { note: 'new' });
+  const read = await reading(path);
+  expect(read.manifest.sha256).toBe(manifest.sha256);
+  expect(JSON.stringify(read.manifest)).not.toContain('note');
 });
 
 test('a wrong passphrase is told before anything is written', async () => {

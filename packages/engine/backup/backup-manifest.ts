@@ -139,7 +139,37 @@ export function assertManifest(raw: unknown, formatVersion: 1 | 2): BackupManife
   const manifest = validateManifestShape(raw, formatVersion);
   const problems = manifestProblems(manifest);
   if (problems.length > 0) throw new BackupDamagedError(problems.join(' '));
-  return manifest;
+  return withoutUnknown(manifest);
+}
+
+/** A backup may say more than this version knows. Its digest covers that too, so this comes after the checks. */
+function withoutUnknown(manifest: BackupManifest): BackupManifest {
+  const { formatVersion, createdAt, productSlug, workspaceId, activeGenerationId, blobCount, sha256 } =
+    manifest;
+  const files = manifest.files.map(({ relativePath, kind, bytes, sha256 }) => ({
+    relativePath,
+    kind,
+    bytes,
+    sha256,
+  }));
+  const known = {
+    formatVersion,
+    createdAt,
+    productSlug,
+    workspaceId,
+    activeGenerationId,
+    files,
+    blobCount,
+    sha256,
+  };
+  if (formatVersion === 1) return known;
+  const { control, dfs, gsc, workspace } = manifest.schemaVersions!;
+  return {
+    ...known,
+    appVersion: isText(manifest.appVersion) ? manifest.appVersion : null,
+    schemaVersions: { control, dfs, gsc, workspace },
+    missingBlobs: manifest.missingBlobs ?? [],
+  };
 }
 
 export function disallowedPath(relativePath: string): string {

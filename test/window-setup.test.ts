@@ -12,10 +12,12 @@ const page =
 
 /** Goes on with the Tab key until the named control has the keyboard, then presses it. */
 async function press(window: Page, name: string): Promise<void> {
-  const focused = window.locator(':focus');
   for (let stops = 0; stops < 60; stops += 1) {
     await window.keyboard.press('Tab');
-    const label = await focused.evaluate((it) => it.getAttribute('aria-label') ?? it.textContent);
+    // `:focus` finds nothing while the clock inside a time field has the keyboard.
+    const label = await window.evaluate<string | null>(
+      `document.activeElement.getAttribute('aria-label') ?? document.activeElement.textContent`,
+    );
     if (label?.trim() !== name) continue;
     await window.keyboard.press('Enter');
     return;

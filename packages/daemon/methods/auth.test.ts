@@ -116,6 +116,7 @@ test.each([
   ['auth.saveDfsCredentials', { login: ' ', password: 'hush' }],
   ['auth.saveDfsCredentials', { login: 'hush', password: '' }],
   ['bing.saveApiKey', { apiKey: ' ' }],
+  ['pagespeed.saveApiKey', { apiKey: 'hush\nhush' }],
 ] as const)('%s refuses what cannot be right, without repeating it', async (method, input) => {
   const { call, logged } = await startWorld();
   const error = await call(method, input as never).catch((caught) => caught);

@@ -40,6 +40,10 @@ export async function deleteSecret({ secrets, events }: Holder, name: SecretName
 export function pastedKey(text: string, field: string): string {
   const key = text.trim();
   if (key === '') throw new AppError('invalid_input', 'There is no key to save.', { field });
+  if (/\s/.test(key)) {
+    const message = 'A key has no blanks or line breaks in it. Copy the key alone.';
+    throw new AppError('invalid_input', message, { field });
+  }
   return key;
 }
 

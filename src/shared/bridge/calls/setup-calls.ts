@@ -53,30 +53,42 @@ const serviceChange = z.object({ ok: z.boolean(), error: nullableString, status:
 /** What the setup guide asks for besides the settings. Only the Google calls need the background service. */
 export const setupCalls = {
   'setup.state': call(
-    'Reads how far the setup guide has come; null before it began.',
+    'Read the setup guide progress (null when it has never been saved)',
     noInput,
     z.object({ progress: setupProgressSchema.nullable() }),
   ),
   'setup.save': call(
-    'Saves how far the setup guide has come.',
+    'Save the setup guide progress',
     z.strictObject({ progress: setupProgressSchema }),
     z.object({ progress: setupProgressSchema }),
   ),
-  'service.status': call('Tells how the login service stands.', noInput, serviceStatusDtoSchema),
-  'service.enable': call('Turns the login service on.', noInput, serviceChange),
-  'service.decline': call(
-    'Records that the owner wants no login service, so that nobody asks again.',
+  'service.status': call(
+    'Read the login service for the daemon: whether it applies, is installed and is on',
     noInput,
     serviceStatusDtoSchema,
   ),
-  'service.disable': call('Turns the login service off.', noInput, serviceChange),
+  'service.enable': call(
+    'Turn on the login service for the daemon (systemd user units, LaunchAgents or scheduled tasks)',
+    noInput,
+    serviceChange,
+  ),
+  'service.decline': call(
+    'Answer the login service offer with "Not now" (it is not asked again)',
+    noInput,
+    serviceStatusDtoSchema,
+  ),
+  'service.disable': call(
+    'Turn off the login service for the daemon and remove the definitions the app wrote (like `drumel service disable --remove`)',
+    noInput,
+    serviceChange,
+  ),
   'settings.googleCheck': call(
-    'Tries the Google client, the sign-in and each of the interfaces, with harmless reads.',
+    'Test the Google client, the sign-in and the Search Console and Analytics APIs (a few harmless Google reads)',
     noInput,
     googleCheckResultSchema,
   ),
   'settings.googleClientRemove': call(
-    "Forgets the owner's own Google client. Signing in then uses the one that ships with the application.",
+    'Forget the saved Google OAuth client (sign-in then uses the built-in client, if this build has one)',
     noInput,
     z.object({ removed: z.boolean(), message: z.string() }),
   ),

@@ -33,7 +33,7 @@ export function SignInView({ settings, attempt }: SignInViewProps) {
     <>
       <p>
         Sign in with the Google account that can see your Search Console and Analytics properties.{' '}
-        {PRODUCT_NAME} asks for read-only access to both; the sign-in is stored in this computer’s keyring.
+        {PRODUCT_NAME} asks for read-only access to both; the sign-in is stored in this computer's keyring.
       </p>
       {usesOwn && (
         <Banner tone="neutral" actions={<BuiltInClientButton disabled={attempt.pending !== null} />}>

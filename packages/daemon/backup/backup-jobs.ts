@@ -5,6 +5,7 @@ import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
 import type { Watching } from '#engine/backup/read-archive.ts';
 import { type CheckedBackup, defaultRestoreTarget, isInside } from '#engine/backup/restore-backup.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type {
   BackupExportResult,
@@ -16,7 +17,6 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Turns } from '../jobs/turns.ts';
 import { keepAnswer, takeOver } from './handed-over.ts';
-import { wholePath } from './whole-path.ts';
 
 const MIN_PASSPHRASE = 8;
 

@@ -5,6 +5,7 @@ import { isInside } from '#engine/backup/restore-backup.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-schedule.ts';
 import type { BackupScheduleStatus, NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
@@ -16,7 +17,6 @@ import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { newPassphrase } from './backup-jobs.ts';
-import { wholePath } from './whole-path.ts';
 
 export type ScheduleSettings = BackupScheduleStatus['settings'];
 

@@ -1,6 +1,7 @@
 import { all } from '#engine/storage/query.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { insertHistoricalLedgerRow } from '#engine/storage/spend/spend-ledger.ts';
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
@@ -11,7 +12,6 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { LegacyImportResult } from '#shared/daemon-registry/outputs/legacy-import.ts';
 import { plural } from '#shared/plain-number.ts';
 import { joinRunning } from '../backup/join-running.ts';
-import { wholePath } from '../backup/whole-path.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import { findRepositories, type Repository } from '../repositories/find-repositories.ts';
 import type { ServiceContext } from '../service-context.ts';

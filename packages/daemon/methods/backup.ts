@@ -1,8 +1,8 @@
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { backupPath, existingBackup, newPassphrase } from '../backup/backup-jobs.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
 import { compactStores } from '../backup/compact-stores.ts';
 import { handOver, takeAnswer } from '../backup/handed-over.ts';
-import { wholePath } from '../backup/whole-path.ts';
 import type { StartedJob } from '../jobs/job-runner.ts';
 import { importLegacy } from '../legacy-import/import-legacy.ts';
 import { actorOf } from '../server/caller.ts';

@@ -1,8 +1,8 @@
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { listSites, type SiteRow, updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { wholePath } from '../backup/whole-path.ts';
 import { findRepositories, type Repository } from './find-repositories.ts';
 
 type Matches = DaemonOutput<'sites.matchRepos'>;

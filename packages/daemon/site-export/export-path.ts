@@ -1,8 +1,8 @@
 import { lstatSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { isInside } from '#engine/backup/restore-backup.ts';
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { wholePath } from '../backup/whole-path.ts';
 
 /** A whole path to a new zip file, outside the data folder: what lies in there goes with the site. */
 export function exportPath(path: string, dataDir: string): string {

@@ -46,6 +46,9 @@ test('a lost workspace comes back from its backup while no service runs', async 
   await expect(
     ask('recovery.restoreToNewDir', { archivePath: outputPath, passphrase: 'wrong' }),
   ).rejects.toMatchObject({ details: { reason: 'wrong_passphrase' } });
+  await expect(
+    ask('recovery.restoreToNewDir', { archivePath: outputPath, passphrase, targetDir: '~/back' }),
+  ).rejects.toThrow('Give the whole path');
   const restored = await ask('recovery.restoreToNewDir', { archivePath: outputPath, passphrase });
   expect(restored).toMatchObject({
     sites: ['Tidewell'],

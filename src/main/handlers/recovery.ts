@@ -4,6 +4,7 @@ import { defaultRestoreTarget } from '#engine/backup/restore-backup.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { problemFromInspection } from '#engine/daemon/storage-problem.ts';
 import { reinitialiseMissingStore } from '#engine/storage/generations/reinitialise-missing-store.ts';
+import { wholePath } from '#engine/storage/whole-path.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
 import { diagnosticReport } from '../recovery/diagnostic-report.ts';
@@ -39,7 +40,7 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
         {
           archivePath,
           passphrase,
-          targetDir: targetDir || defaultRestoreTarget(dataDir),
+          targetDir: targetDir ? wholePath(targetDir, 'targetDir') : defaultRestoreTarget(dataDir),
           liveDataDir: dataDir,
         },
       );

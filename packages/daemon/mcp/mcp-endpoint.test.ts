@@ -9,8 +9,7 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
 import { connectedAgent } from '#test/support/connected-agent.ts';
 import { startWorld } from '#test/world/world.ts';
-
-const withArgs = (args: object) => (tool: string) => [tool, args] as [string, object];
+import { examplePrompt, PROMPT_KINDS } from '#window/screens/settings/agents/prompts.ts';
 
 test('an agent is told of every tool, and reads with those that only read', async () => {
   const world = await startWorld({ seeded: true });
@@ -26,25 +25,10 @@ test('an agent is told of every tool, and reads with those that only read', asyn
 
   const { answer } = await use('sites_find', { search: 'Tidewell' });
   expect(answer).toMatchObject({ count: 1, sites: [{ slug: 'tidewell-plumbing' }] });
-  const site = 'tidewell-plumbing';
-  const sites = ['tidewellplumbing.com.au'];
-  const questions: [tool: string, args: object][] = [
-    ...['next_best_action', 'weekly_intelligence', 'weekly_review', 'daily_brief'].map(withArgs({ sites })),
-    ...['site_learning', 'rival_monitor', 'opportunity_watch', 'impact_forecast'].map(withArgs({ site })),
-    ...['verification_trail', 'competitor_history', 'citation_history', 'page_changes'].map(
-      withArgs({ site }),
-    ),
-    ...['explain_change', 'client_brief', 'investigate_search', 'organic_traffic'].map(
-      withArgs({ site, days: 28 }),
-    ),
-    ['site_history', { site, days: 28, detail: 'summary' }],
-    ['portfolio_brief', { sites, days: 28 }],
-    ['search_changes', { site, days: 28, limit: 5 }],
-    ['status', {}],
-    ['work_order_list', {}],
-  ];
-  for (const [tool, args] of questions) {
-    const { isError, answer } = await use(tool, { ...args });
+  const asked = PROMPT_KINDS.map(({ value }) => examplePrompt(value, 'tidewell-plumbing')!);
+  for (const prompt of [...asked, 'Call status with {}', 'Call work_order_list with {}']) {
+    const [, tool, args] = /Call (\S+) with (\{\S*\})/.exec(prompt)!;
+    const { isError, answer } = await use(tool!, JSON.parse(args!));
     if (isError) expect({ tool, ...answer }).toMatchObject({ details: { reason: 'not_built' } });
   }
   const { profiles } = await world.call('mcp.tokens.list');

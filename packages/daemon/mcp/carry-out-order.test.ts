@@ -23,8 +23,8 @@ test('an agent carries out a Work Order as the instructions say', async () => {
   };
 
   const [found] = (await told('work_order_list', { site: 'bakery', status: 'ready' })).workOrders;
-  const order = { workOrderId: found.id };
-  expect(found.id).toBe(workOrder.id);
+  const order = { workOrderId: found.workOrderId };
+  expect(found.workOrderId).toBe(workOrder.id);
   expect(await told('work_order_get', order)).toMatchObject({ package: { targetUrls: ['/menu'] } });
   const claim = { ...order, action: 'claim', idempotencyKey: 'first' };
   const claimed = await told('work_order_claim', claim);
@@ -33,7 +33,7 @@ test('an agent carries out a Work Order as the instructions say', async () => {
   expect(await other.use('work_order_claim', claim)).toMatchObject({ answer: { code: 'conflict' } });
 
   await told('work_order_ask', { ...order, question: 'Which prices?' });
-  await world.call('workOrders.answer', { id: found.id, answer: 'None.' });
+  await world.call('workOrders.answer', { id: workOrder.id, answer: 'None.' });
   const seen = await told('wait', { ...order, sinceStatus: 'ready' });
   expect(seen).toMatchObject({ changed: true, openQuestion: null });
 

@@ -68,7 +68,7 @@ test('a revoked token ends what its agent has open, at once', async () => {
   const { use, profile } = await connectedAgent(world, 'Waiter');
   const other = await connectedAgent(world, 'Other');
   const [order] = (await use('work_order_list')).answer.workOrders;
-  const waiting = use('wait', { workOrderId: order.id });
+  const waiting = use('wait', { workOrderId: order.workOrderId });
   await use('status');
   await world.call('mcp.tokens.revoke', { profileId: profile.profile_id });
   expect(await waiting).toMatchObject({ isError: true, answer: { code: 'unauthorized' } });

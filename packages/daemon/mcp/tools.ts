@@ -9,6 +9,7 @@ import { siteHistory } from './tools/site-history.ts';
 import { sitesFind } from './tools/sites-find.ts';
 import { wait } from './tools/wait.ts';
 import { weeklyReview } from './tools/weekly-review.ts';
+import { workOrderList } from './tools/work-order-list.ts';
 
 /** All that agents can do, by the names that the instructions use. */
 export const TOOLS: Readonly<Record<string, AgentTool>> = {
@@ -77,7 +78,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   },
   status: { about: "The service's own state. Not for waiting: use wait.", method: 'daemon.status' },
   wait,
-  work_order_list: { about: 'The Work Orders, newest first.', method: 'workOrders.list' },
+  work_order_list: workOrderList,
   work_order_get: {
     about: 'Everything needed to carry out one Work Order: brief, playbook, verified facts, pages, checks.',
     method: 'workOrders.get',

@@ -44,7 +44,7 @@ async function workspaceFacts(client: DaemonClient): Promise<Omit<SetupFacts, 's
     pagespeedKey: auth?.pagespeedKey === 'set' ? true : auth?.pagespeedKey === 'not_set' ? false : null,
     dataforseo: isKeyringOpen ? auth.dfsConfigured : null,
     siteCount: list?.sites.length ?? null,
-    backup: backup && { ...backup.settings, hasPassphrase: backup.hasPassphrase },
+    backup: backup && { ...backup.settings, hasPassphrase: isKeyringOpen ? backup.hasPassphrase : null },
   };
 }
 

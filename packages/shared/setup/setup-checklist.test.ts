@@ -38,6 +38,12 @@ test.each<[Partial<SetupFacts>, string, string, string]>([
     'missing',
     'drumel backup schedule',
   ],
+  [
+    { backup: { enabled: true, folder: '/b', hasPassphrase: null } },
+    'backup',
+    'unknown',
+    'drumel backup schedule',
+  ],
 ])('%j makes %s %s', (facts, id, state, command) => {
   const item = deriveSetupChecklist({ ...UNREAD, ...facts }).find((item) => item.id === id);
   expect(item).toMatchObject({ state, command });

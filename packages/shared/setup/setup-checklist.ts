@@ -16,7 +16,8 @@ export interface SetupFacts {
   pagespeedKey: boolean | null;
   dataforseo: boolean | null;
   siteCount: number | null;
-  backup: { enabled: boolean; folder: string | null; hasPassphrase: boolean } | null;
+  /** Whether there is a passphrase isn't known while the keyring is closed. */
+  backup: { enabled: boolean; folder: string | null; hasPassphrase: boolean | null } | null;
 }
 
 interface Outcome {
@@ -145,8 +146,11 @@ function site(count: number | null): Outcome {
 
 function backup(schedule: SetupFacts['backup']): Outcome {
   const command = 'backup schedule';
-  if (!schedule) return outcome('unknown', 'The backup schedule could not be read.', command);
-  return schedule.enabled && schedule.folder && schedule.hasPassphrase
+  const isOn = schedule?.enabled && schedule.folder;
+  if (!schedule || (isOn && schedule.hasPassphrase === null)) {
+    return outcome('unknown', 'The backup schedule could not be read.', command);
+  }
+  return isOn && schedule.hasPassphrase
     ? outcome('pass', 'An encrypted backup is written to your folder every night.', command)
     : outcome('missing', 'No nightly backup is set up.', command);
 }

@@ -7,6 +7,8 @@ import { useAppSettings } from '../../settings/use-app-settings.ts';
 export function useChecklist(siteCount: number | null): ChecklistItem[] {
   const service = useCall('service.status', {}).data;
   const settings = useAppSettings().data;
+  // Nothing in a closed keyring is known to be missing.
+  const isKeyringOpen = settings?.secretStoreStatus === 'unlocked';
   const backup = useCall('backup.schedule', {}, { invalidateDomains: ['runs', 'triage'] }).data;
   return deriveSetupChecklist({
     service: service
@@ -19,9 +21,10 @@ export function useChecklist(siteCount: number | null): ChecklistItem[] {
       : null,
     googleAccess: settings?.googleAccess ?? null,
     pagespeedKey: settings?.pagespeedKeySaved ?? null,
-    // Nothing in a closed keyring is known to be missing.
-    dataforseo: settings?.secretStoreStatus === 'unlocked' ? settings.dfsConfigured : null,
+    dataforseo: isKeyringOpen ? settings.dfsConfigured : null,
     siteCount,
-    backup: backup ? { ...backup.settings, hasPassphrase: backup.hasPassphrase } : null,
+    backup: backup
+      ? { ...backup.settings, hasPassphrase: isKeyringOpen ? backup.hasPassphrase : null }
+      : null,
   }).sort((one, other) => SETUP_STEP_IDS.indexOf(one.step) - SETUP_STEP_IDS.indexOf(other.step));
 }

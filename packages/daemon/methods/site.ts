@@ -1,4 +1,5 @@
 import { saveExperiment } from '../insight/experiments/save-experiment.ts';
+import { withSearchVolumes } from '../insight/opportunities/search-volumes.ts';
 import { organicTraffic } from '../insight/timeline/organic-traffic.ts';
 import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
@@ -18,8 +19,11 @@ export const siteReportHandlers = {
   'site.competitorHistory': ({ siteUid }, { storeWork }) => storeWork.read('competitorHistory', siteUid),
   'site.rivalMonitor': ({ siteUid }, { storeWork }) =>
     storeWork.read('rivalMonitor', { siteUid, now: new Date() }),
-  'site.opportunities': (input, { storeWork }) =>
-    storeWork.read('siteOpportunities', { ...input, now: new Date() }),
+  'site.opportunities': async (input, { stores, storeWork }) => {
+    const site = requireSite(stores.workspace, input);
+    const found = await storeWork.read('siteOpportunities', { ...input, now: new Date() });
+    return withSearchVolumes(stores.dfs, site, found);
+  },
   'site.history': (input, { storeWork }) => storeWork.read('siteHistory', { ...input, now: new Date() }),
   'site.investigation': (input, { storeWork }) =>
     storeWork.read('investigation', { ...input, now: new Date() }),

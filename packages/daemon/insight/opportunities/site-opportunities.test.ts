@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
@@ -44,6 +45,14 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
     freezeActive: true,
     postCrawlReadDate: '2026-12-21',
   });
+  // Of Australia, where the site is, and of one city.
+  for (const [locationCode, searchVolume] of [
+    [2036, 320],
+    [1000339, 40],
+  ] as const) {
+    const figures = { searchVolume, keywordDifficulty: null, cpc: null, mainIntent: null, noData: false };
+    upsertKeywordMetric(stores.dfs, { keyword: 'Blocked Drain', locationCode, ...figures });
+  }
   const found = await world.call('site.opportunities', { siteUid });
   expect(found.quickWinBasis).toMatchObject({ status: 'native', reason: null });
   const win = (path: string) => found.quickWins.find(({ page }) => page.endsWith(path));
@@ -52,9 +61,14 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
     impressions: 560,
     estimatedAdditionalClicks: { low: 35, high: 106, basis: 'default_conservative_curve' },
     frozen: false,
+    searchVolume: null,
   });
   expect(win('.example/')).toMatchObject({ segment: 'brand' });
-  expect(win('/drains')).toMatchObject({ frozen: true, freezeUntil: '2026-12-21' });
+  expect(win('/drains')).toMatchObject({
+    frozen: true,
+    freezeUntil: '2026-12-21',
+    searchVolume: 320,
+  });
   expect(win('/blog/drains')).toMatchObject({ frozen: false });
   expect(found.cannibalisation).toMatchObject([
     { query: 'blocked drain', severity: 'high', nonPrimarySharePct: 47.4, primary: { impressions: 280 } },

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { restoreBackupToNewDirectory } from '#engine/backup/restore-backup.ts';
+import { quotedPath, restoreBackupToNewDirectory } from '#engine/backup/restore-backup.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { command, UsageError } from './command.ts';
 import { printAnswer } from './print-answer.ts';
@@ -29,11 +29,13 @@ export default command({
       signal: ending.signal,
     });
     const { targetDataDir, activateCommand, verification, revokedAgentTokens } = restored;
+    // Without it, the commands would be about the usual data folder.
+    const where = values['data-dir'] ? ` --data-dir ${quotedPath(targetOf(values).dataDir)}` : '';
     printAnswer({ targetDataDir, activateCommand, revokedAgentTokens }, values, () =>
       [
         `Restored and checked in ${targetDataDir}. The workspace in use was not touched.`,
         ...verification.warnings,
-        `To switch to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop\` and then \`${activateCommand}\`.`,
+        `To switch to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop${where}\` and then \`${activateCommand}${where}\`.`,
       ].join('\n'),
     );
   },

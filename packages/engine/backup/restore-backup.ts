@@ -350,7 +350,7 @@ function emptyAgain(target: string, wasMade: boolean): void {
 }
 
 /** As a shell reads it: a path can hold blanks, and signs that mean something there. */
-function quotedPath(path: string): string {
+export function quotedPath(path: string): string {
   return process.platform === 'win32'
     ? `'${path.replaceAll("'", "''")}'`
     : `'${path.replaceAll("'", "'\\''")}'`;

@@ -149,7 +149,7 @@ function tellPages(story: Story): void {
             tellPage(story, site, page, edit);
           }
         }
-        tellRival(story, daysAgo === 2);
+        tellRivals(story, daysAgo === 2);
       }),
     );
   }
@@ -175,19 +175,62 @@ function tellPage(story: Story, site: Business, page: string, edit: Edit | undef
   });
 }
 
-function tellRival(story: Story, isNew: boolean): void {
-  const title = isNew ? 'Dry needling in Ashgrove and Enoggera' : 'Dry needling';
-  const pageUrl = 'https://enoggeracreekphysio.example/dry-needling';
-  recordPageContentHash(story.workspace, {
-    siteUid: story.site('wattlebank-physiotherapy').site_uid,
-    pageUrl,
-    httpStatus: 200,
-    rawHtmlSha256: fingerprint(`html ${title}`),
-    rawVisibleTextSha256: fingerprint(title),
-    title,
-    h1: title,
-    canonicalUrl: pageUrl,
-    wordCount: isNew ? 1040 : 520,
-    subject: 'competitor',
-  });
+/** What rivals had on their pages up to the last visit, and since then. */
+const RIVAL_PAGES: {
+  site: string;
+  url: string;
+  title: [was: string, is: string];
+  words: [was: number, is: number];
+  status?: number;
+  isNew?: boolean;
+}[] = [
+  {
+    site: 'wattlebank-physiotherapy',
+    url: 'https://enoggeracreekphysio.example/dry-needling',
+    title: ['Dry needling', 'Dry needling in Ashgrove and Enoggera'],
+    words: [520, 1040],
+  },
+  {
+    site: 'tidewell-plumbing',
+    url: 'https://barwonpipegas.example/emergency-plumber',
+    title: ['Emergency Plumber Geelong', 'Emergency Plumber Geelong, 60 Minutes or Free'],
+    words: [812, 1164],
+  },
+  {
+    site: 'tidewell-plumbing',
+    url: 'https://barwonpipegas.example/',
+    title: ['Barwon Pipe & Gas', 'Barwon Pipe & Gas'],
+    words: [640, 640],
+  },
+  {
+    site: 'tidewell-plumbing',
+    url: 'https://coriobayplumbing.example/services?suburb=belmont',
+    title: ['Plumbers in Belmont', 'Plumbers in Belmont'],
+    words: [455, 455],
+    isNew: true,
+  },
+  {
+    site: 'tidewell-plumbing',
+    url: 'https://coriobayplumbing.example/blocked-drains',
+    title: ['', ''],
+    words: [0, 0],
+    status: 503,
+  },
+];
+
+function tellRivals(story: Story, isLatest: boolean): void {
+  for (const { site, url, title, words, status = 200, isNew = false } of RIVAL_PAGES) {
+    if (isNew && !isLatest) continue;
+    const at = isLatest ? 1 : 0;
+    const seen = { title: title[at], h1: title[at], canonicalUrl: url, wordCount: words[at] };
+    recordPageContentHash(story.workspace, {
+      siteUid: story.site(site).site_uid,
+      pageUrl: url,
+      httpStatus: status,
+      rawHtmlSha256: fingerprint(`html ${title[at]}`),
+      rawVisibleTextSha256: fingerprint(title[at]!),
+      subject: 'competitor',
+      ...(status === 200 && seen),
+    });
+  }
 }

@@ -3,6 +3,7 @@ import type { QuickWin } from '#bridge/records/site-opportunities.ts';
 import { AppStoreCard } from '../checks/app-store-card.tsx';
 import { LensError } from '../lens-error.tsx';
 import type { LensProps } from '../lenses.ts';
+import { CompetitorHistory } from '../rivals/pages/competitor-history.tsx';
 import { useOpportunities, useSite, useTimeline } from '../site-queries.ts';
 import { useDraftWorkOrder } from '../work-orders/work-order-draft.ts';
 import { useWorkspace } from '../workspace.ts';
@@ -93,6 +94,7 @@ export function OpportunitiesLens({ siteUid }: LensProps) {
             segmentLabel={segmentLabel}
           />
           <Findings query={query} inspection={inspection} />
+          <CompetitorHistory siteUid={siteUid} search={inspection.search} />
         </div>
         {isInspecting && (
           <DetailInspector

@@ -37,6 +37,14 @@ function Card({ siteUid, onStart, onRemoved }: RemoveSiteCardProps) {
     if (isOpen) plan.reload();
     else setOpen(true);
   }
+  // The removal goes on when the service was cut short, and can be started in another window too.
+  if (plan.error?.code === 'not_found') {
+    return (
+      <Section level={3} title="Export or remove this site" {...sectionFocus}>
+        <p className="prose">This site has been removed.</p>
+      </Section>
+    );
+  }
   const unread = plan.error && (plan.error.message || 'Could not check what removing the site involves.');
   return (
     <Section level={3} title="Export or remove this site" {...sectionFocus}>

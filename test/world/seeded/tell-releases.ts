@@ -96,6 +96,11 @@ const RELEASES: ToldRelease[] = [
   },
 ];
 
+/** How many days ago a release went live. */
+export function releaseDaysAgo(label: string): number {
+  return RELEASES.find((release) => release.label === label)!.daysAgo;
+}
+
 /** Answers the releases by their labels, each once it has happened. */
 export function tellReleases(story: Story): Map<string, ReleaseRow> {
   const logged = new Map<string, ReleaseRow>();

@@ -27,6 +27,7 @@ import { business } from './businesses.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
 import type { Agents } from './tell-agents.ts';
+import { releaseDaysAgo } from './tell-releases.ts';
 import { ORDERS, type ToldOrder, type ToldWork } from './work-orders.ts';
 
 /** The owner's orders, and what an agent made of them. */
@@ -45,13 +46,19 @@ export function tellWorkOrders(
     story.on(daysAgo - 1, '21:30', () => lease(story, order, agents));
     if (work) story.on(daysAgo - 1, '22:15', () => submit(story, order, work, agents));
     story.on(daysAgo - 1, '22:40', () => {
-      const release = told.release === undefined ? undefined : releases.get(told.release);
       const prUrl = ['pr_open', 'merged', 'verified_live'].includes(status)
         ? `https://github.com/pennyfern/${told.site}/pull/${told.priority}`
         : null;
-      updateWorkOrderStatus(story.workspace, order.id, { status, prUrl, releaseId: release?.id });
+      updateWorkOrderStatus(story.workspace, order.id, { status, prUrl });
       if (question) note(story, order, agents.actor(), 'ask', { question });
-      if (release && told.live) goLive(story, order, release, told.live);
+    });
+    const { release: label, live } = told;
+    if (label === undefined) continue;
+    // The release is logged earlier on that day.
+    story.on(releaseDaysAgo(label), '16:30', () => {
+      const release = releases.get(label)!;
+      updateWorkOrderStatus(story.workspace, order.id, { status, releaseId: release.id });
+      if (live) goLive(story, order, release, live);
     });
   }
   tellInspections(story);

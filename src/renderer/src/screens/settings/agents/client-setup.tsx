@@ -1,3 +1,4 @@
+import { CodeSheet } from '../../../components/pieces/code-sheet.tsx';
 import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
@@ -55,7 +56,7 @@ export function ClientSetup({ server, clientId, isProven, disabled, onChoose }: 
           className="small"
           summary={client.id === 'codex' ? 'View TOML snippet' : 'View JSON snippet'}
         >
-          <pre className={styles.code}>{template}</pre>
+          <CodeSheet>{template}</CodeSheet>
         </Disclosure>
       ) : (
         <p className="small muted">

@@ -6,6 +6,7 @@ import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { type CallAnswer, useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { CodeSheet } from '../../../components/pieces/code-sheet.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -91,8 +92,7 @@ function PlaybookDetail({ slug }: { slug: string }) {
         </span>
         <StatusBadge tone="neutral" icon="none" label="Read-Only Base" />
       </header>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
-      <pre tabIndex={0}>{baseMarkdown}</pre>
+      <CodeSheet scrolls>{baseMarkdown}</CodeSheet>
       <TextAreaField
         label="Runtime Operator Addendum (appended cleanly at runtime — never forks base playbook)"
         placeholder="Add studio-specific rules appended to this playbook…"

@@ -42,7 +42,7 @@ const COLUMNS: readonly Column<ClaimAuditFinding>[] = [
       matchedFactKey === null ? (
         <NullValue reason="No verified fact matches this claim" kind="absent" />
       ) : (
-        <span className="mono muted">{matchedFactKey}</span>
+        <span className={`mono muted ${styles.fact}`}>{matchedFactKey}</span>
       ),
   },
   {

@@ -1,4 +1,5 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { CodeSheet } from '../../../../components/pieces/code-sheet.tsx';
 import { CopyButton } from '../../../../components/pieces/copy-button.tsx';
 import styles from './exported-brief.module.css';
 
@@ -12,8 +13,7 @@ export function ExportedBrief({ brief: { filePath, markdown } }: { brief: Brief 
         <span className="small muted">Markdown brief {filePath && `· ${filePath}`}</span>
         <CopyButton label="Copy Markdown" text={() => markdown} refused="Clipboard unavailable." />
       </header>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
-      <pre tabIndex={0}>{markdown}</pre>
+      <CodeSheet scrolls>{markdown}</CodeSheet>
     </div>
   );
 }

@@ -21,6 +21,7 @@ interface LiveStepProps {
 /** Whether visitors see the change, page by page. */
 export function LiveStep({ order, disabled, pending, onCheck }: LiveStepProps) {
   const { deployment, live, stage } = order;
+  const next = live.find(({ state }) => state !== 'passed');
   const canCheck = deployment !== null && stage !== 'blocked' && stage !== 'signed';
   return (
     <>
@@ -38,6 +39,7 @@ export function LiveStep({ order, disabled, pending, onCheck }: LiveStepProps) {
           disabled={disabled}
           pending={pending === page.url}
           canCheck={canCheck}
+          isNext={page === next}
           onCheck={(expected) => onCheck(page.url, expected)}
         />
       ))}
@@ -56,10 +58,12 @@ interface PageCheckProps {
   disabled: boolean;
   pending: boolean;
   canCheck: boolean;
+  /** The order waits for this one. */
+  isNext: boolean;
   onCheck: (expected: Expected) => void;
 }
 
-function PageCheck({ page, disabled, pending, canCheck, onCheck }: PageCheckProps) {
+function PageCheck({ page, disabled, pending, canCheck, isNext, onCheck }: PageCheckProps) {
   const { url, path, state, checkedAt, failedChecks, requiredExpectations = [] } = page;
   const [typed, setTyped] = useState({ expectedH1: '', expectedCanonical: '' });
   const { Sign, word } = STATES[state];
@@ -104,7 +108,13 @@ function PageCheck({ page, disabled, pending, canCheck, onCheck }: PageCheckProp
         )}
       </div>
       {canCheck && (
-        <Button type="submit" size="small" aria-label={`Check ${url}`} disabled={!isReady}>
+        <Button
+          type="submit"
+          size="small"
+          {...(isNext && { look: 'primary' })}
+          aria-label={`Check ${url}`}
+          disabled={!isReady}
+        >
           {pending ? 'Checking…' : state === 'pending' ? 'Check live page' : 'Check again'}
         </Button>
       )}

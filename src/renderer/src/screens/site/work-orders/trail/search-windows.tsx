@@ -40,7 +40,7 @@ export function SearchWindows({ verdict }: { verdict: ReleaseVerdictCard }) {
               'No reading'
             ) : (
               <>
-                <span className="ask num">{formatInt(clicks)}</span> clicks
+                <span className={`ask num ${styles.clicks}`}>{formatInt(clicks)}</span> clicks
               </>
             )}
           </p>

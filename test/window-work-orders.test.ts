@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { startWorld } from './world/world.ts';
+
+const SITE = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: 'https://acme.example/' };
+
+test('an order is written in the window, which follows the agent that takes it and answers its question', async () => {
+  const { call, window, service } = await startWorld();
+  const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
+  const page = await window();
+  page.setDefaultTimeout(10_000);
+  await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
+  await page.getByText('No Work Orders in this lane.').waitFor();
+  await page.getByRole('button', { name: 'Create Work Order' }).click();
+  await page.getByLabel('Work Order Title').fill('Name the prices');
+  await page.getByLabel('Target URLs').fill('/gas, /hot-water');
+  await page.getByLabel('Allowed paths').fill('src/pages/');
+  await page.getByRole('button', { name: 'Create Work Order (US$0)' }).click();
+  await page.getByText('Created Work Order "Name the prices" (page-refresh).').waitFor();
+  const [order] = (await call('workOrders.list', { siteUid })).workOrders;
+  expect(order).toMatchObject({ target_urls_json: '["/gas","/hot-water"]', scope_json: '["src/pages/"]' });
+
+  const { profile } = await call('mcp.tokens.create', { name: 'Laptop', grants: ['read', 'write'] });
+  const { profile_id: profileId, name, grants } = profile;
+  const agent = { role: 'profile', profileId, name, grants } as const;
+  const { id } = order!;
+  await service.dispatcher.dispatch('workOrders.claim', { id, action: 'claim' }, agent);
+  await service.dispatcher.dispatch('workOrders.ask', { id, question: 'With GST?' }, agent);
+  await page.getByText('The agent asks: With GST?').waitFor();
+  await page.getByLabel('Your answer').fill('Yes.');
+  await page.getByRole('button', { name: 'Send answer' }).click();
+  await page.getByText('Answered. The Work Order is now claimed.').waitFor();
+
+  await page.getByRole('button', { name: 'Cancel Work Order' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel Work Order' }).click();
+  await page.getByText('This Work Order is finished').waitFor();
+  expect((await call('workOrders.list', { siteUid })).workOrders).toMatchObject([{ status: 'cancelled' }]);
+});
+
+test('an addendum can be read and saved only while the service answers', async () => {
+  const { call, window, service } = await startWorld();
+  await call('sites.create', SITE);
+  await call('playbooks.saveAddendum', { slug: 'common', siteUid: null, content: 'Prices include GST.' });
+  const page = await window();
+  page.setDefaultTimeout(10_000);
+  await page.evaluate(`location.hash = '#/settings/agents'`);
+  const addendum = page.getByLabel('Runtime Operator Addendum');
+  await expect.poll(() => addendum.inputValue()).toBe('Prices include GST.');
+  await service.stop();
+  await page.getByText('It can be read and changed once the service answers.').waitFor();
+  expect(await addendum.isDisabled()).toBe(true);
+  // A playbook that is opened now has no addendum that anybody has read.
+  await page.getByRole('button', { name: 'page-refresh.md' }).click();
+  await page.getByText('page-refresh.md · v').waitFor();
+  expect(await addendum.isDisabled()).toBe(true);
+});

@@ -117,6 +117,7 @@ test('only programs of this computer that have a token get in', async () => {
   expect(status).toBe(200);
   expect(hmac).toBe(relayHmac(readRelaySecret(world.dataDir)!, nonce, ts));
   expect((await ask('/relay-proof?nonce=1', {}))[0]).toBe(400);
+  expect((await ask('//', {}))[0]).toBe(404);
 });
 
 test('a port that is taken keeps agents out until it is free, and nothing else', async () => {

@@ -1,5 +1,4 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { ensureRelaySecret, RELAY_PROOF_PATH, type RelayProof, relayHmac } from '#engine/mcp/relay-proof.ts';
 import { nodeHttp } from '#engine/socket/node-http.ts';
 import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
@@ -35,8 +34,7 @@ export class McpEndpoint {
 
   /** Null while nothing listens. */
   get address(): string | null {
-    const address = this.#server.address() as AddressInfo | null;
-    return address && `http://${HOST}:${address.port}${PATH}`;
+    return this.#server.listening ? `http://${HOST}:${this.#context().runtime.mcpPort}${PATH}` : null;
   }
 
   /**
@@ -96,12 +94,12 @@ export class McpEndpoint {
       refuse(response, 403, 'Only programs on this computer may connect, and no web page.');
       return;
     }
-    const { pathname, searchParams } = new URL(request.url ?? '', `http://${HOST}`);
-    if (pathname === RELAY_PROOF_PATH && request.method === 'GET') {
-      this.#prove(searchParams.get('nonce') ?? '', response);
+    const url = URL.parse(request.url ?? '', `http://${HOST}`);
+    if (url?.pathname === RELAY_PROOF_PATH && request.method === 'GET') {
+      this.#prove(url.searchParams.get('nonce') ?? '', response);
       return;
     }
-    if (pathname !== PATH) {
+    if (url?.pathname !== PATH) {
       refuse(response, 404, `Agents connect to ${PATH}.`);
       return;
     }
@@ -125,11 +123,10 @@ export class McpEndpoint {
    * then says which page it was, or which name.
    */
   #isFromHere({ headers: { host, origin } }: IncomingMessage): boolean {
-    const { port } = this.#server.address() as AddressInfo;
-    const own = [`${HOST}:${port}`, `localhost:${port}`];
-    return (
-      own.includes(host ?? '') && (origin === undefined || own.includes(origin.replace(/^http:\/\//, '')))
-    );
+    const { mcpPort } = this.#context().runtime;
+    const own = [`${HOST}:${mcpPort}`, `localhost:${mcpPort}`];
+    const isOwnPage = own.some((address) => origin === `http://${address}`);
+    return own.includes(host ?? '') && (origin === undefined || isOwnPage);
   }
 
   #prove(nonce: string, response: ServerResponse): void {

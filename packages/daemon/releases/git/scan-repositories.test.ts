@@ -7,6 +7,7 @@ import { filesOf } from '#test/support/files-of.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import { followRepositories } from './scan-repositories.ts';
 
 /** A repository whose settings name a program at every place where git would run one. */
 class TrickyRepository {
@@ -165,4 +166,17 @@ test('a history that cannot be read says why, and proposes nothing', async () =>
   expect((await call('releases.scanGit', { siteUid })).proposals).toMatchObject([
     { pages: ['/'], changedFiles: 1 },
   ]);
+});
+
+test('another repository linked to the site is read at once', async () => {
+  const { call, service } = await startWorld({ dueTasks: [followRepositories] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace);
+  for (const subject of ['Old site', 'New site']) {
+    const repository = new TrickyRepository();
+    repository.commit(new Date().toISOString(), subject, 'index.html');
+    updateSiteRepo(workspace, siteUid, { repoPath: repository.folder });
+    await call('runs.runDue');
+    expect((await call('releases.proposals')).proposals).toMatchObject([{ commits: [{ subject }] }]);
+  }
 });

@@ -8,6 +8,7 @@ import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { isCommit } from '../log-release.ts';
@@ -27,7 +28,10 @@ export async function scanRepositories(workspace: WorkspaceStore, sites: readonl
   }
 }
 
-/** Repositories are read again from time to time, and at once when one was linked or unlinked. */
+/**
+ * Repositories are read again from time to time, and at once when one was linked or unlinked or the site's settings
+ * have changed, since they say which repository it is and when its days begin.
+ */
 export const followRepositories: DueTask = {
   name: 'scan_repositories',
   isDue: (_lastDone, { stores }) => sitesDue(stores.workspace).length > 0,
@@ -42,10 +46,13 @@ export const followRepositories: DueTask = {
 
 function sitesDue(workspace: WorkspaceStore): SiteRow[] {
   const scans = new Map(listGitScans(workspace).map((scan) => [scan.siteUid, scan]));
-  return listSites(workspace).filter(({ site_uid, repo_path }) => {
+  const now = isoUtcNow();
+  return listSites(workspace).filter(({ site_uid, repo_path, updated_at }) => {
     const scan = scans.get(site_uid);
     if (!repo_path) return scan !== undefined && scan.outcome !== 'no_repo';
     if (!scan || scan.outcome === 'no_repo') return true;
+    // A change dated later than now is from before the clock was set back.
+    if (scan.scannedAt <= updated_at && updated_at <= now) return true;
     return Math.abs(Date.now() - Date.parse(scan.scannedAt)) >= SCAN_AGAIN_MS;
   });
 }

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import type { JobKind } from '#engine/storage/control/jobs.ts';
+import type { JobKind, JobState } from '#engine/storage/control/jobs.ts';
 import {
   addJob,
   claimJob,
@@ -158,9 +158,10 @@ export class JobRunner {
     return { jobs: rows.map((row) => this.#view(row)), nextCursor };
   }
 
-  /** Every job that waits or runs. */
+  /** The jobs that run, then those that wait, as many as fit into a list. */
   active(siteUid?: string): JobView[] {
-    return this.list({ siteUid, state: ['queued', 'running'], limit: MOST_JOBS }).jobs;
+    const inState = (state: JobState) => this.list({ siteUid, state, limit: MOST_JOBS }).jobs;
+    return [...inState('running'), ...inState('queued')].slice(0, MOST_JOBS);
   }
 
   /** Whether a job is at work on a site. */

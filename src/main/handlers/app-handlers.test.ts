@@ -1,9 +1,12 @@
+import { once } from 'node:events';
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
 import type { BridgeCall } from '#bridge/bridge-types.ts';
 import { calls } from '#bridge/contract.ts';
+import type { JobHelpers } from '#daemon/jobs/job.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { type AskedBridge, askBridge } from '#test/support/ask-bridge.ts';
+import { jobTable } from '#test/support/job-table.ts';
 import { startWorld } from '#test/world/world.ts';
 
 const addSite = ({ ask }: AskedBridge, domain: string, more: object = {}) =>
@@ -129,6 +132,24 @@ test('a free collection is started at once, and can be followed to its end', asy
   const { recent } = await bridge.ask('jobs.wait', { jobId: job.id }).then(() => bridge.ask('jobs.list', {}));
   expect(recent).toMatchObject([{ id: job.id, siteSlug: 'acme-example', spendMicros: null }]);
   await expect(bridge.ask('runs.gscBackfill', { siteUid })).rejects.toMatchObject({ code: 'conflict' });
+});
+
+test('however many jobs wait, the one that runs is listed', async () => {
+  const crawl = async (_payload: object, { signal }: JobHelpers) => {
+    await once(signal, 'abort');
+    return {};
+  };
+  const world = await startWorld({ jobKinds: jobTable({ crawl }), dueTasks: [] });
+  const bridge = await askBridge(world);
+  const { site_uid: siteUid } = await addSite(bridge, 'acme.example');
+  for (let count = 0; count < 205; count += 1) {
+    world.service.context.jobs.start('crawl', { payload: { count } as never, actor: 'owner', siteUid });
+  }
+  await expect
+    .poll(async () => (await world.call('daemon.status')).activeJobs.map(({ state }) => state))
+    .toEqual(['running', ...Array(199).fill('queued')]);
+  const { active } = await bridge.ask('jobs.list', {});
+  expect([active.length, active[0]!.state]).toEqual([200, 'running']);
 });
 
 test('settings, keys and tokens are kept, and no secret is ever read back', async () => {

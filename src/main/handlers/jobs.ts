@@ -2,7 +2,6 @@ import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
 
-/** Every job that waits or runs is expected to fit. */
 const ACTIVE_LIMIT = 200;
 /** For the way there and back, on top of what the service waits by itself. */
 const WAIT_SLACK_MS = 10_000;
@@ -11,15 +10,18 @@ export function jobHandlers(daemon: Daemon) {
   return {
     'jobs.list': async ({ siteUid, recentLimit }) => {
       const site = given({ siteUid });
-      const [active, recent] = await Promise.all([
-        daemon.call('jobs.list', { ...site, state: ['queued', 'running'], limit: ACTIVE_LIMIT }),
+      const [running, queued, recent] = await Promise.all([
+        daemon.call('jobs.list', { ...site, state: 'running', limit: ACTIVE_LIMIT }),
+        daemon.call('jobs.list', { ...site, state: 'queued', limit: ACTIVE_LIMIT }),
         daemon.call('jobs.list', {
           ...site,
           state: ['succeeded', 'failed', 'cancelled', 'interrupted'],
           limit: recentLimit,
         }),
       ]);
-      return { active: active.jobs.map(withSpend), recent: recent.jobs.map(withSpend) };
+      // However many wait, those that run are among them.
+      const active = [...running.jobs, ...queued.jobs].slice(0, ACTIVE_LIMIT);
+      return { active: active.map(withSpend), recent: recent.jobs.map(withSpend) };
     },
     'jobs.get': async ({ jobId }) => (await daemon.call('jobs.get', { jobId })).job,
     'jobs.wait': ({ jobId, timeoutMs }) =>

@@ -99,17 +99,21 @@ export async function restoreBackup(
   helpers: JobHelpers,
 ) {
   const liveDataDir = helpers.service.stores.layout.root;
-  const backup = {
-    archivePath,
-    passphrase: takeOver(passphraseId),
-    targetDir: targetDir ?? defaultRestoreTarget(liveDataDir),
-    liveDataDir,
-  };
+  const passphrase = takeOver(passphraseId);
+  // One after the other, since a free name stays free until the restore has begun.
   const {
     purgedSites,
     workspaceId: _,
     ...restored
-  } = await inBackupProcess('restoreBackup', backup, watching(helpers));
+  } = await turns.take({ restore: 1 }, () => {
+    const backup = {
+      archivePath,
+      passphrase,
+      targetDir: targetDir ?? defaultRestoreTarget(liveDataDir),
+      liveDataDir,
+    };
+    return inBackupProcess('restoreBackup', backup, watching(helpers));
+  });
   const { targetDataDir, activateCommand, verification } = restored;
   keepAnswer(helpers.jobId, verification.manifest, {
     ...restored,
@@ -126,6 +130,9 @@ export function backupPath(path: string, dataDir: string): string {
   }
   if (!statSync(dirname(whole), { throwIfNoEntry: false })?.isDirectory()) {
     throw invalid('The folder for the backup does not exist.', 'outputPath');
+  }
+  if (statSync(whole, { throwIfNoEntry: false })?.isDirectory()) {
+    throw invalid('There is a folder of that name.', 'outputPath');
   }
   if (isInside(join(realpathSync(dirname(whole)), basename(whole)), realpathSync(dataDir))) {
     throw invalid(

@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
-import { isInside } from '#engine/backup/restore-backup.ts';
+import { isInside, realPath } from '#engine/backup/restore-backup.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
@@ -23,6 +23,7 @@ export type ScheduleSettings = BackupScheduleStatus['settings'];
 const SETTINGS_KEY = 'backup.schedule';
 const RUNS_KEY = 'backup.nightly';
 const DAY_MS = 86_400_000;
+export const FOLDER_GONE = 'The folder is not there. Is its drive connected?';
 
 const DEFAULTS: Omit<ScheduleSettings, 'timeZone'> = {
   enabled: false,
@@ -145,22 +146,20 @@ function whyBlocked({ folder }: ScheduleSettings, passphrase: string | null | un
   if (folder === null) return 'No folder is chosen.';
   if (passphrase === null) return 'No passphrase is saved.';
   if (passphrase === undefined) return 'The keyring cannot be read.';
-  return existsSync(folder) ? null : 'The folder is not there. Is its drive connected?';
+  return existsSync(folder) ? null : FOLDER_GONE;
 }
 
 /** Tried by writing, and compared by where the names lead: a link can point into the data folder. */
 function usableFolder(path: string, dataDir: string): string {
   const folder = wholePath(path, 'folder');
-  if (isInside(folder, dataDir)) throw insideDataFolder();
+  if (isInside(folder, dataDir) || isInside(realPath(folder), realPath(dataDir))) throw insideDataFolder();
   const probe = join(folder, `.drumel-${process.pid}`);
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    if (isInside(realpathSync(folder), realpathSync(dataDir))) throw insideDataFolder();
     writeFileSync(probe, '');
     statSync(probe);
     rmSync(probe);
-  } catch (error) {
-    if (error instanceof AppError) throw error;
+  } catch {
     throw invalid('Nothing can be written into that folder.', 'folder');
   }
   return folder;

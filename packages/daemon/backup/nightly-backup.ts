@@ -11,6 +11,7 @@ import type { JobHelpers } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alone, backUp } from './backup-jobs.ts';
 import {
+  FOLDER_GONE,
   type NightlyFile,
   nightlyRecord,
   savedPassphrase,
@@ -62,6 +63,7 @@ export async function runNightlyBackup(
   if (passphrase === undefined) {
     return end({ outcome: 'failed', reason: 'The keyring could not be read.' });
   }
+  if (!existsSync(folder)) return end({ outcome: 'failed', reason: FOLDER_GONE });
   // A restored data folder doesn't have it yet.
   saveBackupFolder(service.stores.layout.root, folder);
   const fileName = freeFileName(folder);

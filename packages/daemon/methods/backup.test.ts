@@ -59,7 +59,13 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
     result: { manifest: null, restorable: false },
   });
 
-  const restored = await world.call('backup.restore', { archivePath: outputPath, passphrase });
+  const copy = join(folder, 'copy.drumel-backup');
+  copyFileSync(outputPath, copy);
+  const [restored, again] = await Promise.all([
+    world.call('backup.restore', { archivePath: outputPath, passphrase }),
+    world.call('backup.restore', { archivePath: copy, passphrase }),
+  ]);
+  expect(again.result!.targetDataDir).not.toBe(restored.result!.targetDataDir);
   const { targetDataDir, activateCommand } = restored.result!;
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
   expect(activateCommand).toContain(`'${targetDataDir}'`);

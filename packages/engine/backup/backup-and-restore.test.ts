@@ -178,6 +178,9 @@ test('a restore goes only where nothing is, and leaves nothing when it fails', a
   const made = join(empty, 'made');
   await expect(restore(made, { passphrase: 'wrong' })).rejects.toThrow();
   expect(existsSync(made)).toBe(false);
+  const both = await Promise.allSettled([restore(made), restore(made)]);
+  expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
+  expect(existsSync(join(made, 'control.db'))).toBe(true);
 });
 
 test.each([

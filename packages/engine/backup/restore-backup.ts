@@ -31,6 +31,7 @@ import {
 export const RESTORE_INCOMPLETE_FILENAME = '.restore-incomplete.json';
 /** Beyond the files themselves, for what opening them adds */
 const SPARE_BYTES = 67_108_864;
+const NOT_EMPTY = { reason: 'restore_target_not_empty' };
 
 export type BackupToRestore = {
   archivePath: string;
@@ -78,11 +79,8 @@ export async function restoreBackupToNewDirectory(options: RestoreOptions): Prom
   }
   if (!passphrase) throw new AppError('invalid_input', 'A passphrase is needed to open the backup.');
   const isNew = assertRestoreTarget(target, liveDataDir);
+  claimTarget(target, isNew, { startedAt: isoUtcNow(), archiveName: basename(archivePath) });
   try {
-    writeMarker(target, RESTORE_INCOMPLETE_FILENAME, {
-      startedAt: isoUtcNow(),
-      archiveName: basename(archivePath),
-    });
     const { read, verification } = await unpack(archivePath, target, options);
     const cleaned = await cleanRestored(target, archivePath, read, verification, options);
     const migrated = migratedStores(target, verification.schemaVersions);
@@ -109,6 +107,17 @@ export async function restoreBackupToNewDirectory(options: RestoreOptions): Prom
     };
   } catch (error) {
     emptyAgain(target, isNew);
+    throw error;
+  }
+}
+
+/** Two restores can find the same folder empty. The one that comes second leaves it to the other. */
+function claimTarget(target: string, wasMade: boolean, content: object): void {
+  try {
+    writeMarker(target, RESTORE_INCOMPLETE_FILENAME, content, 'wx');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw targetNotEmpty();
+    emptyAgain(target, wasMade);
     throw error;
   }
 }
@@ -239,20 +248,21 @@ export function assertRestoreTarget(targetDir: string, liveDataDir?: string): bo
     );
   }
   const found = statSync(targetDir, { throwIfNoEntry: false });
-  const notEmpty = { reason: 'restore_target_not_empty' };
   if (found && !found.isDirectory()) {
-    throw new AppError('conflict', 'The restore target exists and is not a folder.', notEmpty);
+    throw new AppError('conflict', 'The restore target exists and is not a folder.', NOT_EMPTY);
   }
-  if (found && readdirSync(targetDir).length > 0) {
-    throw new AppError(
-      'conflict',
-      'The restore target folder is not empty, so nothing was written. A restore only goes into a new, empty folder.',
-      notEmpty,
-      'Choose a folder that does not exist yet, or an empty one.',
-    );
-  }
+  if (found && readdirSync(targetDir).length > 0) throw targetNotEmpty();
   if (!found) mkdirSync(targetDir, { recursive: true, mode: 0o700 });
   return !found;
+}
+
+function targetNotEmpty(): AppError {
+  return new AppError(
+    'conflict',
+    'The restore target folder is not empty, so nothing was written. A restore only goes into a new, empty folder.',
+    NOT_EMPTY,
+    'Choose a folder that does not exist yet, or an empty one.',
+  );
 }
 
 /** A free name beside the data directory. */
@@ -337,8 +347,8 @@ export function schemaTooNewForRestore(stores: TooNewStore[]): AppError {
   );
 }
 
-function writeMarker(folder: string, name: string, content: object): void {
-  writeFileSync(join(folder, name), JSON.stringify(content, null, 2), { mode: 0o600, flush: true });
+function writeMarker(folder: string, name: string, content: object, flag = 'w'): void {
+  writeFileSync(join(folder, name), JSON.stringify(content, null, 2), { mode: 0o600, flush: true, flag });
 }
 
 /** The failure that led here is the one to tell, whatever comes of this. */

@@ -23,6 +23,7 @@ test.each([
   ['Call 0412.345.678 or (08) 9335-1234', '', 'Call [removed] or [removed]'],
   ['Ph:+61 (0)412 345 678, 9335 1234', '', 'Ph:[removed], [removed]'],
   ['M0412345678 1300 975 707 +64 21 123 4567', '', 'M[removed] [removed] [removed]'],
+  ['0061 412 345 678, 0011 61 8 9335 1234, 412345678', '', '[removed], [removed], [removed]'],
   ['On 05.11.2026 12 lights, 2400 x 1200 mm, 240 V', '', 'On 05.11.2026 12 lights, 2400 x 1200 mm, 240 V'],
   ['Invoice to zoë.b@mail.example.com', '', 'Invoice to [removed]'],
   ['Unit 3/12a quarry road: 6 downlights in place @ 3.5 m', '', '[removed]: 6 downlights in place @ 3.5 m'],

@@ -7,7 +7,9 @@ const PHONE = new RegExp(
   String.raw`(?<!\d|\d\.)(?!\d{1,2}([./-])\d{1,2}\1(?:19|20)\d\d(?!\d))(?:` +
     [
       String.raw`\+\d(?:${GAP}\d){7,13}`,
-      String.raw`61${GAP}[2-578](?:${GAP}\d){8}`,
+      String.raw`(?:00(?:11)?${GAP})?61${GAP}[2-578](?:${GAP}\d){8}`,
+      // A mobile number whose 0 a spreadsheet has dropped.
+      String.raw`4\d{8}`,
       String.raw`\(?0${GAP}[2-578](?:${GAP}\d){7,9}`,
       String.raw`1[38]00(?:${GAP}\d){6}`,
       // Without an area code.

@@ -97,10 +97,12 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
     work_order_events: ofTheSite('Questions, answers and other events of the Work Orders'),
     work_order_submissions: ofTheSite('What agents submitted for the Work Orders'),
     site_verification: ofTheSite('How builds of the site are checked'),
-    // The removal's own job is among those that run, and loses the site's name at its end.
+    // The removal's own job is among those that run, and loses the site's name at its end. What another site can still
+    // go on with stays: the name may be a word like any other there.
     jobs: {
       traces: `state NOT IN ('queued', 'running') AND (
-        site_uid = :siteUid OR names_site(concat_ws(' ', site_slug, params_json, cursor_json, result_json, error_message))
+        site_uid = :siteUid OR (site_uid IS NULL OR state <> 'interrupted')
+          AND names_site(concat_ws(' ', site_slug, params_json, cursor_json, result_json, error_message))
       )`,
     },
     service_config: { traces: 'instr(key, :siteUid)' },

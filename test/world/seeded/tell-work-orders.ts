@@ -58,7 +58,7 @@ export function tellWorkOrders(
     story.on(releaseDaysAgo(label), '16:30', () => {
       const release = releases.get(label)!;
       updateWorkOrderStatus(story.workspace, order.id, { status, releaseId: release.id });
-      if (live) goLive(story, order, release, live);
+      if (live) goLive(story, order, release, told);
     });
   }
   tellInspections(story);
@@ -71,7 +71,7 @@ function create(story: Story, told: ToldOrder): WorkOrderRow {
     ...{ kind, title, priorityScore: priority },
     siteUid: story.site(site).site_uid,
     playbookSlug: DEFAULT_PLAYBOOKS[kind],
-    targetUrls: pages.map((page) => addressOf(business(site), page)),
+    targetUrls: pages,
     redirectRules:
       kind === 'consolidation_redirect' ? [{ from: '/book-online', to: '/contact', status: 301 }] : [],
     briefMd: told.brief ?? `${title}.\n\nKeep to the verified facts, and leave every other page as it is.`,
@@ -178,7 +178,7 @@ function goLive(
   { workspace }: Story,
   order: WorkOrderRow,
   release: ReleaseRow,
-  live: NonNullable<ToldOrder['live']>,
+  { site, pages, live }: ToldOrder,
 ): void {
   const { id: workOrderId, site_uid: siteUid } = order;
   const shared = {
@@ -193,7 +193,7 @@ function goLive(
     kind: 'deployment',
     evidence: { date: release.release_date },
   });
-  const urls: string[] = JSON.parse(order.target_urls_json);
+  const urls = pages.map((page) => addressOf(business(site), page));
   for (const [index, url] of urls.entries()) {
     const failedChecks = live === 'failed' && index === urls.length - 1 ? ['h1Present'] : [];
     const passed = failedChecks.length === 0;

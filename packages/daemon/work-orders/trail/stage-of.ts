@@ -28,7 +28,10 @@ export function stageOf({ status, live, verdict, isDeployed }: Progress): Stage 
   const early = BEFORE_MERGE[status];
   if (early) return early;
   if (!isDeployed) {
-    return { stage: 'deployment', reason: 'The work is merged. Confirm the day on which it went live.' };
+    return {
+      stage: 'deployment',
+      reason: 'The change is merged. Say on which day it reached the live site.',
+    };
   }
   if (live.length === 0) {
     return { stage: 'blocked', reason: 'None of its addresses is a page of the site that could be checked.' };
@@ -50,10 +53,13 @@ function afterLive(verdict: TrailOrder['verdict']): Stage {
   const { isFinal, signedAt, evidenceSource, readyDate } = verdict;
   // One that was signed before all figures were there has to be looked at again.
   if (signedAt && evidenceSource !== 'reevaluated') {
-    return { stage: 'signed', reason: 'The verdict is signed off.' };
+    return { stage: 'signed', reason: 'The verdict is signed off. Nothing is left to do.' };
   }
   if (isFinal)
-    return { stage: 'review', reason: 'The figures are complete. Review the verdict and sign it off.' };
+    return {
+      stage: 'review',
+      reason: 'Every page is live and the figures are complete. Your verdict is next.',
+    };
   const until = readyDate ? ` They are expected to be complete on ${plainDate(readyDate)}.` : '';
   return { stage: 'measuring', reason: `The search figures after the release are being gathered.${until}` };
 }

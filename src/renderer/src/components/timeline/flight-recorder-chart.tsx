@@ -12,7 +12,7 @@ import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annota
 import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { describeTimeline } from '#shared/timeline/describe-timeline.ts';
 import { buildTimelineModel } from '#shared/timeline/timeline-model.ts';
-import { useWidth } from '../charts/use-width.ts';
+import { useContainerWidth } from '../charts/use-container-width.ts';
 import { Button } from '../pieces/button.tsx';
 import { Choice } from '../pieces/choice.tsx';
 import { Section } from '../pieces/section.tsx';
@@ -88,7 +88,7 @@ export function FlightRecorderChart({
   const [selectedId, setSelectedId] = useState(releases[0]?.id);
   const [isTableOpen, setTableOpen] = useState(false);
   const plot = useRef<HTMLDivElement>(null);
-  const width = useWidth(plot) ?? 920;
+  const width = useContainerWidth(plot) ?? 920;
   const summaryId = useId();
 
   const model = useMemo(

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
-import { useWidth } from '../../../components/charts/use-width.ts';
+import { useContainerWidth } from '../../../components/charts/use-container-width.ts';
 import { Table } from '../../../components/pieces/table.tsx';
 import { nextSort, type PortfolioSort, type SortColumn } from '../model/portfolio-view.ts';
 import type { PortfolioHealth } from '../use-portfolio-health.ts';
@@ -19,7 +19,7 @@ interface SitesTableProps {
 /** Every shown site with its latest figures. */
 export function SitesTable({ rows, health, sort, onSort, onSelectSite }: SitesTableProps) {
   const box = useRef<HTMLDivElement>(null);
-  const width = useWidth(box);
+  const width = useContainerWidth(box);
   const room = roomFor(width);
   return (
     <div ref={box} className={styles.sites} data-room={room}>

@@ -4,7 +4,7 @@ import { type RefObject, useLayoutEffect, useState } from 'react';
  * How much room an element has, for what a style sheet alone can't lay out. Null before it is there; a hidden element
  * keeps its last width.
  */
-export function useWidth(element: RefObject<HTMLElement | null>): number | null {
+export function useContainerWidth(element: RefObject<HTMLElement | null>): number | null {
   const [width, setWidth] = useState<number | null>(null);
   useLayoutEffect(() => {
     const box = element.current!;

@@ -1,10 +1,11 @@
-import { existsSync, realpathSync, statSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { existsSync, statSync } from 'node:fs';
+import { basename, dirname } from 'node:path';
 import { exportWorkspace } from '#engine/backup/export-workspace.ts';
 import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
 import type { Watching } from '#engine/backup/read-archive.ts';
-import { type CheckedBackup, defaultRestoreTarget, isInside } from '#engine/backup/restore-backup.ts';
+import { type CheckedBackup, defaultRestoreTarget } from '#engine/backup/restore-backup.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
+import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type {
@@ -134,7 +135,7 @@ export function backupPath(path: string, dataDir: string): string {
   if (statSync(whole, { throwIfNoEntry: false })?.isDirectory()) {
     throw invalid('There is a folder of that name.', 'outputPath');
   }
-  if (isInside(join(realpathSync(dirname(whole)), basename(whole)), realpathSync(dataDir))) {
+  if (isInside(realPath(whole), realPath(dataDir))) {
     throw invalid(
       'Choose a folder outside the data folder: a backup in it would be lost with it.',
       'outputPath',

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
-import { isInside, realPath } from '#engine/backup/restore-backup.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
+import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-schedule.ts';

@@ -1,6 +1,6 @@
 import { lstatSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { isInside } from '#engine/backup/restore-backup.ts';
+import { isInside } from '#engine/storage/is-inside.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 

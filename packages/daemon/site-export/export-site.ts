@@ -3,10 +3,10 @@ import { constants, existsSync, lstatSync, mkdirSync, rmSync, statSync, writeFil
 import { copyFile, link } from 'node:fs/promises';
 import { basename, join, relative, sep } from 'node:path';
 import { BACKUP_COPIES_DIRNAME, UNFINISHED_NOTE } from '#engine/backup/copy-stores.ts';
-import { isInside } from '#engine/backup/restore-backup.ts';
 import { findSiteFiles } from '#engine/site-data/site-files.ts';
 import type { DataDirLayout } from '#engine/storage/data-dir.ts';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
+import { isInside } from '#engine/storage/is-inside.ts';
 import type { SiteExportResult } from '#shared/daemon-registry/outputs/site-export.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';

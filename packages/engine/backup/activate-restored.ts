@@ -12,18 +12,12 @@ import { defaultDataDir, layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { deleteSwitchNote, noteSwitch } from '../storage/generations/interrupted-switch.ts';
 import { quietly } from '../storage/generations/quietly.ts';
+import { overlap, realPath } from '../storage/is-inside.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
 import { acquireServiceLock, type ServiceLock } from '../storage/service-lock.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { storeFiles } from './check-extracted.ts';
-import {
-  currentGeneration,
-  freeName,
-  localStamp,
-  overlap,
-  RESTORE_INCOMPLETE_FILENAME,
-  realPath,
-} from './restore-backup.ts';
+import { currentGeneration, freeName, localStamp, RESTORE_INCOMPLETE_FILENAME } from './restore-backup.ts';
 
 export type ActivateOptions = { restoredDir: string } & Optional<{
   liveDataDir: string;

@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -13,6 +13,7 @@ import { setConfig } from '../storage/control/service-config.ts';
 import { layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { WorkspaceManager } from '../storage/generations/workspace-manager.ts';
+import { overlap } from '../storage/is-inside.ts';
 import { get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
 import { BACKUP_STORES, type BackupManifest } from './backup-manifest.ts';
@@ -282,33 +283,6 @@ export function localStamp(now: Date): string {
   const two = (part: number) => String(part).padStart(2, '0');
   const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
   return `${day}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
-}
-
-/** Whether one of two folders lies in the other, by its name or by where a link leads. */
-export function overlap(one: string, other: string): boolean {
-  const [realOne, realOther] = [realPath(one), realPath(other)];
-  return [
-    [one, other],
-    [other, one],
-    [realOne, realOther],
-    [realOther, realOne],
-  ].some(([child, parent]) => isInside(child!, parent!));
-}
-
-/** Where a path leads that needn't exist to its end. */
-export function realPath(path: string): string {
-  try {
-    return realpathSync(path);
-  } catch {
-    const parent = dirname(path);
-    return parent === path ? path : join(realPath(parent), basename(path));
-  }
-}
-
-/** Whether one folder is the other, or lies below it. */
-export function isInside(child: string, parent: string): boolean {
-  const path = relative(parent, child);
-  return path === '' || (!isAbsolute(path) && path.split(sep)[0] !== '..');
 }
 
 /** The generation that a data directory is on, without claiming it. */

@@ -43,8 +43,9 @@ export function listSiteTombstones({ db }: Pick<ControlStore, 'db'>): PurgeTombs
  */
 export function readSiteTombstonesFromFile(controlDbPath: string): PurgeTombstone[] | null {
   if (!existsSync(controlDbPath)) return [];
-  const folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-tombstones-`));
+  let folder: string | null = null;
   try {
+    folder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-tombstones-`));
     for (let tries = 1; tries <= MOST_TRIES; tries += 1) {
       const copy = copyWhileStill(controlDbPath, join(folder, 'control.db'));
       if (!copy) continue;
@@ -55,7 +56,7 @@ export function readSiteTombstonesFromFile(controlDbPath: string): PurgeTombston
   } catch {
     return null;
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    if (folder) rmSync(folder, { recursive: true, force: true });
   }
 }
 

@@ -76,6 +76,23 @@ test('sound work becomes ready to merge, and what is wrong with other work is to
   expect(world.logged.filter((line) => line.startsWith('error'))).toEqual([]);
 });
 
+test('an agent can’t prove its own claims, whatever it records', async () => {
+  const { world, siteUid, repository, agent, submit } = await orderedWork();
+  const fact = { siteUid, factKey: 'warranty_terms', value: '10 years' };
+  await agent.call('facts.save', { ...fact, mode: 'fact', sourceKind: 'licence_register' });
+  const job = { locality: 'Cottesloe', jobDate: '2026-11-08', summary: 'A tap' };
+  await world.clock.sleep(60_000);
+  await agent.call('facts.save', { siteUid, mode: 'local_proof', ...job });
+  repository.branch('claims', { 'src/menu.md': 'Plumbers in Cottesloe. 10-year warranty.\n' });
+  const needs = async () => (await submit({ branchName: 'claims' })).submission.needsInputReasons;
+  expect(await needs()).toEqual([
+    'No verified fact backs “10-year warranty”.',
+    'No verified fact backs “Cottesloe”.',
+  ]);
+  await world.call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
+  expect(await needs()).toEqual(['No verified fact backs “Cottesloe”.']);
+});
+
 test('work outside the scope is refused and named, whatever way it takes', async () => {
   const { repository, agent, id, submit } = await orderedWork({ scope: ['src/menu.md', 'src/menu/'] });
   repository.branch('renamed', { 'src/about.md': null, 'src/menu/about.md': '# About\n' });

@@ -33,20 +33,23 @@ export const weeklyRivalVisits: DueTask = {
 };
 
 function sitesDue({ stores: { workspace } }: ServiceContext): string[] {
-  const since = isoUtcNow(new Date(Date.now() - AGAIN_MS));
+  const now = Date.now();
+  const week = { since: isoUtcNow(new Date(now - AGAIN_MS)), now: isoUtcNow(new Date(now)) };
   const isDue = ({ site_uid: siteUid, cadence_mode: cadence }: SiteRow) =>
     // Prospects are looked at once, to win them as clients.
     cadence !== 'prospect_only' &&
-    get(
+    get<{ due: 0 | 1 }>(
       workspace.db,
-      `SELECT 1 FROM rank_observations WHERE site_uid = :siteUid AND top3_competitors_json <> '[]'
-         AND NOT EXISTS (
+      `SELECT
+         EXISTS (
+           SELECT 1 FROM rank_observations WHERE site_uid = :siteUid AND top3_competitors_json <> '[]'
+         ) AND NOT EXISTS (
+           -- One in the future is of a clock that has been set right since.
            SELECT 1 FROM page_content_hashes
-           WHERE site_uid = :siteUid AND subject = 'competitor' AND observed_at > :since
-         )
-       LIMIT 1`,
-      { siteUid, since },
-    ) !== null;
+           WHERE site_uid = :siteUid AND subject = 'competitor' AND observed_at BETWEEN :since AND :now
+         ) AS due`,
+      { siteUid, ...week },
+    )!.due === 1;
   return listSites(workspace)
     .filter(isDue)
     .map(({ site_uid }) => site_uid);

@@ -2,11 +2,12 @@ import { all } from '#engine/storage/query.ts';
 import type { PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
-import type {
-  CompetitorHistory,
-  CompetitorPage,
-  CompetitorRanking,
-  CompetitorSnapshot,
+import {
+  type CompetitorHistory,
+  type CompetitorPage,
+  type CompetitorRanking,
+  type CompetitorSnapshot,
+  competitorPageStateSchema,
 } from '#shared/competitors/competitor-history.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -23,6 +24,8 @@ const COLUMNS = {
   wordCount: 'word_count',
   canonical: 'canonical_url',
 } as const satisfies Record<CompetitorPage['fields'][number], keyof PageContentHashRow>;
+
+const STATES = competitorPageStateSchema.options;
 
 export type PageChecks = Omit<CompetitorPage, 'rankings' | 'omittedRankings'> & {
   /** By which searches know the page. Holds its parameters, and is not for showing. */
@@ -50,7 +53,10 @@ export function competitorHistory({ workspace }: TaskStores, siteUid: string): C
   };
 }
 
-/** Every page of a rival that was ever visited, the latest visited first. Other reports count places in this order. */
+/**
+ * Every page of a rival that was ever visited: those of the latest day first, and of one day those that changed. Other
+ * reports count places in this order.
+ */
 export function listPageChecks({ db }: WorkspaceStore, siteUid: string): PageChecks[] {
   const visits = all<PageContentHashRow>(
     db,
@@ -58,7 +64,13 @@ export function listPageChecks({ db }: WorkspaceStore, siteUid: string): PageChe
      ORDER BY observed_at DESC, page_url`,
     { siteUid },
   );
-  return [...Map.groupBy(visits, ({ page_url }) => page_url).values()].map(checksOf);
+  return [...Map.groupBy(visits, ({ page_url }) => page_url).values()]
+    .map(checksOf)
+    .sort((a, b) => dayOf(b).localeCompare(dayOf(a)) || STATES.indexOf(a.state) - STATES.indexOf(b.state));
+}
+
+function dayOf({ lastCheckedAt }: PageChecks): string {
+  return lastCheckedAt.slice(0, 10);
 }
 
 /** Of one page's visits, newest first. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -66,7 +67,8 @@ test('a rival with many pages has a few listed, the changed ones first, and all 
       recordPageContentHash(workspace, {
         ...{ siteUid, subject: 'competitor', httpStatus: 200, rawHtmlSha256: 'a' },
         pageUrl: `${RIVAL}${String(page).padStart(2, '0')}`,
-        observedAt: `${day}T00:00:00Z`,
+        // The last ten were left out of the latest round.
+        observedAt: page < 60 ? `${day}T12:00:00Z` : `${addDays(day, -1)}T12:00:00Z`,
         title: page >= 58 ? `Title ${index}` : 'Title',
       });
     }
@@ -77,6 +79,6 @@ test('a rival with many pages has a few listed, the changed ones first, and all 
   const { rivals } = await world.call('site.rivalMonitor', { siteUid });
   expect(rivals).toMatchObject([{ changes: 12, omitted: 64, stale: true }]);
   const { pages } = rivals[0]!;
-  expect(pages.map(({ row }) => row)).toEqual([59, 60, 1, 2, 3, 4]);
-  expect(history.pages[58]).toMatchObject({ path: '/58', state: 'changed' });
+  expect(pages.map(({ row }) => row)).toEqual([1, 2, 3, 4, 5, 6]);
+  expect(history.pages[0]).toMatchObject({ path: '/58', state: 'changed' });
 });

@@ -46,7 +46,7 @@ async function judgeAndTell(sites: readonly SiteRow[], { service, safePoint }: J
     await turn();
   }
   await showNotifications(service);
-  startWebhooks(service);
+  await startWebhooks(service);
 }
 
 function judge(service: ServiceContext, site: SiteRow): void {

@@ -138,15 +138,33 @@ test.each([
     .toEqual({ ...result, jobId: expect.any(String) });
 });
 
-test('a test of a webhook whose secret is in a locked keyring says so', async () => {
-  const { call, secrets } = await watchingWorld();
+test('while its secret is in a locked keyring a webhook waits, and its test says so', async () => {
+  const world = await watchingWorld();
+  const { call, secrets, internet } = world;
   await call('alerts.saveSettings', { webhook: { enabled: true, url: HOOK } });
+  internet.host('down.example', () => new Response('', { status: 503 }));
+  await addSite(world, 'down');
+  const { read } = secrets;
   secrets.read = () => Promise.reject(keyringRefusal('locked'));
+  for (let rounds = 0; rounds < 5; rounds += 1) await nextRound(world);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+  const deliveries = async () => (await call('jobs.list', { kind: 'webhook_delivery' })).jobs;
+  expect(await deliveries()).toEqual([]);
   expect(await call('alerts.testWebhook')).toMatchObject({
     delivered: false,
     attempts: 0,
     reason: 'nothing could be sent (Your desktop keyring is locked.)',
   });
+
+  let taken = 0;
+  internet.host('hooks.example', () => {
+    taken += 1;
+    return new Response('');
+  });
+  secrets.read = read;
+  await nextRound(world);
+  // The alert, and the test that could not be sent.
+  await expect.poll(() => taken, SOON).toBe(2);
 });
 
 test('a test notification is shown whatever the settings, and tells what the system said', async () => {

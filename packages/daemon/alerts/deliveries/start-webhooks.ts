@@ -5,16 +5,23 @@ import {
 } from '#engine/storage/workspace/alert-deliveries.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { StartedJob } from '../../jobs/job-runner.ts';
+import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { WebhookProgress } from './deliver-webhook.ts';
 
 const DAY_MS = 86_400_000;
 
 /** Starts a job for everything that waits for the webhook and has none, also when a crash came in between. */
-export function startWebhooks(service: ServiceContext): void {
-  const { stores, jobs } = service;
+export async function startWebhooks(service: ServiceContext): Promise<void> {
+  const { stores, jobs, secrets } = service;
   const queued = queuedDeliveries(stores.workspace, 'webhook');
   if (queued.length === 0) return;
+  // While the keyring is closed each round would add a job that fails. What waits goes out once it opens.
+  const isOpen = await secrets.read(SECRETS.alertWebhook).then(
+    () => true,
+    () => false,
+  );
+  if (!isOpen) return;
   const live = jobs.list({
     kind: 'webhook_delivery',
     state: ['queued', 'running', 'interrupted'],

@@ -67,6 +67,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
               suggested={client ? suggestedLabel(client.label, tokens) : ''}
               issued={issued}
               unavailable={unavailable}
+              isTracking={tokens.some(({ id, revokedAt }) => id === tracked[clientId] && !revokedAt)}
               onIssued={(token) => {
                 setIssued(token);
                 track(token.id);

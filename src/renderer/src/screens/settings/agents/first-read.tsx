@@ -51,6 +51,7 @@ export function FirstRead(props: FirstReadProps) {
           domain && (
             <CopyButton
               label="Copy investigation"
+              look="primary"
               text={() => investigation ?? ''}
               disabled={investigation === null}
             />
@@ -62,7 +63,12 @@ export function FirstRead(props: FirstReadProps) {
                 Check activity
               </Button>
             )}
-            <CopyButton label="Copy first prompt" text={() => firstPrompt} />
+            <CopyButton
+              label="Copy first prompt"
+              // While a token is shown, that is to be saved first.
+              {...(token && !disabled && { look: 'primary' })}
+              text={() => firstPrompt}
+            />
           </>
         )}
       </div>

@@ -31,12 +31,15 @@ interface TokenFormProps {
   suggested: string;
   issued: IssuedToken | null;
   unavailable: boolean;
+  /** A token of this client is waited for already: the next step is elsewhere. */
+  isTracking: boolean;
   onIssued: (token: IssuedToken) => void;
   onDone: () => void;
 }
 
 /** Makes a token for one client. */
-export function TokenForm({ suggested, issued, unavailable, onIssued, onDone }: TokenFormProps) {
+export function TokenForm(props: TokenFormProps) {
+  const { suggested, issued, unavailable, isTracking, onIssued, onDone } = props;
   const [typed, setTyped] = useState<string | null>(null);
   const [chosen, setChosen] = useState<Access>('read');
   const act = useAct('Could not create MCP bearer token.', { on: 'new agent token' });
@@ -74,7 +77,11 @@ export function TokenForm({ suggested, issued, unavailable, onIssued, onDone }: 
             disabled={isFixed}
             onChange={setChosen}
           />
-          <Button type="submit" disabled={isFixed || !name || unavailable}>
+          <Button
+            type="submit"
+            {...(!isTracking && { look: 'primary' })}
+            disabled={isFixed || !name || unavailable}
+          >
             {act.isBusy ? 'Creating…' : 'Create Token'}
           </Button>
         </div>

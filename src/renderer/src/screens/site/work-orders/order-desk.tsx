@@ -33,13 +33,15 @@ export function OrderDesk({ query, choice, bundle, hasRepo }: OrderDeskProps) {
           {query.error.message}
         </UnreadBanner>
       )}
-      <Tabs
-        label="Work Order lanes"
-        tabs={coreLanes(query.data?.workOrders)}
-        selected={lane}
-        onSelect={chooseLane}
-        panel={panelId}
-      />
+      <div className={styles.lanes}>
+        <Tabs
+          label="Work Order lanes"
+          tabs={coreLanes(query.data?.workOrders)}
+          selected={lane}
+          onSelect={chooseLane}
+          panel={panelId}
+        />
+      </div>
       <TabPanel id={panelId} tab={lane} className={styles.desk}>
         <WorkOrderQueue query={query} choice={choice} ticked={bundle.ticked} onTick={bundle.tick} />
         {selected ? (

@@ -1,4 +1,4 @@
-import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { all } from '#engine/storage/query.ts';
@@ -118,4 +118,29 @@ test('an import that was cut short between the stores is completed by the next',
   expect(warnings).toContain(
     'Tidewell Plumbing was left out: its short name, address or settings cannot be read.',
   );
+});
+
+test('what is wrong with one site is told in the plan, and keeps no other out', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const seoRoot = temporaryFolder();
+  const sites = [
+    { slug: 'bell', domain: 'bell.example', timeZone: 'australia/sydney' },
+    { slug: 'Bell', domain: 'other.example' },
+    { slug: 'mars', domain: 'mars.example', timeZone: 'Mars/Olympus' },
+  ];
+  writeFileSync(join(seoRoot, 'sites.json'), `\uFEFF${JSON.stringify(sites)}`);
+  mkdirSync(join(seoRoot, 'sites/bell'), { recursive: true });
+  const lines = ['date,label', '2026-01-02,Launch', '2026-01-02,Launch', '2026-02-30,No such day'];
+  writeFileSync(join(seoRoot, 'sites/bell/releases.csv'), lines.join('\n'));
+  const { warnings, ...plan } = await world.call('import.legacy', { seoRoot });
+  expect(warnings).toEqual([
+    'Bell was left out: another site has its short name.',
+    '1 line of sites/bell/releases.csv could not be read and was left out.',
+    'mars was left out. "Mars/Olympus" is not a time zone this computer knows.',
+  ]);
+  expect(plan).toMatchObject({ sitesImported: 1, releasesImported: 1 });
+  await world.call('import.legacy', { seoRoot, dryRun: false });
+  expect(listSites(world.service.context.stores.workspace)).toMatchObject([
+    { domain: 'bell.example', time_zone: 'Australia/Sydney' },
+  ]);
 });

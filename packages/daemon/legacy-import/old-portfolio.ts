@@ -1,8 +1,9 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, isAbsolute, join } from 'node:path';
 import { z } from 'zod';
 import { readTextIfPresent } from '#engine/storage/read-text.ts';
-import { ISO_DATE } from '#shared/calendar-day.ts';
+import { canonicalSlug } from '#engine/storage/workspace/sites.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import { parseCsv } from '#shared/csv.ts';
 import { clientGroupSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -31,7 +32,7 @@ const oldSiteSchema = z
     country: text,
     timeZone: text,
     monthlyBudgetUsd: z.number().nonnegative().optional(),
-    codeFolder: text,
+    codeFolder: z.string().trim().refine(isAbsolute).optional(),
   })
   .refine(({ domain, url }) => domain ?? url);
 const googleMapSchema = z.record(z.string(), z.object({ searchConsole: text, ga4: text }));
@@ -79,37 +80,36 @@ export class OldPortfolio {
     const seen = new Set<string>();
     return list.flatMap((record, index) => {
       const { data: site } = oldSiteSchema.safeParse(record);
-      const name = site?.name ?? (record as { name?: unknown } | null)?.name ?? `Site ${index + 1}`;
-      if (!site || seen.has(site.slug)) {
+      const { name = site?.slug ?? `Site ${index + 1}` } = (record ?? {}) as { name?: unknown };
+      if (!site || seen.has(canonicalSlug(site.slug))) {
         this.warnings.push(
           `${name} was left out: ${site ? 'another site has its short name' : 'its short name, address or settings cannot be read'}.`,
         );
         return [];
       }
-      seen.add(site.slug);
+      seen.add(canonicalSlug(site.slug));
       return [{ ...site, ...google[site.slug] }];
     });
   }
 
   readReleases(slug: string): OldRelease[] {
-    return this.#rows(
-      `sites/${slug}/releases.csv`,
-      ({ date = '', label }) => ISO_DATE.test(date) && label,
-    ).map(({ date, label, commit, pages, notes }) => ({
-      date: date!,
-      label: label!,
-      commit: commit || null,
-      pages: pages?.split(/\s+/).filter(Boolean) ?? [],
-      notes: notes || null,
-    }));
+    return this.#rows(`sites/${slug}/releases.csv`, ({ date, label }) => isIsoDate(date) && label).map(
+      ({ date, label, commit, pages, notes }) => ({
+        date: date!,
+        label: label!,
+        commit: commit || null,
+        pages: pages?.split(/\s+/).filter(Boolean) ?? [],
+        notes: notes || null,
+      }),
+    );
   }
 
   readHistory(slug: string): HistoryFile[] {
     const folder = `sites/${slug}/history`;
     return this.#names(folder).map((name) => {
       const path = `${folder}/${name}`;
-      const isDay = ({ date = '', clicks, impressions }: Row) =>
-        ISO_DATE.test(date) && isCount(clicks) && isCount(impressions);
+      const isDay = ({ date, clicks, impressions }: Row) =>
+        isIsoDate(date) && isCount(clicks) && isCount(impressions);
       const days = this.#rows(path, isDay).map(({ date, clicks, impressions, position }) => ({
         date: date!,
         clicks: Number(clicks),
@@ -130,7 +130,7 @@ export class OldPortfolio {
   readKeywords(): Row[] {
     return this.#rows(
       'dataforseo/keywords.csv',
-      ({ keyword, location, date = '' }) => keyword && isCount(location) && ISO_DATE.test(date),
+      ({ keyword, location, date }) => keyword && isCount(location) && isIsoDate(date),
     );
   }
 

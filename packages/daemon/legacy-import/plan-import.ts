@@ -5,7 +5,14 @@ import { all } from '#engine/storage/query.ts';
 import { getKeywordMetricsForSite, type KeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import type { HistoricalCharge } from '#engine/storage/spend/spend-ledger.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
-import { getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { purgePendingFor, removalConflict } from '#engine/storage/workspace/site-removal.ts';
+import { assertSiteTimeZone } from '#engine/storage/workspace/site-time-zone.ts';
+import {
+  canonicalSlug,
+  getSiteByDomain,
+  getSiteBySlug,
+  type SiteRow,
+} from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
@@ -98,13 +105,18 @@ function planSite(
   const domain = normalizeDomain(old.domain ?? old.url);
   const sameDomain = getSiteByDomain(workspace, domain);
   const site = sameDomain ?? getSiteBySlug(workspace, old.slug);
+  if (purgePendingFor(workspace, canonicalSlug(old.slug), domain, null)) throw removalConflict();
   const settings = incomingSettings(old, site);
+  assertSiteTimeZone(settings.time_zone);
   const siteUid = site?.site_uid ?? newSiteUid(stores, domain);
   const chosen = Object.hasOwn(siteGroups, old.slug) ? siteGroups[old.slug] : undefined;
   const guessed = guessGroup(old);
-  const isHere = new Set(
-    listReleases(workspace, siteUid).map(({ release_date, label }) => `${release_date} ${label}`),
+  const releases = new Map(
+    portfolio.readReleases(old.slug).map((each) => [`${each.date} ${each.label}`, each]),
   );
+  for (const { release_date, label } of listReleases(workspace, siteUid)) {
+    releases.delete(`${release_date} ${label}`);
+  }
   const repo = site ? undefined : (old.codeFolder ?? repositoryOf(domain, repositories)?.repository.path);
   return {
     siteUid,
@@ -119,7 +131,7 @@ function planSite(
     },
     groupFrom: chosen ? 'chosen' : old.group ? 'old_portfolio' : guessed ? 'guessed' : 'none',
     isTaken: site === null || updated.has(siteUid),
-    releases: portfolio.readReleases(old.slug).filter(({ date, label }) => !isHere.has(`${date} ${label}`)),
+    releases: [...releases.values()],
     history: portfolio.readHistory(old.slug),
     hasRepo: Boolean(repo),
   };

@@ -1,3 +1,4 @@
+import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import type { LegacyExistingSite } from '#shared/daemon-registry/outputs/legacy-import.ts';
@@ -44,7 +45,7 @@ export function incomingSettings(old: OldSite, site: SiteRow | null): SiteInput 
       site,
     ),
     app_store_id: appStoreId,
-    time_zone: timeZone,
+    time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   };
   return {
     ...given,

@@ -76,8 +76,11 @@ test('an old portfolio is shown first, comes in whole, and never twice', async (
     dfsLedgerRowsImported: 0,
     dfsKeywordMetricsImported: 0,
     releasesImported: 0,
+    historyRowsImported: 0,
   };
   expect(await world.call('import.legacy', request)).toMatchObject({ ...none, sitesLeftAlone: 3 });
+  const { existingSites } = await world.call('import.legacy', { seoRoot: sample });
+  expect(existingSites?.find(({ slug }) => slug === 'tidewell')).toMatchObject({ alsoAdds: [] });
   const overwriteSiteUids = listSites(workspace).map(({ site_uid }) => site_uid);
   expect(await world.call('import.legacy', { ...request, overwriteSiteUids })).toMatchObject({
     ...none,

@@ -1,4 +1,3 @@
-import { all } from '#engine/storage/query.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { insertHistoricalLedgerRow } from '#engine/storage/spend/spend-ledger.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
@@ -94,12 +93,6 @@ function addQueries(workspace: WorkspaceStore, { siteUid, old }: PlannedSite): v
 
 /** The file itself stays as evidence of its figures. */
 function addHistory(workspace: WorkspaceStore, siteUid: string, { days, sha256 }: KeptHistory): void {
-  const isHere = all(
-    workspace.db,
-    'SELECT id FROM collection_runs WHERE site_uid = :siteUid AND payload_blob_sha256 = :sha256',
-    { siteUid, sha256 },
-  );
-  if (isHere.length > 0) return;
   const { id: runId } = startCollectionRun(workspace, { siteUid, runKind: 'import' });
   finishCollectionRun(workspace, runId, {
     status: 'ok',

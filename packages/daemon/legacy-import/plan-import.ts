@@ -14,6 +14,7 @@ import {
   type SiteRow,
 } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { LegacyNewSite } from '#shared/daemon-registry/outputs/legacy-import.ts';
@@ -80,11 +81,11 @@ export function planImport(
   const siteUids = new Map(
     sites.filter(({ isTaken }) => isTaken).map(({ old, siteUid }) => [old.slug, siteUid]),
   );
-  const spend = portfolio.readSpend();
+  const spend = newSpend(stores, portfolio.readSpend());
   return {
     sites,
-    charged: new Set(spend.map(({ site }) => site ?? '')),
-    charges: planCharges(stores, spend, siteUids),
+    charged: new Set(spend.map(({ row }) => row.site ?? '')),
+    charges: planCharges(spend, siteUids),
     keywords: planKeywords(stores, portfolio, siteUids),
   };
 }
@@ -132,9 +133,22 @@ function planSite(
     groupFrom: chosen ? 'chosen' : old.group ? 'old_portfolio' : guessed ? 'guessed' : 'none',
     isTaken: site === null || updated.has(siteUid),
     releases: [...releases.values()],
-    history: portfolio.readHistory(old.slug),
+    history: newHistory(workspace, siteUid, portfolio.readHistory(old.slug)),
     hasRepo: Boolean(repo),
   };
+}
+
+/** An earlier import kept its files as evidence of their figures. */
+function newHistory({ db }: WorkspaceStore, siteUid: string, found: readonly HistoryFile[]): HistoryFile[] {
+  const files = new Map(found.map((file) => [sha256(file.content), file]));
+  const kept = all<{ digest: string }>(
+    db,
+    `SELECT payload_blob_sha256 AS digest FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = 'import' AND payload_blob_sha256 IS NOT NULL`,
+    { siteUid },
+  );
+  for (const { digest } of kept) files.delete(digest);
+  return [...files.values()];
 }
 
 /**
@@ -145,7 +159,7 @@ function newSiteUid({ control, authority }: WorkspaceManager, domain: string): s
   const removed = new Set(listSiteTombstones(control).map(({ identity_sha256 }) => identity_sha256));
   for (let time = 0; ; time += 1) {
     const text = `legacy-site:${authority.workspace_id}:${domain}:${time}`;
-    const hex = createHash('sha256').update(text).digest('hex');
+    const hex = sha256(text);
     const siteUid = `${hex.slice(0, 8)}-${hex.slice(8, 12)}-8${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
     if (!removed.has(siteIdHash(siteUid))) return siteUid;
   }
@@ -156,12 +170,8 @@ function guessGroup({ appStoreId, businessProfile, mapsQueries }: OldSite): Lega
   return businessProfile || mapsQueries.length > 0 ? 'local_client' : null;
 }
 
-/** Charges of sites that are left alone stay out. Each is known by what it says, and by its place among equals. */
-function planCharges(
-  { dfs }: WorkspaceManager,
-  spend: readonly Row[],
-  siteUids: ReadonlyMap<string, string>,
-): HistoricalCharge[] {
+/** The charges that aren't here yet. Each is known by what it says, and by its place among equals. */
+function newSpend({ dfs }: WorkspaceManager, spend: readonly Row[]): { row: Row; cacheKey: string }[] {
   const keys = all<{ key: string }>(
     dfs.db,
     "SELECT cache_key AS key FROM dfs_spend_ledger WHERE status = 'imported' AND cache_key LIKE 'legacy:%'",
@@ -171,12 +181,20 @@ function planCharges(
   return spend.flatMap((row) => {
     const place = equals.get(JSON.stringify(row)) ?? 0;
     equals.set(JSON.stringify(row), place + 1);
-    const cacheKey = `legacy:${createHash('sha256')
-      .update(`${place} ${JSON.stringify(row)}`)
-      .digest('hex')}`;
+    const cacheKey = `legacy:${sha256(`${place} ${JSON.stringify(row)}`)}`;
+    return isHere.has(cacheKey) ? [] : [{ row, cacheKey }];
+  });
+}
+
+/** Charges of sites that are left alone stay out. */
+function planCharges(
+  spend: ReturnType<typeof newSpend>,
+  siteUids: ReadonlyMap<string, string>,
+): HistoricalCharge[] {
+  return spend.flatMap(({ row, cacheKey }) => {
     const { site, time, command, endpoint, task, cost_usd } = row;
     const siteUid = site ? siteUids.get(site) : null;
-    if (siteUid === undefined || isHere.has(cacheKey)) return [];
+    if (siteUid === undefined) return [];
     const tsUtc = isoUtcNow(new Date(time!));
     const micros = Math.round(amount(cost_usd)! * 1e6);
     return [
@@ -226,4 +244,8 @@ function planKeywords(
       },
     ];
   });
+}
+
+function sha256(content: string | Buffer): string {
+  return createHash('sha256').update(content).digest('hex');
 }

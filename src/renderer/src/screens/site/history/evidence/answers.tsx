@@ -1,23 +1,9 @@
 import type { AnswerCounts } from '#shared/history/history-signals.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
+import { engines, sources } from '../../answer-labels.ts';
 import { assessed } from './assessed.tsx';
 import styles from './entries.module.css';
-
-const ENGINES: Readonly<Record<AnswerCounts['engine'], string>> = {
-  google_aio: 'AI Overviews',
-  google_ai_mode: 'AI Mode',
-  chatgpt: 'ChatGPT',
-  gemini: 'Gemini',
-  claude: 'Claude',
-  perplexity: 'Perplexity',
-};
-
-const SOURCES: Readonly<Record<AnswerCounts['source'], string>> = {
-  dfs_serp: 'Search results',
-  dfs_llm_scraper: 'AI response',
-  manual: 'Manual',
-};
 
 export function Answers({ ai }: { ai: readonly AnswerCounts[] }) {
   if (ai.length === 0) return <p className={styles.instead}>No AI answers saved for these dates.</p>;
@@ -26,9 +12,9 @@ export function Answers({ ai }: { ai: readonly AnswerCounts[] }) {
       {ai.map((row) => (
         <li key={`${row.engine} ${row.source}`}>
           <p>
-            <b className="strong">{ENGINES[row.engine]}</b>
+            <b className="strong">{engines[row.engine]}</b>
             <span className="small muted">
-              {SOURCES[row.source]} · {formatCalendarDate(row.latestDate)}
+              {sources[row.source]} · {formatCalendarDate(row.latestDate)}
             </span>
           </p>
           <p>

@@ -1,8 +1,8 @@
 import { MessagesSquare } from 'lucide-react';
 import { citationChange, type RivalAnswer } from '#shared/competitors/rival-monitor.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { engines, sources } from '../../answer-labels.ts';
 import styles from './evidence.module.css';
-import { engines, sources } from './monitor-rules.ts';
 import { Pair } from './pair.tsx';
 
 export function AnswerCheck({ answer, timeZone }: { answer: RivalAnswer; timeZone: string }) {

@@ -2,7 +2,6 @@ import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { CompetitorHistory, CompetitorPage } from '#shared/competitors/competitor-history.ts';
 import {
   type Rival,
-  type RivalAnswer,
   type RivalPage,
   type RivalRank,
   rivalChanges,
@@ -21,21 +20,6 @@ export const search: Record<RivalRank['kind'], string> = {
   serp_bing: 'Bing',
   local_pack: 'Local pack',
   maps_pin: 'Maps',
-};
-
-export const engines: Record<RivalAnswer['engine'], string> = {
-  google_aio: 'AI Overviews',
-  google_ai_mode: 'AI Mode',
-  chatgpt: 'ChatGPT',
-  gemini: 'Gemini',
-  claude: 'Claude',
-  perplexity: 'Perplexity',
-};
-
-export const sources: Record<RivalAnswer['source'], string> = {
-  dfs_serp: 'Search results',
-  dfs_llm_scraper: 'AI response',
-  manual: 'Manual',
 };
 
 const STATES: Record<Exclude<RivalPage['state'], 'changed'>, string> = {

@@ -1,11 +1,13 @@
 import { ScanSearch } from 'lucide-react';
 import { useState } from 'react';
 import type { CompetitorPage, CompetitorHistory as Report } from '#shared/competitors/competitor-history.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
+import { useWorkspace } from '../../workspace.ts';
 import { RivalChooser } from '../rival-chooser.tsx';
 import { Checks } from './checks.tsx';
 import styles from './competitor-history.module.css';
@@ -22,8 +24,16 @@ interface CompetitorHistoryProps {
 
 /** What rivals changed on their pages between two visits, and where those pages stood in searches. */
 export function CompetitorHistory({ siteUid, search = '' }: CompetitorHistoryProps) {
+  const { workflowFocus, focusNonce } = useWorkspace();
   const [filter, setFilter] = useState<Filter>('all');
   const [selected, setSelected] = useState<string | null>(null);
+  const [nonce, setNonce] = useState(focusNonce);
+  // Whatever leads here anew may ask for another page.
+  if (nonce !== focusNonce) {
+    setNonce(focusNonce);
+    setFilter('all');
+    setSelected(null);
+  }
   const { data, error, loading, stale, reload } = useCall(
     'site.competitorHistory',
     { siteUid },
@@ -33,7 +43,11 @@ export function CompetitorHistory({ siteUid, search = '' }: CompetitorHistoryPro
   const pages = report?.pages ?? [];
   const needle = search.trim().toLowerCase();
   const rows = pages.filter((page) => (filter === 'all' || page.state === filter) && hasPage(page, needle));
-  const active = rows.find((page) => identity(page) === selected) ?? rows[0];
+  const active =
+    rows.find((page) => identity(page) === selected) ??
+    // The Inbox tells of single pages.
+    rows.find(({ url }) => inboxFocus.page(url) === workflowFocus) ??
+    rows[0];
   const isNarrowed = filter !== 'all' || needle !== '';
 
   return (
@@ -90,7 +104,11 @@ export function CompetitorHistory({ siteUid, search = '' }: CompetitorHistoryPro
                 hasLetters
               />
             )}
-            <article aria-label="Selected competitor" className={styles.detail}>
+            <article
+              aria-label="Selected competitor"
+              className={styles.detail}
+              data-focus={inboxFocus.page(active.url)}
+            >
               <header>
                 <h3 className="head" aria-live="polite">
                   <bdi>{active.url}</bdi>

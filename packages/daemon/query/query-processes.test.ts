@@ -19,6 +19,16 @@ test('a page holds what an agent can take in, each value under a name of its own
   await expect(ask('SELECT hex(zeroblob(4000000))')).rejects.toMatchObject({ code: 'invalid_input' });
 });
 
+test('a query that would fill the memory or the disk is stopped', async () => {
+  const { call } = await startWorld();
+  const sql = `
+    WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)
+    SELECT i FROM n ORDER BY printf('%0100000d', i)`;
+  await expect(call('query.execute', { sql })).rejects.toMatchObject({
+    details: { reason: 'query_too_large' },
+  });
+});
+
 test('a query that never ends is stopped, and others wait for its place', async () => {
   const { service } = await startWorld();
   const queries = new QueryProcesses(service.context.stores, service.context.stopping, 3_000);

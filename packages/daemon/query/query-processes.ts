@@ -12,6 +12,7 @@ import type { QueryAnswer, QueryRequest } from './query-worker.ts';
 const LONGEST_QUERY_MS = 20_000;
 /** Each takes 60 MB, and a core while it runs. */
 const MOST_AT_ONCE = 3;
+const NARROW_DOWN = 'Narrow it down to fewer days or to one site.';
 
 /**
  * Agents' SQL, each statement in a process of its own: SQL can run for ever, and nothing stops it in a thread. The
@@ -68,20 +69,34 @@ export class QueryProcesses {
     const files = { workspace, gsc: layout.gscDb, dfs: layout.dfsDb };
     worker.send({ ...request, files } satisfies QueryRequest);
     // The service closes its stores after this: while another process has them open, their logs would be left behind.
-    await once(worker, 'exit');
+    const [, killedBy] = await once(worker, 'exit');
     signal.removeEventListener('abort', stop);
-    return answerOf(answer, signal.aborted && !this.#stopping.aborted, this.#longestMs);
+    if (answer) return resultOf(answer);
+    if (this.#stopping.aborted || killedBy === null)
+      throw new AppError('internal', 'The query was cut short.');
+    throw signal.aborted ? tookTooLong(this.#longestMs) : tookTooMuchMemory();
   }
 }
 
-function answerOf(answer: QueryAnswer | null, wasTooLong: boolean, longestMs: number): unknown {
-  if (answer && 'error' in answer) throw AppError.fromBody(answer.error);
-  if (answer) return answer.result;
-  if (!wasTooLong) throw new AppError('internal', 'The query was cut short.', {}, 'Ask for less at once.');
-  throw new AppError(
+function resultOf(answer: QueryAnswer): unknown {
+  if ('error' in answer) throw AppError.fromBody(answer.error);
+  return answer.result;
+}
+
+function tookTooLong(longestMs: number): AppError {
+  return new AppError(
     'timeout',
     `The query was stopped after ${longestMs / 1000} seconds.`,
     { reason: 'query_too_long' },
-    'Narrow it down to fewer days or to one site.',
+    NARROW_DOWN,
+  );
+}
+
+function tookTooMuchMemory(): AppError {
+  return new AppError(
+    'invalid_input',
+    'The query was stopped because it took too much memory.',
+    { reason: 'query_too_large' },
+    NARROW_DOWN,
   );
 }

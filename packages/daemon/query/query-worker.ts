@@ -1,3 +1,4 @@
+import { Worker } from 'node:worker_threads';
 import { QueryDatabase, type QueryDatabaseFiles } from '#engine/mcp/query-database.ts';
 import { describeQueryViews } from '#engine/mcp/query-schema.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
@@ -14,6 +15,13 @@ export interface QueryRequest {
 }
 
 export type QueryAnswer = { result: unknown } | { error: ErrorBody };
+
+/** Enough to sort some million rows. */
+const MOST_MEMORY = 512 * 1024 * 1024;
+
+// The same file runs from the sources and from a bundle.
+const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
+new Worker(new URL(`./memory-worker.${extension}`, import.meta.url), { workerData: MOST_MEMORY });
 
 process.on('message', ({ files, query }: QueryRequest) => process.send!(answer(files, query)));
 

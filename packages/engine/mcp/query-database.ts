@@ -32,6 +32,8 @@ export class QueryDatabase {
       readOnly: true,
     });
     this.db.limits.length = LONGEST_VALUE;
+    // What a statement sorts could fill the disk, where nothing bounds it.
+    this.db.exec('PRAGMA temp_store = MEMORY');
     this.#allowed = allowedNames();
     try {
       for (const store of ['gsc', 'dfs'] as const) {

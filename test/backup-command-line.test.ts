@@ -26,7 +26,7 @@ test('a workspace is backed up, restored and switched to in a terminal', async (
   const restored = join(dataDir, '..', 'back');
   expect(await drumel(['restore', file, '--to', restored, ...options], {}, piped)).toMatchObject({
     code: 0,
-    stdout: expect.stringContaining(`restore activate '${restored}' --data-dir '${dataDir}'`),
+    stdout: expect.stringContaining(`restore activate ${restored} --data-dir ${dataDir}`),
   });
   expect((await drumel(['restore', 'activate', restored, ...options])).stderr).toContain('is still running');
   await client.call('daemon.shutdown');

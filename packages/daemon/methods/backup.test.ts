@@ -68,7 +68,7 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   expect(again.result!.targetDataDir).not.toBe(restored.result!.targetDataDir);
   const { targetDataDir, activateCommand } = restored.result!;
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
-  expect(activateCommand).toContain(`'${targetDataDir}'`);
+  expect(activateCommand).toBe(`drumel restore activate ${targetDataDir}`);
   expect(restored.job.result).toMatchObject({ targetDataDir, valid: true, blobCountVerified: 0, errors: [] });
 
   expect(await world.call('backup.schedule')).toMatchObject({ stale: false });

@@ -175,12 +175,15 @@ test('a restore goes only where nothing is, and leaves nothing when it fails', a
     details: { reason: 'wrong_passphrase' },
   });
   expect(readdirSync(empty)).toEqual([]);
-  const made = join(empty, 'made');
+  const made = join(empty, 'made here');
   await expect(restore(made, { passphrase: 'wrong' })).rejects.toThrow();
   expect(existsSync(made)).toBe(false);
   const both = await Promise.allSettled([restore(made), restore(made)]);
   expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
   expect(existsSync(join(made, 'control.db'))).toBe(true);
+  expect(both.find(({ status }) => status === 'fulfilled')).toMatchObject({
+    value: { activateCommand: `drumel restore activate '${made}'` },
+  });
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
+import { powerShellText, shellPath } from '#shared/shell-path.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { RESTORED_FROM_CONFIG_KEY, RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
 import { revokeAllProfiles } from '../storage/control/agent-profiles.ts';
@@ -333,9 +334,7 @@ function emptyAgain(target: string, wasMade: boolean): void {
   } catch {}
 }
 
-/** As a shell reads it: a path can hold blanks, and signs that mean something there. */
+/** As a terminal reads it: a path can hold blanks. */
 export function quotedPath(path: string): string {
-  return process.platform === 'win32'
-    ? `'${path.replaceAll("'", "''")}'`
-    : `'${path.replaceAll("'", "'\\''")}'`;
+  return process.platform === 'win32' ? powerShellText(path) : shellPath(path);
 }

@@ -1,5 +1,6 @@
 import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { powerShellText, shellPath } from '#shared/shell-path.ts';
 import { OWN_COMMAND } from '../../own-command.ts';
 
 export type ServiceKind = Exclude<ServiceStatusDto['kind'], 'unsupported'>;
@@ -67,14 +68,4 @@ export function serviceUndoLines(
   return cliPath
     ? [`& ${powerShellText(cliPath)} ${disable} --remove`, `Run this in PowerShell, or ${tasks}`]
     : [`${OWN_COMMAND} ${disable}`, `or ${tasks}`];
-}
-
-/** A path as a POSIX shell takes it. */
-export function shellPath(path: string): string {
-  return /^[\w@%+=:,./~-]+$/.test(path) ? path : `'${path.replaceAll("'", "'\\''")}'`;
-}
-
-/** Within double quotes PowerShell would replace what follows a dollar sign. It takes curly quotes for straight ones. */
-function powerShellText(text: string): string {
-  return `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`;
 }

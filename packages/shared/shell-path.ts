@@ -1,0 +1,9 @@
+/** A path as a POSIX shell takes it. */
+export function shellPath(path: string): string {
+  return /^[\w@%+=:,./~-]+$/.test(path) ? path : `'${path.replaceAll("'", "'\\''")}'`;
+}
+
+/** Within double quotes PowerShell would replace what follows a dollar sign. It takes curly quotes for straight ones. */
+export function powerShellText(text: string): string {
+  return `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`;
+}

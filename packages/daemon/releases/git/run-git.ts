@@ -83,6 +83,9 @@ export function gitEnvironment(folder: string, { online = false, env }: GitOptio
     ...Object.fromEntries(inherited),
     ...(online ? ONLINE : OFFLINE),
     GIT_TERMINAL_PROMPT: '0',
+    // Both show another history than the one that is pushed.
+    GIT_NO_REPLACE_OBJECTS: '1',
+    GIT_GRAFT_FILE: devNull,
     // What git says is told apart by its words.
     LC_ALL: 'C',
     GIT_CEILING_DIRECTORIES: dirname(folder),

@@ -190,7 +190,9 @@ async function parting(repository: string, head: string, commit: string | null):
 export async function changedFiles(repository: string, base: string, head: string): Promise<ChangedFile[]> {
   const answer = await runGit(
     repository,
-    ...['diff-tree', '-r', '--raw', '-z', '--no-abbrev', '--no-renames', '--no-ext-diff', base, head],
+    ...['diff-tree', '-r', '--raw', '-z', '--no-abbrev', '--no-renames', '--no-ext-diff'],
+    // The repository's own settings can leave submodules out.
+    ...['--ignore-submodules=none', base, head],
   );
   const parts = answer.split('\0');
   const files: ChangedFile[] = [];

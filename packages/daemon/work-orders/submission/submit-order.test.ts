@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { getSiteVerification, saveSiteVerification } from '#engine/storage/control/site-verification.ts';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
@@ -97,13 +99,22 @@ test('work outside the scope is refused and named, whatever way it takes', async
   const { repository, agent, id, submit } = await orderedWork({ scope: ['src/menu.md', 'src/menu/'] });
   repository.branch('renamed', { 'src/about.md': null, 'src/menu/about.md': '# About\n' });
   repository.branch('linked', { 'src/menu/all': { linksTo: '../../package.json' } });
+  const submodules = '[submodule "menu"]\n\tpath = src/menu/all\n\turl = ./menu\n\tignore = all\n';
+  writeFileSync(join(repository.folder, '.git/config'), submodules, { flag: 'a' });
+  repository.git('switch', '-q', '-c', 'submodule', 'main');
+  repository.git('update-index', '--add', '--cacheinfo', `160000,${'1'.repeat(40)},src/menu/all`);
+  repository.git('commit', '-q', '-m', 'Add a submodule');
   repository.git('switch', '-q', 'main');
+  const sound = repository.branch('sound', { 'src/menu.md': '# Menu of today\n' });
+  repository.git('replace', repository.branch('replaced', { 'src/about.md': '# We are the best\n' }), sound);
   // As if the owner had committed it.
   repository.commit({ 'src/about.md': '# We are the best\n' });
   repository.branch('hidden', { 'src/menu.md': '# Menu of today\n' });
   for (const [branchName, file] of [
     ['renamed', 'src/about.md'],
     ['linked', 'src/menu/all'],
+    ['submodule', 'src/menu/all'],
+    ['replaced', 'src/about.md'],
     ['hidden', 'src/about.md'],
   ]) {
     await expect(submit({ branchName: branchName! })).rejects.toMatchObject({

@@ -63,11 +63,15 @@ test.runIf(hasSandbox)(
     await once(server, 'listening');
     vi.stubEnv('DEPLOY_TOKEN', 'secret');
     vi.stubEnv('PUBLIC_NAME', 'Acme');
+    // The repository is in a place that builds see the rest of.
+    vi.stubEnv('TMPDIR', '/var/tmp');
+    const uncommitted = `.env-${process.pid}`;
     try {
       const probe = `
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus'].filter(existsSync);
+const found = [${JSON.stringify(secret)}, '/run/user', '/run/dbus',
+  ...readdirSync('/var/tmp').map((folder) => '/var/tmp/' + folder + '/${uncommitted}')].filter(existsSync);
 const outside = ['/etc/x', '/usr/x', '/var/tmp/x'].filter((path) => {
   try { writeFileSync(path, ''); return true; } catch { return false; }
 });
@@ -78,7 +82,13 @@ socket.on('error', () => console.log(JSON.stringify({ found, outside, token: pro
       const { outcome, evidence } = await build(
         { check: 'node probe.mjs' },
         { 'probe.mjs': probe, '.npmrc': 'script-shell=/bin/true' },
-        { settings: { envAllowlist: ['DEPLOY_TOKEN', 'PUBLIC_NAME'] } },
+        {
+          settings: { envAllowlist: ['DEPLOY_TOKEN', 'PUBLIC_NAME'] },
+          prepare: ({ folder }) => {
+            writeFileSync(join(folder, '.git/info/exclude'), uncommitted);
+            writeFileSync(join(folder, uncommitted), 'secret');
+          },
+        },
       );
       expect([outcome, evidence?.outputSnippet]).toEqual([
         'passed',

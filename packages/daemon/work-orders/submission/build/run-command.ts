@@ -11,6 +11,8 @@ export interface CommandRun {
 }
 
 const LONGEST_OUTPUT = 4_000;
+/** How long its last words may take to arrive. */
+const LAST_WORDS_MS = 1_000;
 
 /** Runs a program that gets nothing to read, and ends it with all it started when its time is up. */
 export async function runCommand(
@@ -46,13 +48,21 @@ export async function runCommand(
       output = (output + text).slice(-LONGEST_OUTPUT);
     });
   }
+  let lastWords: NodeJS.Timeout | undefined;
   try {
-    // What it left running would keep its output open.
-    child.once('exit', end);
+    // What it left running would keep its output open, and may have left its group.
+    child.once('exit', () => {
+      end();
+      lastWords = setTimeout(() => {
+        child.stdout.destroy();
+        child.stderr.destroy();
+      }, LAST_WORDS_MS);
+    });
     const [exitCode] = (await once(child, 'close')) as [number | null];
     return { exitCode: timedOut ? null : exitCode, timedOut, output: stripVTControlCharacters(output) };
   } finally {
     clearTimeout(timer);
+    clearTimeout(lastWords);
     signal.removeEventListener('abort', end);
   }
 }

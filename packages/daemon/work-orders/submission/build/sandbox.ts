@@ -65,8 +65,9 @@ function bubblewrap({ tree, home, repository, folders, dataDir }: BuildPlace): S
   const args = [
     ...ISOLATED,
     ...['--ro-bind', '/', '/', ...DEVICES],
-    // The sockets of the keyring, the SSH agent and the desktop are in the first two.
-    ...['/run', '/tmp', process.env.XDG_RUNTIME_DIR ?? '/run', homedir(), dataDir].flatMap(cover),
+    // The sockets of the keyring, the SSH agent and the desktop are in the first two. In the repository are files that
+    // nobody committed, often with passwords.
+    ...['/run', '/tmp', process.env.XDG_RUNTIME_DIR ?? '/run', homedir(), dataDir, repository].flatMap(cover),
     ...programsAtHome().flatMap((folder) => ['--ro-bind', folder, folder]),
     ...['--bind', tree, INSIDE.tree, '--bind', home, INSIDE.home],
     ...folders.flatMap((folder) => packageMounts(join(repository, folder), join(tree, folder), folder)),

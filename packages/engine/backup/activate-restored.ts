@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
@@ -94,6 +94,8 @@ function assertSound(restored: string): void {
 
 /** Two renames. A note beside the folders lets the next start finish what is cut short in between. */
 function switchFolders(live: string, restored: string, previous: string | null): void {
+  // A new computer doesn't have it yet.
+  mkdirSync(dirname(live), { recursive: true, mode: 0o700 });
   noteSwitch(live, { restoredDir: restored, previousDir: previous });
   let isMovedAside = false;
   try {

@@ -100,6 +100,25 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
   expect(live.authority.workspace_id).toBe(exported.manifest.workspaceId);
 });
 
+test('a backup is all that a new computer needs', async () => {
+  const { archivePath, workspace } = await backedUp();
+  const home = temporaryFolder();
+  const restoredDir = join(home, 'back');
+  const liveDataDir = join(home, 'share', 'drumel');
+  await restoreBackupToNewDirectory({
+    archivePath,
+    passphrase: PASSPHRASE,
+    targetDir: restoredDir,
+    liveDataDir,
+  });
+  expect(await activateRestoredDataDirectory({ restoredDir, liveDataDir })).toEqual({
+    activeDataDir: liveDataDir,
+    previousDataDir: null,
+  });
+  const { authority } = await openWorkspace({ dataDir: liveDataDir });
+  expect(authority.workspace_id).toBe(workspace.authority.workspace_id);
+});
+
 test('a workspace that names evidence by the ten thousands is backed up too', async () => {
   const { workspace, siteUid, options } = await backedUp();
   run(

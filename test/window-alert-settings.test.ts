@@ -4,7 +4,6 @@ import { startWorld } from './world/world.ts';
 test('the owner sets when to be told, and tries the notifications and a webhook that is away at first', async () => {
   const world = await startWorld({ seeded: true });
   const page = await world.window();
-  page.setDefaultTimeout(15_000);
   await page.evaluate(`location.hash = '#/settings/alerts'`);
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const told = (text: string) => page.getByText(text).waitFor();

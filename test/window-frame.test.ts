@@ -6,7 +6,6 @@ import { startWorld, type World } from './world/world.ts';
 
 async function openPortfolio(world: World): Promise<Page> {
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   await page.getByRole('button', { name: /^Portfolio/ }).click();
   return page;
 }
@@ -25,7 +24,6 @@ async function typeSite({ keyboard }: Page, name: string, domain: string): Promi
 test('a site is added by keyboard, as a client writes its address, and only once', async () => {
   const world = await startWorld();
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const name = 'Upper Tarrabool Equine and Large Animal Veterinary Hospital, Southern Vales Site';
   const addButton = page.getByRole('button', { name: 'Add Site', exact: true });
 
@@ -98,7 +96,6 @@ test('a service that hangs is told of, also to whoever is far down', async () =>
   await addSite(world, 'acme');
   const { page, close } = await openPage({ dataDir: world.dataDir, autoSpawn: false, pulseMs: 300 });
   onTestFinished(close);
-  page.setDefaultTimeout(10_000);
   await page.getByRole('button', { name: 'Site', exact: true }).click();
   await page.getByRole('table', { name: 'Next actions' }).scrollIntoViewIfNeeded();
   expect(await page.getByRole('main').evaluate((main) => main.scrollTop)).toBeGreaterThan(200);
@@ -141,7 +138,6 @@ test('everything is reached by keyboard, and Escape closes the innermost', async
   await addSite(world, 'acme');
   const { site } = await addSite(world, 'bellwren');
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };

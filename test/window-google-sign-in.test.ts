@@ -6,7 +6,6 @@ import { startWorld, type World } from './world/world.ts';
 
 async function openCard(world: World) {
   const page = await world.window();
-  page.setDefaultTimeout(15_000);
   // No browser is found on the way, so that the window has to do without.
   vi.stubEnv('PATH', temporaryFolder());
   onTestFinished(() => void vi.unstubAllEnvs());

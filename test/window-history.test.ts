@@ -6,7 +6,6 @@ import { startWorld } from './world/world.ts';
 test('a day is opened and left by keyboard, and a comparison set by hand comes back', async () => {
   const world = await startWorld({ seeded: true });
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const { keyboard } = page;
   const { site } = await world.call('sites.get', { slug: 'tidewell-plumbing' });
   await page.evaluate(`location.hash = '#/site/${site.site_uid}/history'`);
@@ -48,7 +47,6 @@ test('what someone else saved meanwhile is never overwritten by a hypothesis beg
   const releaseId = first!.id;
   const { revision } = (await world.call('site.experiments', { siteUid, releaseId })).selected!;
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   await page.evaluate(`location.hash = '#/site/${siteUid}/history?focus=experiment:${releaseId}:7'`);
   const text = page.getByLabel('What do you expect to change?');
   const save = page.getByRole('button', { name: 'Save hypothesis' });

@@ -11,7 +11,6 @@ const SEEDING = { timeout: 60_000 };
 
 async function openInbox(world: World): Promise<Page> {
   const page = await world.window();
-  page.setDefaultTimeout(5000);
   await page.clock.setFixedTime(new Date());
   await page.getByRole('list', { name: 'Open entries' }).waitFor();
   return page;

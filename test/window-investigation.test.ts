@@ -12,7 +12,6 @@ test('the Inbox leads to the page it watches, and a page that lost clicks become
   );
   const watched = reviews.find(({ state }) => state === 'watch')!;
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
 
   await page.evaluate(`location.hash = '#/inbox'`);
   await page.getByText('Review opportunities').click();

@@ -5,7 +5,6 @@ test('the opportunities are gone through by keyboard, and one of them becomes th
   const world = await startWorld({ seeded: true });
   const { site_uid: siteUid } = (await world.call('sites.get', { slug: 'tidewell-plumbing' })).site;
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const { keyboard } = page;
   const selected = page.locator('tr[aria-current]');
   const inspector = page.getByLabel('Detail Inspector Drawer');

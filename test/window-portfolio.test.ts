@@ -8,7 +8,6 @@ import { startWorld, type World } from './world/world.ts';
 
 async function openPortfolio(world: World): Promise<Page> {
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   await page.getByRole('button', { name: /^Portfolio/ }).click();
   return page;
 }

@@ -10,7 +10,6 @@ test('settings are found by what they set, and a cap and a key are saved by the 
   const { call, window } = await startWorld();
   await call('sites.create', SITE);
   const page = await window();
-  page.setDefaultTimeout(10_000);
   const { keyboard } = page;
   await page.evaluate(`location.hash = '#/settings/about'`);
 
@@ -63,7 +62,6 @@ test('a running job shows how far it is, and ends at its next safe point once it
   await call('sites.create', SITE);
   service.context.jobs.start('crawl', { payload: {} as never, actor: 'owner' });
   const page = await window();
-  page.setDefaultTimeout(10_000);
   await page.evaluate(`location.hash = '#/settings/jobs'`);
 
   await page

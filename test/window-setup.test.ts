@@ -29,7 +29,6 @@ test('a new owner learns by keyboard alone whether a site can be found, and goes
   const world = await startWorld({ dueTasks: [] });
   world.internet.host('www.tidewell.example', page('<meta name="robots" content="noindex">'));
   const window = await world.window();
-  window.setDefaultTimeout(10_000);
   await window.getByRole('heading', { name: 'Welcome' }).waitFor();
   await press(window, 'Skip to the screen');
   await press(window, 'Start');
@@ -65,7 +64,6 @@ test('a site that does not answer is an answer, and what is no address is asked 
   const world = await startWorld({ dueTasks: [] });
   world.internet.host('down.example', () => new Response('', { status: 503 }));
   const window = await world.window();
-  window.setDefaultTimeout(10_000);
   await window.getByRole('button', { name: 'Start', exact: true }).click();
   const address = window.getByLabel('Website address');
   await address.fill('my site');

@@ -6,7 +6,6 @@ test('notes are written, changed and deleted, and a changed page becomes the dra
   const world = await startWorld({ seeded: true });
   const { site_uid: siteUid } = getSiteBySlug(world.service.context.stores.workspace, 'tidewell-plumbing')!;
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   await page.evaluate(`location.hash = '#/site/${siteUid}/timeline'`);
   const { keyboard } = page;
 

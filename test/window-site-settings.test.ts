@@ -6,7 +6,6 @@ import { startWorld, type World } from './world/world.ts';
 /** Opens a group of a site's settings on an otherwise empty workspace. */
 async function openGroup({ window }: World, group: string, siteUid: string) {
   const page = await window();
-  page.setDefaultTimeout(10_000);
   await page.evaluate(`location.hash = '#/settings/${group}?site=${siteUid}'`);
   return page;
 }

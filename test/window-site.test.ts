@@ -9,7 +9,6 @@ test('a site keeps what was chosen in a lens until another site is shown, and ha
     ),
   );
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const open = (siteUid: string, lens: string) =>
     page.evaluate(`location.hash = '#/site/${siteUid}/${lens}'`);
   const section = (name: string) => page.getByRole('button', { name, exact: true, pressed: true });
@@ -33,7 +32,6 @@ test('a release is logged, frozen, thawed, frozen again and signed off by keyboa
   const site = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: 'https://acme.example' };
   const { site_uid: siteUid } = (await world.call('sites.create', site)).site;
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const { keyboard } = page;
   const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');
   const stored = async () => (await world.call('releases.list', { siteUid })).releases[0]!;
@@ -81,7 +79,6 @@ test('a release is logged, frozen, thawed, frozen again and signed off by keyboa
 test('the arrow keys pass over lenses without opening them, and the chart opens on those that offer it', async () => {
   const world = await startWorld({ seeded: true });
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const { site } = await world.call('sites.get', { slug: 'tidewell-plumbing' });
   await page.evaluate(`location.hash = '#/site/${site.site_uid}/timeline'`);
   const chart = page.getByRole('group', { name: /timeline\. Use the left and right/ });
@@ -109,7 +106,6 @@ test('the arrow keys pass over lenses without opening them, and the chart opens 
 test('a release that git suggests is dismissed, taken back and logged once, as the owner corrected it', async () => {
   const world = await startWorld({ seeded: true });
   const page = await world.window();
-  page.setDefaultTimeout(10_000);
   const { site_uid: siteUid } = (await world.call('sites.get', { slug: 'tidewell-plumbing' })).site;
   const logged = async () => (await world.call('releases.list', { siteUid })).releases;
   const before = (await logged()).length;

@@ -7,7 +7,6 @@ test('an order is written in the window, which follows the agent that takes it a
   const { call, window, service } = await startWorld();
   const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
   const page = await window();
-  page.setDefaultTimeout(10_000);
   await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
   await page.getByText('No Work Orders in this lane.').waitFor();
   await page.getByRole('button', { name: 'Create Work Order' }).click();
@@ -41,7 +40,6 @@ test('an addendum can be read and saved only while the service answers', async (
   await call('sites.create', SITE);
   await call('playbooks.saveAddendum', { slug: 'common', siteUid: null, content: 'Prices include GST.' });
   const page = await window();
-  page.setDefaultTimeout(10_000);
   await page.evaluate(`location.hash = '#/settings/agents'`);
   const addendum = page.getByLabel('Runtime Operator Addendum');
   await expect.poll(() => addendum.inputValue()).toBe('Prices include GST.');

@@ -34,6 +34,7 @@ import { spendHandlers } from './spend.ts';
 import { trackedQueryHandlers } from './tracked-queries.ts';
 import { triageHandlers } from './triage.ts';
 import { verificationHandlers } from './verification.ts';
+import { visibilityHandlers } from './visibility.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
 /** What works. A method that stands neither here nor below doesn't compile. */
@@ -71,6 +72,7 @@ const built = {
   ...workOrderHandlers,
   ...liveCheckHandlers,
   ...verificationHandlers,
+  ...visibilityHandlers,
   ...releaseHandlers,
 } satisfies Partial<Handlers>;
 
@@ -78,7 +80,6 @@ const built = {
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
-  'site.aiVisibility': 'AI visibility',
   'site.localMaps': 'local and map results',
   'runs.dfs': 'paid checks',
   'reports.export': 'exporting reports',
@@ -106,7 +107,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.publish': 'publishing reports',
   'visibility.runBatch': 'asking AI assistants',
   'visibility.importManual': 'recording AI answers',
-  'visibility.list': 'AI answers',
   'reports.getBranding': 'report branding',
   'reports.saveBranding': 'report branding',
   'enquiries.summary': 'enquiries',

@@ -5,6 +5,7 @@ import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { siteAiVisibility } from '../visibility/site-ai-visibility.ts';
 
 export const siteReportHandlers = {
   'site.timeline': (input, { storeWork, jobs }) => {
@@ -19,6 +20,8 @@ export const siteReportHandlers = {
   'site.competitorHistory': ({ siteUid }, { storeWork }) => storeWork.read('competitorHistory', siteUid),
   'site.rivalMonitor': ({ siteUid }, { storeWork }) =>
     storeWork.read('rivalMonitor', { siteUid, now: new Date() }),
+  'site.aiVisibility': ({ siteUid }, { stores: { workspace } }) =>
+    siteAiVisibility(workspace, requireSite(workspace, { siteUid })),
   'site.opportunities': async (input, { stores, storeWork }) => {
     const site = requireSite(stores.workspace, input);
     const found = await storeWork.read('siteOpportunities', { ...input, now: new Date() });

@@ -1,8 +1,12 @@
 import { saveEvidence } from '#daemon/evidence/save-evidence.ts';
+import type { AnswerBatch } from '#daemon/visibility/answer-batches.ts';
+import { markIntentDispatched, recordDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
+import { claimIntentEntry } from '#engine/storage/spend/intent-entries.ts';
+import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
+import { settleReservation } from '#engine/storage/spend/spend-ledger.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { pay } from './pay.ts';
 import { Random } from './random.ts';
 import { type Rival, rivals } from './rivals.ts';
 import type { Story } from './story.ts';
@@ -15,20 +19,30 @@ const PROMPTS: Record<string, [prompt: string, mentioned: number][]> = {
   rosterwren: [['What is a good free roster app for a small café?', 0.55]],
 };
 
-/** What AI assistants answered when they were asked who to call. */
+const ENGINES = ['chatgpt', 'gemini'] as const;
+const SAMPLES = 3;
+const SAMPLE_MICROS = 4000;
+
+/** What AI assistants answered when they were asked who to call. The first batch was made to see what that costs. */
 export function tellAnswers(story: Story): void {
-  for (const daysAgo of [62, 33, 3]) story.on(daysAgo, '07:40', () => tellBatch(story));
+  for (const daysAgo of [62, 33, 3]) story.on(daysAgo, '07:40', () => tellBatch(story, daysAgo === 62));
 }
 
-async function tellBatch(story: Story): Promise<void> {
+async function tellBatch(story: Story, isCostProofRun: boolean): Promise<void> {
   const { layout } = story.service.context.stores;
   for (const [slug, prompts] of Object.entries(PROMPTS)) {
     const { site_uid: siteUid, name, domain } = story.site(slug);
     const batchId = `batch_${uuidv7()}`;
+    const batch: AnswerBatch = {
+      ...{ batchId, isCostProofRun, promptCount: prompts.length, expected: SAMPLES, cacheHits: 0 },
+      total: prompts.length * ENGINES.length * SAMPLES,
+      languageCode: 'en',
+      forceWebSearch: true,
+    };
     for (const [prompt, share] of prompts) {
-      for (const engine of ['chatgpt', 'gemini'] as const) {
-        pay(story, siteUid, 'llm_visibility', `ai_optimization/${engine}/llm_responses/live`, 12_000);
-        for (let sampleIndex = 1; sampleIndex <= 3; sampleIndex += 1) {
+      for (const engine of ENGINES) {
+        payForAnswers(story, siteUid, engine, prompt, batch);
+        for (let sampleIndex = 1; sampleIndex <= SAMPLES; sampleIndex += 1) {
           const chance = new Random(`${prompt} ${engine} ${sampleIndex} ${utcDay()}`);
           const mentioned = chance.next() < share;
           const cited = mentioned && chance.next() < 0.5;
@@ -48,4 +62,46 @@ async function tellBatch(story: Story): Promise<void> {
       }
     }
   }
+}
+
+function payForAnswers(
+  { service }: Story,
+  siteUid: string,
+  engine: (typeof ENGINES)[number],
+  prompt: string,
+  batch: AnswerBatch,
+): void {
+  const { dfs } = service.context.stores;
+  const intentId = `intent_${uuidv7()}`;
+  const endpoint = `ai_optimization/${engine}/llm_responses/live`;
+  const estimatedMicros = SAMPLES * SAMPLE_MICROS;
+  const entries = Array.from({ length: SAMPLES }, (_, index) => ({
+    cacheKey: `${engine} ${prompt} ${batch.batchId}`,
+    sampleIndex: index + 1,
+    estimatedMicros: SAMPLE_MICROS,
+  }));
+  recordDispatchIntent(dfs, {
+    action: 'llm_visibility',
+    intent: {
+      intentId,
+      siteUid,
+      endpoint,
+      estimatedMicros,
+      entries,
+      namespace: `llm_${engine}`,
+      mode: 'live',
+    },
+    context: batch,
+    entryContexts: entries.map(() => null),
+  });
+  const ledgerId = reserveSpend(dfs, {
+    ...{ siteUid, endpoint, estimatedMicros, intentId },
+    command: 'llm_visibility',
+  });
+  settleReservation(dfs, ledgerId, estimatedMicros, 'Charged as estimated.');
+  markIntentDispatched(dfs, intentId, {
+    actualMicros: estimatedMicros,
+    entryOutcomes: entries.map(() => 'fetched'),
+  });
+  for (const index of entries.keys()) claimIntentEntry(dfs, intentId, index);
 }

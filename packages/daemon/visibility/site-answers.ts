@@ -1,0 +1,126 @@
+import {
+  listVisibilityObservations,
+  type VisibilityObservationRow,
+} from '#engine/storage/workspace/visibility-observations.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type {
+  VisibilityPromptSummary,
+  VisibilitySample,
+} from '#shared/daemon-registry/outputs/visibility.ts';
+import { parseJson } from '#shared/parse-json.ts';
+import { roomInAnswer } from '../server/record-size.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { type AnswerBatch, answerBatches, answerCost } from './answer-batches.ts';
+
+const MOST_SAMPLES = 500;
+
+/** What AI assistants answered about a site's business, newest first, and summed up. */
+export function siteAnswers(
+  { stores: { workspace, dfs } }: Pick<ServiceContext, 'stores'>,
+  { siteUid, engine, limit = MOST_SAMPLES }: DaemonInput<'visibility.list'>,
+): DaemonOutput<'visibility.list'> {
+  requireSite(workspace, { siteUid });
+  const batches = answerBatches(dfs, siteUid);
+  const samples = listVisibilityObservations(workspace, siteUid, { engine, limit }).map((row) =>
+    sampleOf(row, batches.get(row.batch_id)),
+  );
+  const hasRoom = roomInAnswer();
+  return {
+    summaries: summariesOf(samples).filter(hasRoom),
+    samples: samples.filter(hasRoom),
+    costProof: answerCost(dfs),
+  };
+}
+
+function sampleOf(row: VisibilityObservationRow, batch: AnswerBatch | undefined): VisibilitySample {
+  const { matched_entities_json, citations_json, competitors_json, ...sample } = row;
+  return {
+    ...sample,
+    ...(batch && {
+      batch_evidence: {
+        expected: batch.expected,
+        total: batch.total,
+        cacheHits: batch.cacheHits,
+        languageCode: batch.languageCode,
+        forceWebSearch: batch.forceWebSearch,
+      },
+    }),
+    matched_entities: textsIn(matched_entities_json),
+    citations: textsIn(citations_json),
+    competitors: textsIn(competitors_json),
+  };
+}
+
+function textsIn(json: string): string[] {
+  const list = parseJson(json);
+  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
+}
+
+/**
+ * One for each prompt and engine, of the latest batch alone: older answers would hide what changed. Answers from another
+ * place, or copied by hand, are another matter and have a summary of their own.
+ */
+function summariesOf(samples: readonly VisibilitySample[]): VisibilityPromptSummary[] {
+  const ofPrompts = Map.groupBy(samples, ({ prompt }) => normalizeKeyword(prompt));
+  return [...ofPrompts.values()].flatMap((asked) => {
+    const ways = Map.groupBy(asked, (sample) =>
+      JSON.stringify([sample.engine, sample.source, sample.location_code]),
+    );
+    return [...ways.values()].map((answers) =>
+      summaryOf(answers.filter(({ batch_id }) => batch_id === answers[0]!.batch_id)),
+    );
+  });
+}
+
+function summaryOf(answers: readonly VisibilitySample[]): VisibilityPromptSummary {
+  const { site_uid, prompt, engine, batch_id, location_code, observed_at } = answers[0]!;
+  const inOrder = answers.toSorted((a, b) => a.sample_index - b.sample_index);
+  const mentions = judged(answers.map(({ mentioned }) => mentioned));
+  const links = judged(answers.map(({ cited }) => cited));
+  return {
+    ...{ siteUid: site_uid, prompt, engine, batchId: batch_id, locationCode: location_code },
+    mentionedCount: mentions.count,
+    citedCount: links.count,
+    totalRuns: answers.length,
+    mentionRate: mentions.rate,
+    citationRate: links.rate,
+    confidenceLabel: confidenceLabel(mentions, answers.length),
+    matchedEntities: [...new Set(answers.flatMap(({ matched_entities }) => matched_entities))],
+    topCompetitors: named(answers),
+    citations: [...new Set(inOrder.flatMap(({ citations }) => citations))],
+    answerBlobSha256s: inOrder.flatMap(({ answer_blob_sha256 }) => answer_blob_sha256 ?? []),
+    latestObservedAt: observed_at,
+  };
+}
+
+interface Judged {
+  count: number;
+  assessed: number;
+  /** Null while no answer was assessed. */
+  rate: number | null;
+}
+
+function judged(flags: readonly (number | null)[]): Judged {
+  const known = flags.filter((flag) => flag !== null);
+  const count = known.filter(Boolean).length;
+  return { count, assessed: known.length, rate: known.length > 0 ? count / known.length : null };
+}
+
+function confidenceLabel({ count, assessed }: Judged, runs: number): string {
+  const unknown = runs - assessed;
+  if (assessed === 0) return `${unknown} not assessed`;
+  return `${count}/${assessed} runs${unknown > 0 ? ` · ${unknown} not assessed` : ''}`;
+}
+
+/** The others that the answers name, the most often named first. */
+function named(answers: readonly VisibilitySample[]): VisibilityPromptSummary['topCompetitors'] {
+  const names = Map.groupBy(
+    answers.flatMap(({ competitors }) => [...new Set(competitors)]),
+    (name) => name,
+  );
+  return [...names]
+    .map(([entity, times]) => ({ entity, count: times.length }))
+    .sort((a, b) => b.count - a.count);
+}

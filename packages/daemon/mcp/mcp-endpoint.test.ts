@@ -35,6 +35,7 @@ test('an agent is told of every tool, and reads with those that only read', asyn
   expect(profiles.find(({ profile_id }) => profile_id === profile.profile_id)).toMatchObject({
     first_read: { tool: 'sites_find' },
   });
+  expect(JSON.stringify(await use('status'))).not.toContain(world.dataDir);
 });
 
 test('what an agent may not do is refused in words that it can act on', async () => {
@@ -53,6 +54,8 @@ test('what an agent may not do is refused in words that it can act on', async ()
   expect(await refused('work_order_get', {})).toMatchObject({ details: { field: 'workOrderId' } });
   expect(await refused('site_history', { site: 'nowhere' })).toMatchObject({ code: 'not_found' });
   expect(await refused('facts.upsert', {})).toMatchObject({ code: 'not_found' });
+  const long = await refused('search_changes', { site: 'x'.repeat(100_000) });
+  expect(JSON.stringify(long).length).toBeLessThan(3_000);
 
   const reader = await connectedAgent(world, 'Reader', ['read']);
   expect(

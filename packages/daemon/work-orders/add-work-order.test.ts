@@ -21,7 +21,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
   upsertLocalProofItem(workspace, { siteUid, locality: 'Fremantle', jobDate: today, summary: 'A tap' });
   const create = (order: Order) =>
     world.call('workOrders.create', {
-      ...{ siteUid, kind: 'page_refresh', title: ' Menu ', targetUrls: ['/menu'] },
+      ...{ siteUid, kind: 'page_refresh', title: '\u0000 Menu\n', targetUrls: ['/menu'] },
       ...order,
     });
 

@@ -18,6 +18,9 @@ import { targetAddress, targetFreezes, writtenTarget } from './targets.ts';
 
 type Input = DaemonInput<'workOrders.create'>;
 
+/** Titles stand in one line, also in the history of the site's repository. */
+const UNSEEN = /[\p{Cc}\u2028-\u202E\u2066-\u2069]+/gu;
+
 /** What an order asks for when nobody said what it takes for its pages to be right. */
 const USUAL_CHECKS = [
   'Every target page answers with HTTP 200 at its own address.',
@@ -32,7 +35,7 @@ export function addWorkOrder(
   caller: Caller,
 ): DaemonOutput<'workOrders.create'> {
   const site = requireSite(workspace, input);
-  const title = required(input.title, 'title');
+  const title = required(input.title.replaceAll(UNSEEN, ' '), 'title');
   const targetUrls = input.targetUrls.map((target) => writtenTarget(site, target));
   if (targetUrls.includes('')) {
     throw new AppError('invalid_input', 'A target address is empty.', { field: 'targetUrls' });

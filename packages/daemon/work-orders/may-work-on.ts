@@ -1,5 +1,6 @@
 import type { WorkOrderLeaseRow } from '#engine/storage/control/work-order-leases.ts';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
+import { listSubmissions } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -19,14 +20,21 @@ export function isHolder(lease: WorkOrderLeaseRow | null, caller: Caller): boole
   return lease !== null && lease.token_id === (caller.role === 'owner' ? null : caller.profileId);
 }
 
-/** While an agent has an order, only it and the owner may do anything with it. */
+/**
+ * While an agent has an order, only it and the owner may do anything with it. Work that has passed its checks stays the
+ * agent's who submitted it, though its lease has ended.
+ */
 export function assertMayWorkOn(stores: ServiceContext['stores'], order: WorkOrderRow, caller: Caller): void {
-  const lease = heldLease(stores, order);
-  if (!lease || caller.role === 'owner' || isHolder(lease, caller)) return;
+  if (caller.role === 'owner') return;
+  const [submitted] = order.status === 'pr_open' ? listSubmissions(stores.control, order.id) : [];
+  const holder = submitted ?? heldLease(stores, order);
+  if (!holder || holder.token_id === caller.profileId) return;
   throw new AppError(
     'conflict',
-    'Somebody else has the lease on this Work Order.',
-    { reason: 'leased_to_other', id: order.id },
-    'Take another one, or wait until this lease has ended.',
+    submitted
+      ? 'The checked work on this Work Order is somebody else’s.'
+      : 'Somebody else has the lease on this Work Order.',
+    { reason: submitted ? 'submitted_by_other' : 'leased_to_other', id: order.id },
+    submitted ? 'Take another one.' : 'Take another one, or wait until this lease has ended.',
   );
 }

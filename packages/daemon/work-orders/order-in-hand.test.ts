@@ -95,3 +95,14 @@ test('the scheduled run ends leases, and gives out held orders once nothing free
   expect(held.status).toBe('held_freeze');
   expect(Object.fromEntries(await statuses())).toEqual({ Menu: 'abandoned', Prices: 'ready' });
 });
+
+test('checked work stays with the agent who submitted it, though nobody has the lease any more', async () => {
+  const { id, ada, ben } = await openOrder();
+  const { workOrder } = await ada.call('workOrders.submit', { id, summary: 'Wrote the menu.', async: false });
+  expect(workOrder).toMatchObject({ status: 'pr_open', lease_token_id: null });
+  const others = { details: { reason: 'submitted_by_other' } };
+  const prUrl = 'https://github.com/acme/site/pull/1';
+  await expect(ben.call('workOrders.attachPr', { id, prUrl })).rejects.toMatchObject(others);
+  await expect(ben.call('workOrders.cancel', { id })).rejects.toMatchObject(others);
+  expect((await ada.call('workOrders.attachPr', { id, prUrl })).workOrder.pr_url).toBe(prUrl);
+});

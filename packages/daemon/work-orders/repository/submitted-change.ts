@@ -2,6 +2,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure, runGit, runGitWith } from '../../releases/git/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { branchOf } from './base-branch.ts';
+import { isGone, unreadable } from './unreadable.ts';
 
 export interface ChangedFile {
   path: string;
@@ -210,25 +211,11 @@ async function answer(repository: string, ...args: string[]): Promise<string | n
   try {
     return (await runGit(repository, ...args)).trim();
   } catch (error) {
-    if (error instanceof GitFailure && !error.isMissing) return null;
+    if (error instanceof GitFailure && !error.isMissing && !isGone(error)) return null;
     throw error;
   }
 }
 
 async function answers(repository: string, ...args: string[]): Promise<boolean> {
   return (await answer(repository, ...args)) !== null;
-}
-
-function unreadable({ isMissing, message }: GitFailure): AppError {
-  const why = isMissing
-    ? 'Git is not installed on this computer.'
-    : message.includes('not a git repository') || message.includes('cannot change to')
-      ? "The site's repository is not where it was."
-      : "The site's repository could not be read.";
-  return new AppError(
-    'conflict',
-    why,
-    { reason: 'repository_unreadable' },
-    "Ask the owner to look at the code folder in the site's settings.",
-  );
 }

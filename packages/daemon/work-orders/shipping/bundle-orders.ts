@@ -12,6 +12,7 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
+import { assertReadable } from '../repository/unreadable.ts';
 import { exportBrief } from './export-brief.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
 import { originOf } from './merged-commit.ts';
@@ -96,6 +97,7 @@ async function ship(
   baseBranch: string | undefined,
 ): Promise<string> {
   const repository = site.repo_path!;
+  await assertReadable(repository);
   const settings = getSiteVerification(service.stores.control, site.site_uid);
   const base = baseOfWork(site, { ...settings, baseBranch: baseBranch?.trim() || settings.baseBranch });
   if (!base.commit) {

@@ -19,9 +19,11 @@ import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
+import { GitFailure } from '../../releases/git/run-git.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
+import { unreadable } from '../repository/unreadable.ts';
 import { requireOrder } from '../require-order.ts';
 import { auditClaims, type ChangedText } from './claims/audit-claims.ts';
 import { changedTexts } from './claims/changed-text.ts';
@@ -60,7 +62,7 @@ export async function checkSubmission(
       changeSubmission(control, submissionId, { status, finishedAt: isoUtcNow() });
       handBack(stores, requireOrder(workspace, order.id).order);
     }
-    throw error;
+    throw error instanceof GitFailure ? unreadable(error) : error;
   }
 }
 

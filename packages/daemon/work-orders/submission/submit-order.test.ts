@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { getSiteVerification, saveSiteVerification } from '#engine/storage/control/site-verification.ts';
@@ -153,6 +153,10 @@ test('names that would be something else to git, and work that isn’t there, ar
   }
   // A branch that was only pushed is fetched, each time anew.
   repository.git('push', '-q', 'origin', 'good:refs/heads/pushed');
+  const moved = `${repository.folder}/moved`;
+  renameSync(join(repository.folder, '.git'), moved);
+  await expect(submit({ branchName: 'good' })).rejects.toThrow('repository is not where it was');
+  renameSync(moved, join(repository.folder, '.git'));
   expect(await submit({ branchName: 'pushed' })).toMatchObject({ workOrder: { status: 'pr_open' } });
 });
 

@@ -1,0 +1,30 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { GitFailure, runGit } from '../../releases/git/run-git.ts';
+
+/** Whether the repository's folder is not there any more. */
+export function isGone({ message }: GitFailure): boolean {
+  return message.includes('not a git repository') || message.includes('cannot change to');
+}
+
+/** What a failure of git means to those who only know the site. */
+export function unreadable(failure: GitFailure): AppError {
+  const why = failure.isMissing
+    ? 'Git is not installed on this computer.'
+    : isGone(failure)
+      ? "The site's repository is not where it was."
+      : "The site's repository could not be read.";
+  return new AppError(
+    'conflict',
+    why,
+    { reason: 'repository_unreadable' },
+    "Ask the owner to look at the code folder in the site's settings.",
+  );
+}
+
+export async function assertReadable(repository: string): Promise<void> {
+  try {
+    await runGit(repository, 'rev-parse', '--git-dir');
+  } catch (error) {
+    throw error instanceof GitFailure ? unreadable(error) : error;
+  }
+}

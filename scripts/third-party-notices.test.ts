@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { buildApplication, buildCli } from './build.ts';
 import { collectNotices, noticesAsMarkdown } from './third-party-notices.ts';
 
-test('everything bundled, the runtime, the font and the holiday calendar are named with their licences', async () => {
+test('everything bundled, the runtime, the font and the bundled data are named with their licences', async () => {
   const notices = collectNotices();
   const named = notices.packages.map(({ name }) => name);
   const programs = await Promise.all([buildCli(), buildApplication()]);
@@ -21,6 +21,9 @@ test('everything bundled, the runtime, the font and the holiday calendar are nam
   expect(unlicensed).toEqual([]);
   const text = noticesAsMarkdown(notices);
   expect(text).toContain('CC BY-SA 4.0');
+  expect(text).toContain(
+    '© Commonwealth of Australia (Australian Bureau of Statistics), licensed under CC BY 4.0',
+  );
   expect(text).toContain('SIL OPEN FONT LICENSE');
   expect(text).toContain('Node.js is licensed for use as follows');
 });

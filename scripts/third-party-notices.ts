@@ -19,6 +19,16 @@ const DATA: Dataset[] = [
     licenseUrl: holidays.source.licenceUrl,
     markdown: holidays.source.attribution,
   },
+  {
+    title: 'AU Local Pack locality boundaries — Australian Bureau of Statistics (ABS)',
+    license: 'CC BY 4.0',
+    licenseUrl: 'https://creativecommons.org/licenses/by/4.0/',
+    markdown: `au-localities.json is derived from the Australian Statistical Geography Standard (ASGS) Edition 3, July 2021 to June 2026: Statistical Areas Level 2 (SA2) and Postal Areas (POA), © Commonwealth of Australia (Australian Bureau of Statistics), licensed under CC BY 4.0. It was made from the digital boundary files that the ABS publishes.
+
+Changes: 496 urban and suburban regions were selected; their outlines were simplified and rounded; a point inside and its postcode were added to each; coordinates are stored as latitude, longitude.
+
+The outlines are statistical approximations, simplified further to be drawn without a network, and are not legal or cadastral property boundaries.`,
+  },
 ];
 
 const ENGINE = `The window is drawn by a browser that is installed on this computer and is no part of ${PRODUCT_NAME}; the notices of its engine stand on that browser’s own page chrome://credits.`;

@@ -26,6 +26,7 @@ import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
 import { queryHandlers } from './query.ts';
 import { releaseHandlers } from './releases.ts';
+import { reportHandlers } from './reports.ts';
 import { runHandlers } from './runs.ts';
 import { settingsHandlers } from './settings.ts';
 import { siteReportHandlers } from './site.ts';
@@ -74,6 +75,7 @@ const built = {
   ...verificationHandlers,
   ...visibilityHandlers,
   ...releaseHandlers,
+  ...reportHandlers,
 } satisfies Partial<Handlers>;
 
 /** What doesn't yet, in the words of its refusal. */
@@ -107,8 +109,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.publish': 'publishing reports',
   'visibility.runBatch': 'asking AI assistants',
   'visibility.importManual': 'recording AI answers',
-  'reports.getBranding': 'report branding',
-  'reports.saveBranding': 'report branding',
   'enquiries.summary': 'enquiries',
   'reports.exportMonth': 'monthly reports',
   'reports.saveNote': 'monthly reports',

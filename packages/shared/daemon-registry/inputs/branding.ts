@@ -10,6 +10,7 @@ export const whiteLabelConfigSchema = z.strictObject({
   footerText: optionalNullableString,
   hideProductCredit: optionalBoolean,
 });
+export type WhiteLabelConfig = z.infer<typeof whiteLabelConfigSchema>;
 
 /** Null names the agency's default. */
 const brandingScope = z.string().min(1).nullable().exactOptional();

@@ -6,6 +6,7 @@ import { dailySnapshots } from './collect/daily-snapshots.ts';
 import { resumeHistories } from './collect/search-console/resume-histories.ts';
 import { weeklyCrawls } from './crawl/weekly-crawls.ts';
 import { weeklyRivalVisits } from './crawl/weekly-rival-visits.ts';
+import { hourlySync } from './enquiries/hourly-sync.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
 import { runBookedInspections } from './live-checks/run-inspections.ts';
@@ -34,6 +35,7 @@ export const dueTasks: readonly DueTask[] = [
   deleteOldReceipts,
   dailySnapshots,
   collectFigures,
+  hourlySync,
   resumeHistories,
   weeklyCrawls,
   followReadiness,

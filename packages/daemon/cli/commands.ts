@@ -75,6 +75,11 @@ export const commands: readonly CommandEntry[] = [
     load: () => import('./alerts-test.ts'),
   },
   {
+    name: 'enquiries verdict',
+    summary: 'Record what became of an enquiry, and what a won one is worth',
+    load: () => import('./enquiries-verdict.ts'),
+  },
+  {
     name: 'backup export',
     summary: 'Back up the whole workspace into one encrypted file',
     load: () => import('./backup-export.ts'),

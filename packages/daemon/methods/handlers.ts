@@ -12,11 +12,13 @@ import { bingHandlers } from './bing.ts';
 import { briefingHandlers } from './briefing.ts';
 import { crawlHandlers } from './crawl.ts';
 import { daemonHandlers } from './daemon.ts';
+import { enquiryHandlers } from './enquiries.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
 import { holidayHandlers } from './holidays.ts';
 import { inboxHandlers } from './inbox.ts';
 import { jobHandlers } from './jobs.ts';
+import { leadHandlers } from './leads.ts';
 import { liveCheckHandlers } from './live-checks.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
@@ -45,7 +47,9 @@ const built = {
   ...queryHandlers,
   ...factHandlers,
   ...spendHandlers,
+  ...enquiryHandlers,
   ...evidenceHandlers,
+  ...leadHandlers,
   ...annotationHandlers,
   ...holidayHandlers,
   ...activityHandlers,
@@ -99,17 +103,12 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'bing.sync': 'Bing figures',
   'directories.list': 'directory listings',
   'directories.check': 'directory listings',
-  'leads.list': 'enquiries',
-  'leads.sync': 'enquiries',
-  'leads.updateVerdict': 'enquiries',
-  'leads.saveConfig': 'enquiries',
   'publishTargets.list': 'publishing reports',
   'publishTargets.save': 'publishing reports',
   'publishTargets.delete': 'publishing reports',
   'reports.publish': 'publishing reports',
   'visibility.runBatch': 'asking AI assistants',
   'visibility.importManual': 'recording AI answers',
-  'enquiries.summary': 'enquiries',
   'reports.exportMonth': 'monthly reports',
   'reports.saveNote': 'monthly reports',
   'reports.publications': 'publishing reports',

@@ -29,6 +29,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { alone } from '../backup/backup-jobs.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
+import { deleteSyncToken } from '../enquiries/enquiry-source.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { publishedCopies } from './published-copies.ts';
@@ -90,6 +91,8 @@ async function deleteEverything(
   const older = await storeWork.write('cleanOlderCopies', { paths: olderCopies(stores), site: sought });
   removed.olderCopiesCleaned = older.cleaned;
   removed.olderCopiesSkipped = older.skipped;
+  // Before the records, which tell whether the site has one.
+  if (await deleteSyncToken(service, siteUid)) removed.secretsRemoved += 1;
   if (older.skipped > 0 && !removed.cannotReach.includes(DAMAGED_COPY))
     removed.cannotReach.push(DAMAGED_COPY);
   count(deleteSiteRows(control.db, 'control', sought));

@@ -1,0 +1,37 @@
+import { listSites } from '#engine/storage/workspace/sites.ts';
+import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import { onceOnline } from '../collect/once-online.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import { everyMinutes } from '../jobs/schedules.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { hasSource } from './enquiry-source.ts';
+import { syncEnquiries } from './sync-enquiries.ts';
+
+const isTime = everyMinutes(60);
+
+/** Fetches the new enquiries of every site that has a Worker for them. */
+export const hourlySync: DueTask = {
+  name: 'enquiry_sync',
+  isDue: (lastDone, service) => isTime(lastDone) && sitesWithSource(service).length > 0,
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const { service, signal, safePoint } = helpers;
+      const done = { leadReceiptsSynced: 0, errors: [] as { siteUid: string; message: string }[] };
+      for (const siteUid of sitesWithSource(service)) {
+        safePoint();
+        try {
+          done.leadReceiptsSynced += (await syncEnquiries(service, { siteUid }, signal)).synced;
+        } catch (error) {
+          if (signal.aborted) throw error;
+          done.errors.push({ siteUid, message: plainErrorMessage(error) });
+        }
+      }
+      return done;
+    }),
+};
+
+function sitesWithSource({ stores }: ServiceContext): string[] {
+  return listSites(stores.workspace)
+    .map(({ site_uid }) => site_uid)
+    .filter((siteUid) => hasSource(stores.control, siteUid));
+}

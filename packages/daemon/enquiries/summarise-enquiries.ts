@@ -1,0 +1,67 @@
+import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { dayIn } from '#shared/calendar-day.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { EnquirySummaryResult } from '#shared/daemon-registry/enquiry-summary.ts';
+import type { LeadSummary } from '#shared/daemon-registry/outputs/lead-receipts.ts';
+import { validZone } from '#shared/plain-date.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { COUNTING_RULES, countEnquiries, type KnownEnquiries, RULES_VERSION } from './count-enquiries.ts';
+import { allTime, enquiryPeriods } from './enquiry-periods.ts';
+import { enquirySource } from './enquiry-source.ts';
+
+/** The enquiries of a period beside those of the period before and of a year earlier. */
+export function summariseEnquiries(
+  service: ServiceContext,
+  { siteUid, slug, ...asked }: DaemonInput<'enquiries.summary'>,
+): EnquirySummaryResult {
+  const site = requireSite(service.stores.workspace, { siteUid, slug });
+  const { known, timeZone, today } = enquiriesOf(service, site);
+  const periods = enquiryPeriods(asked, today, timeZone);
+  return {
+    siteUid: site.site_uid,
+    siteName: site.name,
+    timeZone,
+    timeZoneSource: known.timeZoneSource,
+    today,
+    current: countEnquiries(known, periods.current, today),
+    previous: countEnquiries(known, periods.previous, today),
+    lastYear: countEnquiries(known, periods.lastYear, today),
+    rules: COUNTING_RULES,
+    rulesVersion: RULES_VERSION,
+  };
+}
+
+/** All enquiries of a site by their verdicts. */
+export function summariseVerdicts(service: ServiceContext, site: SiteRow): LeadSummary {
+  const { known, timeZone, today } = enquiriesOf(service, site);
+  const enquiries = countEnquiries(known, allTime(timeZone), today);
+  const { received, won, lost, spam, wonValue } = enquiries;
+  const isCounted = received !== null;
+  return {
+    total: isCounted ? received + spam! : null,
+    won,
+    pending: isCounted ? received - won! - lost! : null,
+    lost,
+    spam,
+    totalWonValueCents: wonValue.length === 1 ? wonValue[0]!.cents : null,
+    currencyCode: wonValue[0]?.currency ?? 'AUD',
+    wonValueByCurrency: wonValue,
+    enquiries,
+  };
+}
+
+function enquiriesOf({ stores }: ServiceContext, { site_uid: siteUid, time_zone }: SiteRow) {
+  const ownZone = validZone(time_zone);
+  const timeZone = ownZone ?? workspaceTimeZone();
+  const source = enquirySource(stores.control, siteUid);
+  const known: KnownEnquiries = {
+    receipts: listAllLeadReceipts(stores.workspace, siteUid),
+    setUpAt: source?.setUpAt ?? null,
+    syncedAt: source?.syncedAt ?? null,
+    timeZoneSource: ownZone ? 'site' : 'computer',
+  };
+  return { known, timeZone, today: dayIn(timeZone, new Date()) };
+}

@@ -14,6 +14,7 @@ import { recordCall } from '../activity/record-call.ts';
 import { visibleText } from '../evidence/visible-text.ts';
 import type { AgentCaller } from '../server/caller.ts';
 import type { Dispatcher } from '../server/dispatcher.ts';
+import { OWNER_FIELDS } from '../server/owner-fields.ts';
 import { inputRefused } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { AgentTool, Ask } from './agent-tool.ts';
@@ -85,10 +86,11 @@ function checkedInput(
 ): Fields {
   const fields = toolFields(tool);
   const shape = Object.fromEntries([...fields].map(([field, { schema }]) => [field, schema]));
-  // A method refuses fields that it doesn't know by itself, and in better words those that are the owner's.
-  const { error } = ('takes' in tool ? z.strictObject(shape) : z.looseObject(shape)).safeParse(args);
+  // A method refuses by itself, and in better words, what only the owner may send.
+  const sent = 'takes' in tool ? args : withoutOwnerFields(args);
+  const { error } = z.strictObject(shape).safeParse(sent);
   if (error) {
-    const refusal = inputRefused(name, error);
+    const refusal = inputRefused(name, error, takes(name, [...fields.keys()]));
     const method = methodOf(name);
     recordCall(service, { method, input: args, caller, milliseconds: 0 }, { error: refusal });
     throw refusal;
@@ -104,6 +106,14 @@ function checkedInput(
           : value,
     ]),
   );
+}
+
+function withoutOwnerFields(args: Fields): Fields {
+  return Object.fromEntries(Object.entries(args).filter(([name]) => !OWNER_FIELDS.has(name)));
+}
+
+function takes(tool: string, fields: string[]): string {
+  return fields.length === 0 ? `${tool} takes no arguments.` : `${tool} takes ${fields.join(', ')}.`;
 }
 
 function methodOf(tool: string): DaemonMethod {

@@ -52,6 +52,9 @@ test('what an agent may not do is refused in words that it can act on', async ()
   const release = { site: 'tidewell-plumbing', action: 'log', label: 'New', freezeActive: false };
   expect(await refused('release_manage', release)).toMatchObject({ code: 'forbidden' });
   expect(await refused('work_order_get', {})).toMatchObject({ details: { field: 'workOrderId' } });
+  expect(await refused('work_order_submit', { workOrderId: 'wo_1', branch: 'new' })).toMatchObject({
+    next: expect.stringContaining('takes workOrderId, branchName'),
+  });
   expect(await refused('site_history', { site: 'nowhere' })).toMatchObject({ code: 'not_found' });
   expect(await refused('facts.upsert', {})).toMatchObject({ code: 'not_found' });
   const long = await refused('search_changes', { site: 'x'.repeat(100_000) });

@@ -14,17 +14,15 @@ export function unknownCall(method: string): AppError {
   );
 }
 
-export function inputRefused(method: string, error: z.ZodError): AppError {
+export function inputRefused(method: string, error: z.ZodError, next?: string): AppError {
   // The names of unknown fields stand in them, and those are as long as the caller likes.
   const problems = error.issues
     .slice(0, 20)
     .map(({ path, message }) => ({ field: cutText(path.join('.'), 300), message: cutText(message, 300) }));
   const { field, message } = problems[0] ?? { field: '', message: 'it does not fit' };
   const subject = field === '' ? `The input of ${method}` : `The field "${field}" of ${method}`;
-  return new AppError('invalid_input', `${subject} was refused: ${lowerFirst(message)}.`, {
-    field,
-    problems,
-  });
+  const refusal = `${subject} was refused: ${lowerFirst(message)}.`;
+  return new AppError('invalid_input', refusal, { field, problems }, next);
 }
 
 export function ownerActNeeded(method: string, act: string): AppError {

@@ -34,6 +34,7 @@ test('a workspace is backed up, restored and switched to in a terminal', async (
   expect(await drumel(['restore', 'activate', restored, ...options])).toMatchObject({ code: 0, stderr: '' });
   const again = await serve(dataDir);
   expect((await again.client.call('sites.list')).sites).toHaveLength(1);
+  expect(await again.client.call('backup.schedule')).toMatchObject({ stale: false });
 }, 90_000);
 
 test('a service that is killed while it makes a backup leaves nothing of it', async () => {

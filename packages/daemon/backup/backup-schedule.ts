@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
+import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { isInside, realPath } from '#engine/storage/is-inside.ts';
@@ -134,7 +135,12 @@ export function newestVerifiedBackup({ stores }: Pick<ServiceContext, 'stores'>)
     ({ kind, status, detail_json }) =>
       lastWord.getOrInsert(safeJsonObject(detail_json).archivePath, status) === 'ok' && kind === 'export',
   );
-  return newest?.verified_at ?? null;
+  // A restored copy holds no record of the backup that it came from.
+  const { backupCreatedAt } = safeJsonObject(getConfig(stores.control, RESTORED_FROM_CONFIG_KEY) ?? '{}');
+  const times = [newest?.verified_at, backupCreatedAt].filter(
+    (time) => typeof time === 'string' && !Number.isNaN(Date.parse(time)),
+  ) as string[];
+  return times.sort().at(-1) ?? null;
 }
 
 export function isStale({ staleAfterDays }: ScheduleSettings, newestVerifiedAt: string | null): boolean {

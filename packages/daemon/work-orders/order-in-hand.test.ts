@@ -43,7 +43,9 @@ test('an order is in one agent’s hands until its hours are over, and the owner
     workOrder: { status: 'needs_input' },
     lease: { holder: 'Ben', tokenId: ben.id },
   });
-  // Nobody comes back for the answer.
+  // Nobody comes back for the answer, also when the hours are over.
+  await world.clock.sleep(4 * HOUR);
+  expect((await ask('workOrders.submission', { id })).lease).toBeNull();
   expect(await ask('workOrders.releaseLease', { id })).toMatchObject({ workOrder: { status: 'ready' } });
   expect(getWorkOrderLease(control, id)).toBeNull();
 

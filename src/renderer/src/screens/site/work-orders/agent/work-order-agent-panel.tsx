@@ -72,18 +72,30 @@ function Lease({
 }: WorkOrderAgentPanelProps & Pick<Submission, 'lease'>) {
   const act = useAct('Could not release the lease.', { on: id });
   const notices = useNotices();
+  // Its agent has gone, and no other can claim it as it is.
+  const isLeft = !lease && status === 'needs_input';
 
   async function release() {
     const holder = lease?.holder;
-    const isSure = await confirm({
-      title: holder ? `Release ${holder}’s lease on “${title}”?` : `Release the lease on “${title}”?`,
-      body: 'The agent holding it can no longer submit work for this Work Order, and any agent can claim it again. Work the agent has not submitted yet is not kept here.',
-      confirmLabel: 'Release lease',
-    });
+    const isSure = await confirm(
+      isLeft
+        ? {
+            tone: 'caution',
+            title: `Make “${title}” ready again?`,
+            body: 'Nobody has the lease on this Work Order any more. Any agent can then claim it and go on.',
+            confirmLabel: 'Make ready again',
+          }
+        : {
+            title: holder ? `Release ${holder}’s lease on “${title}”?` : `Release the lease on “${title}”?`,
+            body: 'The agent holding it can no longer submit work for this Work Order, and any agent can claim it again. Work the agent has not submitted yet is not kept here.',
+            confirmLabel: 'Release lease',
+          },
+    );
     if (!isSure) return;
     await act.run(async () => {
       await invoke('workOrders.releaseLease', { id });
-      notices.tell('Lease released. The Work Order is ready for another claim.');
+      const ready = 'The Work Order is ready for another claim.';
+      notices.tell(isLeft ? ready : `Lease released. ${ready}`);
     });
   }
   return (
@@ -97,9 +109,9 @@ function Lease({
           </>
         )}
       </span>
-      {lease && !FINISHED.has(status) && (
+      {(lease ? !FINISHED.has(status) : isLeft) && (
         <Button size="small" look="quiet" icon={LockOpen} disabled={act.isBusy} onClick={release}>
-          Release lease
+          {isLeft ? 'Make ready again' : 'Release lease'}
         </Button>
       )}
     </p>

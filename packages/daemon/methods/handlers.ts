@@ -20,6 +20,7 @@ import { inboxHandlers } from './inbox.ts';
 import { jobHandlers } from './jobs.ts';
 import { leadHandlers } from './leads.ts';
 import { liveCheckHandlers } from './live-checks.ts';
+import { localMapsHandlers } from './local-maps.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
@@ -62,6 +63,7 @@ const built = {
   ...bingHandlers,
   ...crawlHandlers,
   ...daemonHandlers,
+  ...localMapsHandlers,
   ...locationHandlers,
   ...mcpHandlers,
   ...pagespeedHandlers,
@@ -86,7 +88,6 @@ const built = {
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'site.weeklyDigest': 'the weekly digest',
   'site.setWeeklyDigest': 'the weekly digest',
-  'site.localMaps': 'local and map results',
   'runs.dfs': 'paid checks',
   'reports.export': 'exporting reports',
   'reports.list': 'reports',
@@ -94,14 +95,10 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',
-  'geoGrid.snapshot': 'map grids',
   'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',
-  'gbp.importCsv': 'Google Business Profile figures',
   'gbp.sync': 'Google Business Profile figures',
-  'gbp.summary': 'Google Business Profile figures',
   'bing.sync': 'Bing figures',
-  'directories.list': 'directory listings',
   'directories.check': 'directory listings',
   'publishTargets.list': 'publishing reports',
   'publishTargets.save': 'publishing reports',

@@ -1,4 +1,4 @@
-import { jobDay } from './job-date.ts';
+import { writtenDay } from '#shared/written-day.ts';
 import { isSummary, partOf } from './job-history-columns.ts';
 import { suburbIn, suburbOf, withoutPersonalDetails } from './personal-details.ts';
 
@@ -53,7 +53,7 @@ function jobOf(
   if (status !== '' && !FINISHED.test(status)) return 'not finished';
   const place = suburbIn(partOf(row, 'locality')) ?? suburbOf(partOf(row, 'address'));
   if (!place) return 'no suburb';
-  const jobDate = jobDay(partOf(row, 'date'));
+  const jobDate = writtenDay(partOf(row, 'date'));
   if (!jobDate) return 'no date';
   if (summary === '') return 'no description';
   const [postcode = place.postcode] = /^\d{3,4}$/.exec(partOf(row, 'postcode')) ?? [];

@@ -6,6 +6,8 @@ import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefi
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
 import type { CompetitorHistory } from '#shared/competitors/competitor-history.ts';
 import type { RivalMonitor } from '#shared/competitors/rival-monitor.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
 import type { SiteOpportunities, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { PageChanges, PageChangesInput } from '#shared/history/page-changes.ts';
@@ -46,6 +48,7 @@ import { rivalPages } from '../insight/rivals/rival-pages.ts';
 import { type SearchChangesRequest, searchChanges } from '../insight/search/search-changes.ts';
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
 import { siteWatches } from '../insight/watches/site-watches.ts';
+import { geoGridSnapshot } from '../local-maps/geo-grid-snapshot.ts';
 import { type SearchFigures, searchFigures } from '../portfolio/search-figures.ts';
 import { type JobHistory, type JobHistoryInput, readJobHistory } from '../proof/read-job-history.ts';
 import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
@@ -157,6 +160,10 @@ export const storeTasks = {
   >,
   releaseReadiness: { writes: false, run: releaseReadiness } satisfies StoreTask<string | null, Readiness[]>,
   siteReleases: { writes: false, run: siteReleases } satisfies StoreTask<string, SiteReleases>,
+  geoGridSnapshot: { writes: false, run: geoGridSnapshot } satisfies StoreTask<
+    DaemonInput<'geoGrid.snapshot'>,
+    GeoGridSnapshot
+  >,
   readJobHistory: { writes: false, run: readJobHistory } satisfies StoreTask<JobHistoryInput, JobHistory>,
 };
 

@@ -1,6 +1,6 @@
 import type { LatLng, Locality } from './au-localities.ts';
 
-const KM_PER_DEGREE_NORTH = 110.574;
+export const KM_PER_DEGREE_NORTH = 110.574;
 const KM_PER_DEGREE_EAST = 111.32;
 /** A point this near to a suburb's middle belongs to it, also where the simplified outlines leave a gap. */
 const NEAR_KM = 0.9;

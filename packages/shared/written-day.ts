@@ -1,8 +1,8 @@
-import { isIsoDate } from '#shared/calendar-day.ts';
-import { MONTHS } from '#shared/plain-date.ts';
+import { isIsoDate } from './calendar-day.ts';
+import { MONTHS } from './plain-date.ts';
 
 /** The day in a date as Australians and their programs write it, with or without a time; null for anything else. */
-export function jobDay(text: string): string | null {
+export function writtenDay(text: string): string | null {
   const [, y, m, d] = /^(\d{4})-(\d\d)-(\d\d)(?:[T\s].*)?$/.exec(text) ?? [];
   if (y) return real(y, m!, d!);
   const [, day, month, year] =

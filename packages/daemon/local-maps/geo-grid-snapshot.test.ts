@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
+import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { deleteTrackedTarget, upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
+import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { geoGridSnapshot } from './geo-grid-snapshot.ts';
+
+const CENTRE = { centerLat: -32, centerLng: 115.9, gridRadiusKm: 10 };
+const ACME = { position: 1, title: 'Acme', domain: 'acme.example', rating: 4.6, reviews: 35 };
+const OWN = { rank_absolute: 2, title: 'Own', domain: 'www.own.example', rating: null };
+
+/** A grid of 5 × 5 points, 0.02 degrees apart, with a rank for each; answers the tracked points. */
+function storeGrid(
+  workspace: ReturnType<typeof workspaceStore>,
+  siteUid: string,
+  observedDate: string,
+  rankAt: (row: number, col: number) => number | null,
+  queryText = 'plumber',
+): number[] {
+  return Array.from({ length: 25 }, (_, at) => {
+    const [row, col] = [Math.floor(at / 5), at % 5];
+    const locationCoordinate = `${(-31.96 - 0.02 * row).toFixed(6)},${(115.86 + 0.02 * col).toFixed(6)},15z`;
+    const target = upsertTrackedTarget(workspace, {
+      ...{ siteUid, queryText, locationCoordinate, gridRow: row, gridCol: col },
+      targetKey: `${queryText} ${at}`,
+      kind: 'maps_pin',
+    });
+    insertRankObservations(workspace, [
+      {
+        ...{ siteUid, queryText, locationCoordinate, observedDate, kind: 'maps_pin', targetId: target.id },
+        rankPos: rankAt(row, col),
+        top3Competitors: [ACME, OWN],
+      },
+    ]);
+    return target.id;
+  });
+}
+
+test('a grid is told by its own points, also once the business has moved and the search is tracked no more', () => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace, { url: 'https://own.example/', name: 'Own' });
+  const empty = geoGridSnapshot({ workspace }, { siteUid });
+  expect(empty).toMatchObject({ pins: [], top3HitCount: null, avgRank: null, selectedDate: null });
+  expect(empty).toMatchObject({ centerLat: null, radiusKm: 10, competitorHistory: [] });
+
+  upsertSiteLocation(workspace, {
+    siteUid,
+    label: 'New shop',
+    ...CENTRE,
+    centerLat: -33,
+    isSabHiddenAddress: true,
+  });
+  storeGrid(workspace, siteUid, '2026-11-08', () => null);
+  storeGrid(workspace, siteUid, '2026-11-15', () => 25);
+  // Two checks on one day: the later holds.
+  storeGrid(workspace, siteUid, '2026-11-22', () => 1);
+  const targets = storeGrid(workspace, siteUid, '2026-11-22', (row, col) => (row === 0 ? col + 2 : null));
+  storeGrid(workspace, siteUid, '2026-11-18', () => 1, 'drains');
+  for (const id of targets) deleteTrackedTarget(workspace, id);
+
+  const latest = geoGridSnapshot({ workspace }, { siteUid });
+  expect(latest).toMatchObject({
+    selectedQuery: 'plumber',
+    availableQueries: ['drains', 'plumber'],
+    availableDates: ['2026-11-08', '2026-11-15', '2026-11-22'],
+    selectedDate: '2026-11-22',
+    ...{ gridSize: 5, radiusKm: 4.4, centerLat: -32, centerLng: 115.9, isSabHiddenAddress: true },
+    ...{ totalPins: 25, top3HitCount: 2, top10HitCount: 5, avgRank: 4 },
+  });
+  expect(latest.pins.map(({ row, col }) => row * 5 + col)).toEqual([...Array(25).keys()]);
+  expect(latest.pins[4]).toMatchObject({ lat: -31.96, lng: 115.94, rankPos: 6 });
+  expect(latest.pins[24]).toMatchObject({ lat: -32.04, lng: 115.94, rankPos: null });
+  expect(latest.pins[0]!.top3Competitors).toEqual([
+    ACME,
+    { position: 2, title: 'Own', domain: 'www.own.example', rating: null, reviews: null },
+  ]);
+  expect(latest.competitorHistory).toMatchObject([
+    {
+      name: 'Own',
+      isOwnSite: true,
+      points: [{ avgRank: null }, { avgRank: null }, { avgRank: 4, top3Pins: 2 }],
+    },
+    { name: 'Acme', isOwnSite: false, points: [{}, {}, { date: '2026-11-22', avgRank: 1 }] },
+  ]);
+
+  // Beyond the twentieth place nobody looks.
+  const before = geoGridSnapshot({ workspace }, { siteUid, observedDate: '2026-11-20' });
+  expect(before).toMatchObject({ selectedDate: '2026-11-15', avgRank: null, top3HitCount: 0 });
+  const other = geoGridSnapshot({ workspace }, { siteUid, queryText: 'drains', observedDate: '2026-11-22' });
+  expect(other).toMatchObject({ selectedDate: '2026-11-18', avgRank: 1, top3HitCount: 25 });
+  const stranger = upsertSiteLocation(workspace, { siteUid: siteIn(workspace), label: 'Elsewhere' });
+  expect(() => geoGridSnapshot({ workspace }, { siteUid, locationId: stranger.id })).toThrow(
+    'not on this site',
+  );
+});

@@ -1,0 +1,100 @@
+import {
+  getSiteLocation,
+  listSiteLocations,
+  type SiteLocationRow,
+} from '#engine/storage/workspace/places.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { rankHistory } from './rank-history.ts';
+import { averageRank, listGridQueries, listStoredGrids, rankedPlaces } from './stored-grids.ts';
+
+/** A stored map grid: the latest one, unless a search or a day is named. */
+export function geoGridSnapshot(
+  { workspace }: { workspace: WorkspaceStore },
+  { siteUid, queryText, locationId, observedDate }: DaemonInput<'geoGrid.snapshot'>,
+): GeoGridSnapshot {
+  const site = requireSite(workspace, { siteUid });
+  const asked = locationId ? requireLocation(workspace, siteUid, locationId) : null;
+  const queries = listGridQueries(workspace, siteUid, asked?.id ?? null);
+  const query = queryText || queries[0];
+  const grids = query ? listStoredGrids(workspace, siteUid, query, asked?.id ?? null) : [];
+  // Searches are checked on days of their own, so the day chosen for one may lie between two of another.
+  const grid = (observedDate && grids.findLast(({ date }) => date <= observedDate)) || grids.at(-1);
+  const location =
+    asked ??
+    (grid?.locationId ? getSiteLocation(workspace, grid.locationId) : null) ??
+    gridLocation(listSiteLocations(workspace, siteUid, true));
+  const pins = grid?.pins ?? [];
+  const ranks = rankedPlaces(pins);
+  const hits = (last: number) => (pins.length === 0 ? null : ranks.filter((rank) => rank <= last).length);
+  return {
+    siteUid,
+    location,
+    availableDates: grids.map(({ date }) => date),
+    availableQueries: queries.sort(),
+    selectedDate: grid?.date ?? null,
+    selectedQuery: query ?? null,
+    ...layoutOf(pins, location),
+    isSabHiddenAddress: location?.is_sab_hidden_address === 1,
+    pins,
+    top3HitCount: hits(3),
+    top10HitCount: hits(10),
+    totalPins: pins.length,
+    avgRank: averageRank(pins),
+    competitorHistory: rankHistory(site, grids),
+  };
+}
+
+/** The place around which grids are laid: the first that has coordinates, or else the first. */
+export function gridLocation(locations: readonly SiteLocationRow[]): SiteLocationRow | null {
+  return (
+    locations.find(({ center_lat, center_lng }) => center_lat !== null && center_lng !== null) ??
+    locations[0] ??
+    null
+  );
+}
+
+/**
+ * The size, radius and centre that the points were laid out with, read from the points themselves: the place of business
+ * may have moved since, or have got another radius.
+ */
+function layoutOf(pins: readonly GeoGridPin[], location: SiteLocationRow | null) {
+  const last = Math.max(...pins.map(({ row, col }) => Math.max(row, col)));
+  const gridSize = (pins.length > 0 ? last > 4 : location?.grid_size === 7) ? (7 as const) : (5 as const);
+  const middle = (gridSize - 1) / 2;
+  const north = lineThrough(pins.map(({ row, lat }) => [row, lat]));
+  const east = lineThrough(pins.map(({ col, lng }) => [col, lng]));
+  if (!north || !east) {
+    return {
+      gridSize,
+      radiusKm: location?.grid_radius_km ?? 10,
+      centerLat: location?.center_lat ?? null,
+      centerLng: location?.center_lng ?? null,
+    };
+  }
+  return {
+    gridSize,
+    radiusKm: Number((Math.abs(north.step) * middle * KM_PER_DEGREE_NORTH).toFixed(1)),
+    centerLat: Number((north.start + north.step * middle).toFixed(6)),
+    centerLng: Number((east.start + east.step * middle).toFixed(6)),
+  };
+}
+
+/** Where a line of evenly spaced points starts and how far apart they are; null when only one of them is known. */
+function lineThrough(points: [place: number, degrees: number][]): { start: number; step: number } | null {
+  const [first, ...others] = points.sort(([a], [b]) => a - b);
+  const last = others.at(-1);
+  if (!first || !last || first[0] === last[0]) return null;
+  const step = (last[1] - first[1]) / (last[0] - first[0]);
+  return { start: first[1] - step * first[0], step };
+}
+
+function requireLocation(workspace: WorkspaceStore, siteUid: string, id: string): SiteLocationRow {
+  const location = getSiteLocation(workspace, id);
+  if (location?.site_uid === siteUid) return location;
+  throw new AppError('not_found', 'That location is not on this site.', { locationId: id });
+}

@@ -1,0 +1,99 @@
+import { all, get } from '#engine/storage/query.ts';
+import {
+  type MetricObservationInput,
+  upsertMetricObservations,
+} from '#engine/storage/workspace/metric-observations.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { GbpImportResult, GbpSummary } from '#shared/daemon-registry/outputs/local-sources.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { PROFILE_FIGURES, type ProfileFigure, readProfileCsv } from './read-profile-csv.ts';
+
+const METRIC_KEYS: Readonly<Record<ProfileFigure, string>> = {
+  calls: 'gbp_calls',
+  directions: 'gbp_directions',
+  websiteClicks: 'gbp_website_clicks',
+};
+const KEYWORD_IMPRESSIONS = 'gbp_keyword_impressions';
+const SUMMARY_DAYS = 28;
+const MOST_KEYWORDS = 20;
+
+/** Stores a file's figures day by day, each over the one it had before, so the same file twice changes nothing. */
+export function importProfileCsv(
+  workspace: WorkspaceStore,
+  { siteUid, csvText, fileName }: DaemonInput<'gbp.importCsv'>,
+): GbpImportResult {
+  requireSite(workspace, { siteUid });
+  const { rows, days, figures, keywords } = readProfileCsv(csvText);
+  const figure = { siteUid, source: 'gbp_csv', provenance: fileName ? { fileName } : {} };
+  const total = (name: ProfileFigure) => (figures[name].size === 0 ? null : sum([...figures[name].values()]));
+  upsertMetricObservations(workspace, [
+    ...PROFILE_FIGURES.flatMap((name) =>
+      [...figures[name]].map(([observedDate, valueNum]): MetricObservationInput => {
+        return { ...figure, observedDate, metricKey: METRIC_KEYS[name], valueNum };
+      }),
+    ),
+    ...[...keywords].flatMap(([observedDate, terms]) =>
+      [...terms].map(([dimensionKey, valueNum]): MetricObservationInput => {
+        return { ...figure, observedDate, metricKey: KEYWORD_IMPRESSIONS, dimensionKey, valueNum };
+      }),
+    ),
+  ]);
+  return {
+    siteUid,
+    rowsImported: rows,
+    callsTotal: total('calls'),
+    directionsTotal: total('directions'),
+    websiteClicksTotal: total('websiteClicks'),
+    searchKeywordsCount: new Set([...keywords.values()].flatMap((terms) => [...terms.keys()])).size,
+    dateRange: { start: days[0] ?? null, end: days.at(-1) ?? null },
+  };
+}
+
+/** The last four weeks of the source that goes on the longest, and the reviews that the latest map check counted. */
+export function profileSummary(workspace: WorkspaceStore, siteUid: string): GbpSummary {
+  requireSite(workspace, { siteUid });
+  const { db } = workspace;
+  const latest = get<{ source: 'gbp_api' | 'gbp_csv'; day: string }>(
+    db,
+    `SELECT source, max(observed_date) AS day FROM metric_observations
+     WHERE site_uid = :siteUid AND source IN ('gbp_api', 'gbp_csv')
+     GROUP BY source ORDER BY day DESC, source LIMIT 1`,
+    { siteUid },
+  );
+  const totals = latest
+    ? all<{ metric: string; keyword: string; total: number }>(
+        db,
+        `SELECT metric_key AS metric, dimension_key AS keyword, sum(value_num) AS total FROM metric_observations
+         WHERE site_uid = :siteUid AND source = :source AND observed_date > :after AND value_num IS NOT NULL
+         GROUP BY metric, keyword ORDER BY total DESC, keyword`,
+        { siteUid, source: latest.source, after: addDays(latest.day, -SUMMARY_DAYS) },
+      )
+    : [];
+  const totalOf = (name: ProfileFigure) =>
+    totals.find(({ metric, keyword }) => metric === METRIC_KEYS[name] && keyword === '')?.total ?? null;
+  const reviews = get<{ own_reviews: number | null; own_rating: number | null }>(
+    db,
+    `SELECT own_reviews, own_rating FROM rank_observations
+     WHERE site_uid = :siteUid AND kind IN ('maps_pin', 'local_pack')
+       AND (own_reviews IS NOT NULL OR own_rating IS NOT NULL)
+     ORDER BY observed_date DESC, id DESC LIMIT 1`,
+    { siteUid },
+  );
+  return {
+    siteUid,
+    observedAt: latest?.day ?? null,
+    source: latest?.source ?? null,
+    calls: totalOf('calls'),
+    directions: totalOf('directions'),
+    websiteClicks: totalOf('websiteClicks'),
+    reviewsCount: reviews?.own_reviews ?? null,
+    avgRating: reviews?.own_rating ?? null,
+    topKeywords: totals
+      .filter(({ metric }) => metric === KEYWORD_IMPRESSIONS)
+      .slice(0, MOST_KEYWORDS)
+      .map(({ keyword, total }) => ({ keyword, impressions: total })),
+  };
+}

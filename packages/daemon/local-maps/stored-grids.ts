@@ -1,0 +1,132 @@
+import { all } from '#engine/storage/query.ts';
+import type { RankObservationRow } from '#engine/storage/workspace/rank-observations.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import type { GeoGridCompetitorEntry, GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
+import { parseJson } from '#shared/parse-json.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+
+/** Nobody scrolls further than that on a map, so a place below it counts as none. */
+const LAST_PLACE = 20;
+
+export interface StoredGrid {
+  date: string;
+  /** The place of business it was laid around; null when that isn't known any more. */
+  locationId: string | null;
+  /** Row by row, from the north-west. */
+  pins: GeoGridPin[];
+}
+
+type Row = Pick<
+  RankObservationRow,
+  | 'observed_date'
+  | 'location_label'
+  | 'location_coordinate'
+  | 'rank_pos'
+  | 'matched_url'
+  | 'matched_cid'
+  | 'own_rating'
+  | 'own_reviews'
+  | 'top3_competitors_json'
+> & { grid_row: number | null; grid_col: number | null; location_id: string | null };
+
+/** Every search that the site has map grids of, the one checked last first. */
+export function listGridQueries(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  locationId: string | null,
+): string[] {
+  return all<{ query: string }>(
+    db,
+    `SELECT observation.query_text AS query
+     FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
+     WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
+       AND (:locationId IS NULL OR target.location_id = :locationId)
+     GROUP BY query ORDER BY max(observed_date) DESC, query`,
+    { siteUid, locationId },
+  ).map(({ query }) => query);
+}
+
+/** The grids of one search, a day each, oldest first. */
+export function listStoredGrids(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  query: string,
+  locationId: string | null,
+): StoredGrid[] {
+  const rows = all<Row>(
+    db,
+    `SELECT observed_date, location_label, observation.location_coordinate, rank_pos, matched_url, matched_cid,
+       own_rating, own_reviews, top3_competitors_json, grid_row, grid_col, location_id
+     FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
+     WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
+       AND observation.query_text = :query AND (:locationId IS NULL OR location_id = :locationId)
+     ORDER BY observed_date, observation.id`,
+    { siteUid, query, locationId },
+  );
+  return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => ({
+    date,
+    locationId: checks.at(-1)!.location_id,
+    pins: pinsOf(checks),
+  }));
+}
+
+/** Over the points where the site was found; null when there is none. */
+export function averageRank(pins: readonly GeoGridPin[]): number | null {
+  const ranks = rankedPlaces(pins);
+  return ranks.length === 0 ? null : sum(ranks) / ranks.length;
+}
+
+export function rankedPlaces(pins: readonly GeoGridPin[]): number[] {
+  return pins.flatMap(({ rankPos }) => rankPos ?? []);
+}
+
+function pinsOf(checks: Row[]): GeoGridPin[] {
+  const placed = checks.flatMap((check) => {
+    // Some checks name the map's zoom after the two.
+    const [lat = Number.NaN, lng = Number.NaN] = check.location_coordinate
+      .split(',', 2)
+      .map(Number.parseFloat);
+    return Number.isFinite(lat) && Number.isFinite(lng) ? [{ check, lat, lng }] : [];
+  });
+  // A point whose tracked search was deleted has only its coordinates left to tell where it stood.
+  const latitudes = [...new Set(placed.map(({ lat }) => lat))].sort((a, b) => b - a);
+  const longitudes = [...new Set(placed.map(({ lng }) => lng))].sort((a, b) => a - b);
+  const pins = new Map<string, GeoGridPin>();
+  for (const { check, lat, lng } of placed) {
+    const row = check.grid_row ?? latitudes.indexOf(lat);
+    const col = check.grid_col ?? longitudes.indexOf(lng);
+    // Of two checks on one day, the later holds.
+    pins.set(`${row} ${col}`, {
+      ...{ row, col, lat, lng },
+      label: check.location_label,
+      rankPos: check.rank_pos !== null && check.rank_pos <= LAST_PLACE ? check.rank_pos : null,
+      matchedUrl: check.matched_url,
+      matchedCid: check.matched_cid,
+      ownRating: check.own_rating,
+      ownReviews: check.own_reviews,
+      top3Competitors: competitorsOf(check.top3_competitors_json),
+    });
+  }
+  return [...pins.values()].sort((a, b) => a.row - b.row || a.col - b.col);
+}
+
+function competitorsOf(json: string): GeoGridCompetitorEntry[] {
+  const stored = parseJson(json);
+  if (!Array.isArray(stored)) return [];
+  return stored.slice(0, 3).flatMap((item: unknown) => {
+    if (typeof item !== 'object' || item === null) return [];
+    const fields = item as Record<string, unknown>;
+    const text = (name: string) => (typeof fields[name] === 'string' && fields[name]) || null;
+    const whole = (name: string) => (Number.isSafeInteger(fields[name]) ? (fields[name] as number) : null);
+    const cid = text('cid');
+    return {
+      // A provider's "position" can also be the side of the page.
+      position: whole('position') ?? whole('rank_group') ?? whole('rank') ?? whole('rank_absolute'),
+      title: text('title') ?? text('name'),
+      rating: typeof fields.rating === 'number' ? fields.rating : null,
+      reviews: whole('reviews'),
+      domain: text('domain'),
+      ...(cid !== null && { cid }),
+    };
+  });
+}

@@ -1,5 +1,51 @@
-import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import { useCall } from '../../../bridge/use-call.ts';
+import { Banner } from '../../../components/pieces/banner.tsx';
+import { LensError } from '../lens-error.tsx';
+import type { LensProps } from '../lenses.ts';
+import { AiOverviews } from './ai-overviews.tsx';
+import styles from './ai-visibility-lens.module.css';
+import { Answers } from './answers/answers.tsx';
+import { CitationHistory } from './citations/citation-history.tsx';
+import { CrawlerAccess } from './crawler-access.tsx';
 
-export function AiVisibilityLens() {
-  return <EmptyState title="Not built yet">How AI assistants speak of the site will stand here.</EmptyState>;
+/** What AI assistants and AI searches make of the site, from what is stored of them. */
+export function AiVisibilityLens({ siteUid }: LensProps) {
+  const answers = useCall(
+    'visibility.list',
+    { siteUid },
+    { siteUid, invalidateDomains: ['visibility', 'runs', 'spend'] },
+  );
+  const surfaces = useCall(
+    'site.aiVisibility',
+    { siteUid },
+    { siteUid, invalidateDomains: ['ranks', 'runs', 'visibility'] },
+  );
+
+  function reload() {
+    answers.reload();
+    surfaces.reload();
+  }
+  return (
+    <section aria-label="AI visibility" className={styles.lens}>
+      {answers.error && <Banner tone="fail">{answers.error.message}</Banner>}
+      {surfaces.error && (
+        <LensError
+          what="crawler rules, AI Overview checks or Bing figures"
+          message={surfaces.error.message}
+          onRetry={surfaces.reload}
+        />
+      )}
+      {answers.data && (
+        <CitationHistory
+          key={siteUid}
+          siteUid={siteUid}
+          samples={answers.data.samples}
+          stale={answers.stale}
+        />
+      )}
+      <Answers key={`answers ${siteUid}`} query={answers} onReload={reload} />
+      <CrawlerAccess query={surfaces} />
+      <AiOverviews query={surfaces} />
+    </section>
+  );
 }

@@ -1,0 +1,74 @@
+import { RotateCw, Sparkles } from 'lucide-react';
+import { useState } from 'react';
+import type { BridgeResult } from '#bridge/bridge-types.ts';
+import type { VisibilityPromptSummary } from '#bridge/calls/visibility-calls.ts';
+import type { CallAnswer } from '../../../../bridge/use-call.ts';
+import { formatMicros } from '../../../../components/format/money.ts';
+import { IconButton } from '../../../../components/pieces/button.tsx';
+import { Section } from '../../../../components/pieces/section.tsx';
+import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import { ShareBar } from '../share-bar.tsx';
+import { engineLabel, engineTiles } from './answer-rules.ts';
+import { AnswerViewer } from './answer-viewer.tsx';
+import styles from './answers.module.css';
+import { PromptTable } from './prompt-table.tsx';
+
+interface AnswersProps {
+  query: CallAnswer<BridgeResult<'visibility.list'>>;
+  onReload: () => void;
+}
+
+/** What each assistant answered to each prompt, when it was last asked. */
+export function Answers({ query, onReload }: AnswersProps) {
+  const [inspected, setInspected] = useState<VisibilityPromptSummary | null>(null);
+  const { summaries = [], costProof } = query.data ?? {};
+  return (
+    <Section
+      title={
+        <span className={styles.title}>
+          <Sparkles />
+          AI visibility in ChatGPT and Gemini
+        </span>
+      }
+      aria-label="AI visibility in ChatGPT and Gemini"
+      note={
+        costProof?.verified && (
+          <StatusBadge
+            tone="pass"
+            label={`Cost checked · ${formatMicros(costProof.observedUnitMicros)} a sample`}
+          />
+        )
+      }
+      actions={
+        <IconButton icon={RotateCw} size="small" label="Reload AI visibility telemetry" onClick={onReload} />
+      }
+    >
+      {summaries.length > 0 && <EngineTiles summaries={summaries} />}
+      <PromptTable query={query} summaries={summaries} onInspect={setInspected} />
+      {inspected && <AnswerViewer summary={inspected} onClose={() => setInspected(null)} />}
+    </Section>
+  );
+}
+
+function EngineTiles({ summaries }: { summaries: readonly VisibilityPromptSummary[] }) {
+  return (
+    <div className={styles.tiles}>
+      <p className="small muted">
+        Prompt totals include all saved locations and manual imports in this view.
+      </p>
+      <ul>
+        {engineTiles(summaries).map(({ engine, prompts, mentioned, cited }) => (
+          <li key={engine}>
+            <span className={styles.line}>
+              <b className="strong">{engineLabel(engine)}</b>
+              <span className="small muted num">
+                Mentioned {mentioned} / {prompts} · {cited} cited
+              </span>
+            </span>
+            <ShareBar part={mentioned} whole={prompts} tone={cited > 0 ? 'pass' : 'data'} />
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}

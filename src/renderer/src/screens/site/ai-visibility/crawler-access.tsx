@@ -1,0 +1,98 @@
+import { ShieldCheck } from 'lucide-react';
+import type { AiVisibility } from '#bridge/records/ai-visibility.ts';
+import type { CallAnswer } from '../../../bridge/use-call.ts';
+import { formatCalendarDate, formatTimestamp } from '../../../components/format/dates.ts';
+import { emptyListText } from '../../../components/format/empty-list-text.ts';
+import { formatInt } from '../../../components/format/figures.ts';
+import { NullValue } from '../../../components/pieces/null-value.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { type Column, Table } from '../../../components/pieces/table.tsx';
+import styles from './crawler-access.module.css';
+
+type Rule = AiVisibility['crawlerRules'][number];
+
+const NO_RULE = 'No robots.txt rule observed';
+
+const COLUMNS: Column<Rule>[] = [
+  { id: 'agent', heading: 'Crawler User-Agent', cell: ({ agent }) => <b className="mono">{agent}</b> },
+  {
+    id: 'status',
+    heading: 'Access Status',
+    cell: ({ status }) =>
+      status === 'unknown' ? (
+        <NullValue reason={NO_RULE} />
+      ) : (
+        <StatusBadge
+          tone={status === 'allowed' ? 'pass' : 'fail'}
+          label={status === 'allowed' ? 'Allowed' : 'Blocked'}
+        />
+      ),
+  },
+  {
+    id: 'directive',
+    heading: 'Matched Directive',
+    // Rules that nobody could read allow nothing.
+    cell: ({ directive, status }) =>
+      directive ?? (status === 'unknown' ? <NullValue reason={NO_RULE} /> : 'Implicit allow'),
+  },
+  {
+    id: 'observed',
+    heading: 'Observed',
+    cell: ({ observedAt }) =>
+      observedAt ? formatTimestamp(observedAt) : <NullValue reason="Not checked yet" />,
+  },
+];
+
+export function CrawlerAccess({ query }: { query: CallAnswer<AiVisibility> }) {
+  return (
+    <Section
+      title={
+        <span className={styles.title}>
+          <ShieldCheck />
+          <span>
+            Which AI crawlers your <code className="mono">robots.txt</code> lets in
+          </span>
+        </span>
+      }
+      actions={<BingStatus status={query.data?.bingStatus} />}
+    >
+      <Table
+        label="AI crawler access"
+        columns={COLUMNS}
+        rows={query.data?.crawlerRules ?? []}
+        rowKey={({ agent }) => agent}
+        instead={emptyListText(
+          query,
+          'The crawler rules could not be read.',
+          'Loading the crawler rules…',
+          'Run a Free Snapshot (US$0) to inspect robots.txt AI crawler directives.',
+        )}
+      />
+    </Section>
+  );
+}
+
+function BingStatus({ status }: { status: AiVisibility['bingStatus'] | undefined }) {
+  return (
+    <span className="small muted num">
+      Bing Webmaster Tools:{' '}
+      {status ? (
+        status.connected ? (
+          'Linked'
+        ) : (
+          'Not linked'
+        )
+      ) : (
+        <NullValue reason="Not read yet" kind="pending" />
+      )}
+      {' · Indexed pages: '}
+      {typeof status?.indexedUrls === 'number' ? (
+        formatInt(status.indexedUrls)
+      ) : (
+        <NullValue reason="Bing has not reported indexed pages yet" />
+      )}
+      {status?.lastObservedAt && ` (as of ${formatCalendarDate(status.lastObservedAt)})`}
+    </span>
+  );
+}

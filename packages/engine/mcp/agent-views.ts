@@ -33,10 +33,15 @@ export function createAgentViews(db: DatabaseSync): void {
 
 /** A view of the workspace itself, with only the columns that agents are told of. */
 function workspaceView(view: QueryView): string {
-  const columns = Object.keys(QUERY_VIEW_DOCS[view].columns).map((column) =>
-    LOCAL_PATHS.has(column) ? `CAST(shown_path(${column}) AS TEXT) AS ${column}` : column,
-  );
+  const columns = Object.keys(QUERY_VIEW_DOCS[view].columns).map(shownColumn);
   return `SELECT ${columns.join(', ')} FROM main.${view}`;
+}
+
+function shownColumn(column: string): string {
+  if (LOCAL_PATHS.has(column)) return `CAST(shown_path(${column}) AS TEXT) AS ${column}`;
+  // Some items are due at an instant, which no comparison with a day would find on that day.
+  if (column === 'due_date') return 'CAST(substr(due_date, 1, 10) AS TEXT) AS due_date';
+  return column;
 }
 
 function createView(db: DatabaseSync, name: string, sql: string): void {

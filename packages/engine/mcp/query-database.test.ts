@@ -9,6 +9,7 @@ import { replaceDayBundle } from '../storage/warehouse/day-bundle.ts';
 import { upsertQueryClassifications } from '../storage/warehouse/query-classifications.ts';
 import { activateSource } from '../storage/warehouse/sources.ts';
 import { upsertCrawlFinding } from '../storage/workspace/crawl-findings.ts';
+import { upsertVerifiedFact } from '../storage/workspace/verified-facts.ts';
 import { createWorkOrder } from '../storage/workspace/work-orders.ts';
 import { QueryDatabase } from './query-database.ts';
 import { describeQueryViews } from './query-schema.ts';
@@ -106,6 +107,13 @@ test('agents see no path of this computer in full', () => {
     { repo_path: join('~', 'sites', 'cafe') },
     { repo_path: 'bakery' },
   ]);
+});
+
+test('what is due at an instant is due on that day', () => {
+  const { workspace, ask } = stores();
+  const fact = { factKey: 'insurance', value: 'Yes', sourceKind: 'owner_confirmed' } as const;
+  upsertVerifiedFact(workspace, { ...fact, siteUid: siteIn(workspace), expiresAt: '2026-01-02T10:30:00Z' });
+  expect(ask('SELECT due_date FROM v_triage_inbox')).toEqual([{ due_date: '2026-01-02' }]);
 });
 
 test('Search Console figures are those of the current property, and null where nothing was collected', () => {

@@ -13,6 +13,7 @@ import { runBookedInspections } from './live-checks/run-inspections.ts';
 import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
 import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
+import { weeklyDigests } from './reports/weekly-digest/weekly-digests.ts';
 import { deleteOldReceipts } from './server/delete-old-receipts.ts';
 import { clockSetBack } from './site-checks/clock-set-back.ts';
 import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
@@ -35,6 +36,8 @@ export const dueTasks: readonly DueTask[] = [
   deleteOldReceipts,
   dailySnapshots,
   collectFigures,
+  // After the figures that they wait for.
+  weeklyDigests,
   hourlySync,
   resumeHistories,
   weeklyCrawls,

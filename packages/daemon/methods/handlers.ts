@@ -86,8 +86,6 @@ const built = {
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'site.weeklyDigest': 'the weekly digest',
-  'site.setWeeklyDigest': 'the weekly digest',
   'runs.dfs': 'paid checks',
   'reports.export': 'exporting reports',
   'reports.list': 'reports',

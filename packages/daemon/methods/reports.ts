@@ -1,4 +1,5 @@
 import { reportBranding, saveReportBranding } from '../reports/report-branding.ts';
+import { setWeeklyDigest, weeklyDigest } from '../reports/weekly-digest/weekly-digest.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const reportHandlers = {
@@ -6,4 +7,6 @@ export const reportHandlers = {
     reportBranding(workspace, input?.siteUid ?? null, input?.preview),
   'reports.saveBranding': ({ siteUid = null, branding, expectedRevision }, { stores: { workspace } }) =>
     saveReportBranding(workspace, siteUid, branding, expectedRevision),
+  'site.weeklyDigest': ({ siteUid }, { stores }) => weeklyDigest(stores, siteUid),
+  'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setWeeklyDigest(stores, siteUid, enabled),
 } satisfies Partial<Handlers>;

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { lstatSync } from 'node:fs';
 import { join } from 'node:path';
 
-const MAX_BYTES = 1024 * 1024;
+export const MAX_DIGEST_BYTES = 1024 * 1024;
 
 /** A site's weekly report in the data directory's reports folder. */
 export function weeklyDigestFileName(siteUid: string, endDate: string): string {
@@ -17,7 +17,7 @@ export function weeklyDigestPath(folder: string, siteUid: string, endDate: strin
   if (!/^\d{4}-\d{2}-\d{2}$/.test(endDate) || !statItself(folder)?.isDirectory()) return null;
   const path = join(folder, weeklyDigestFileName(siteUid, endDate));
   const file = statItself(path);
-  return file?.isFile() && file.size <= MAX_BYTES ? path : null;
+  return file?.isFile() && file.size <= MAX_DIGEST_BYTES ? path : null;
 }
 
 function statItself(path: string) {

@@ -1,4 +1,5 @@
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { awaitsDeployment } from '#shared/releases/awaits-deployment.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
 import { mapReleaseCard } from './release-card.ts';
@@ -16,9 +17,8 @@ export function releaseHandlers(daemon: Daemon) {
         siteUid,
         releases: releases.map((release) => {
           const card = cards.get(release.id);
-          const isMerged = release.detection_source === 'pr_merge';
-          const awaitsDeployment = isMerged && !card && !release.verdict_signed_at;
-          return { ...mapReleaseCard(release, card), ...(awaitsDeployment && { awaitingDeployment: true }) };
+          const awaits = awaitsDeployment(release, card);
+          return { ...mapReleaseCard(release, card), ...(awaits && { awaitingDeployment: true }) };
         }),
         activeFreeze,
       };

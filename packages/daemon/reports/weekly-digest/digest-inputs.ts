@@ -1,0 +1,59 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
+import { freezeHolds } from '#shared/releases/active-freeze.ts';
+import { awaitsDeployment } from '#shared/releases/awaits-deployment.ts';
+import { type WeeklyEvents, type WeeklyInputs, weeklySearch } from '#shared/reports/weekly/weekly-inputs.ts';
+import { daysBefore } from '#shared/reports/weekly/weekly-words.ts';
+import { utcDay } from '#shared/stored-time.ts';
+import { organicTraffic } from '../../insight/timeline/organic-traffic.ts';
+import type { ServiceContext } from '../../service-context.ts';
+
+/** On a Monday Google has finished the Thursday before, wherever that Monday is. */
+const MOST_DAYS_BEHIND = 4;
+
+/** The same figures from which the window makes its report. */
+export async function digestInputs(
+  { stores: { workspace }, storeWork }: Pick<ServiceContext, 'stores' | 'storeWork'>,
+  site: SiteRow,
+): Promise<WeeklyInputs> {
+  const siteUid = site.site_uid;
+  const [investigation, releases] = await Promise.all([
+    storeWork.read('investigation', { siteUid, days: 7, now: new Date() }),
+    storeWork.read('siteReleases', siteUid),
+  ]);
+  const search = weeklySearch(site, investigation);
+  const week = { days: 7, limit: 3 };
+  const endDate = search.current?.endDate;
+  const traffic = organicTraffic(workspace, site, { ...week, ...(endDate && { endDate }) });
+  const earlier = organicTraffic(workspace, site, { ...week, endDate: daysBefore(traffic.startDate, 1) });
+  return { site, search, traffic, earlier, events: eventsOf(siteUid, releases), offline: false };
+}
+
+/** Whether every linked source has all seven days, and they are those that a Monday's report is about. */
+export function isWeekComplete({ site, search, traffic }: WeeklyInputs, monday: string): boolean {
+  const hasSearch = Boolean(site.gsc_property?.trim());
+  const hasVisits = traffic.state !== 'not_linked';
+  return (
+    (hasSearch || hasVisits) &&
+    traffic.endDate >= daysBefore(monday, MOST_DAYS_BEHIND) &&
+    (!hasSearch || search.current?.knownDays === 7) &&
+    (!hasVisits || traffic.knownDays === 7)
+  );
+}
+
+function eventsOf(siteUid: string, { releases, verdictCards, activeFreeze }: SiteReleases): WeeklyEvents {
+  const cards = new Map(verdictCards.map((card) => [card.releaseId, card]));
+  return {
+    siteUid,
+    activeFreeze,
+    releases: releases.map((release) => {
+      const card = cards.get(release.id);
+      return {
+        ...release,
+        affected_prefixes: JSON.parse(release.affected_prefixes_json),
+        freeze_active: card?.freezeActive ?? freezeHolds(release, utcDay()),
+        awaitingDeployment: awaitsDeployment(release, card),
+      };
+    }),
+  };
+}

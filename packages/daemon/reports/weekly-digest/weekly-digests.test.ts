@@ -1,0 +1,65 @@
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
+import { startWorld } from '#test/world/world.ts';
+import { momentOf } from './mondays.ts';
+import { weeklyDigests } from './weekly-digests.ts';
+
+const HOUR = 3_600_000;
+const at = (monday: string, hours = 0) => new Date(momentOf(monday).getTime() + hours * HOUR);
+
+test("each Monday's report is made once its figures are final, and only the latest Monday counts", async () => {
+  const world = await startWorld({ dueTasks: [weeklyDigests] });
+  const { context } = world.service;
+  const { stores } = context;
+  const days = (last: string, count: number) => ({ last, count, day: () => ({ clicks: 5 }) });
+  const siteUid = searchedSite(stores, 'tidewell', days('2026-12-06', 14));
+  const other = searchedSite(stores, 'marlow', days('2026-12-10', 14));
+  const read = () => world.call('site.weeklyDigest', { siteUid });
+  const look = async (now: Date) => {
+    world.clock.set(now);
+    await world.call('runs.runDue');
+    return read();
+  };
+  const files = () => readdirSync(stores.layout.reportsDir);
+
+  expect(await read()).toMatchObject({ enabled: false, status: 'off', nextDue: null, canReveal: false });
+  // It is Tuesday the 8th: this week's Monday is over.
+  const on = await world.call('site.setWeeklyDigest', { siteUid, enabled: true });
+  expect(on).toMatchObject({ enabled: true, status: 'scheduled', lastGenerated: null });
+  expect(Date.parse(on.nextDue!)).toBe(at('2026-12-14').getTime());
+  expect(await look(at('2026-12-14', -0.1))).toEqual(on);
+
+  const waiting = await look(at('2026-12-14'));
+  expect(waiting).toMatchObject({ status: 'waiting', canReveal: false });
+  expect(Date.parse(waiting.nextDue!)).toBe(at('2026-12-14', 1).getTime());
+  addSearchDays(stores, siteUid, 'https://tidewell.example', days('2026-12-11', 5));
+  expect(await look(at('2026-12-14', 0.5))).toEqual(waiting);
+
+  // A folder that nobody can write into stands for a disk that is full.
+  const { reportsDir } = stores.layout;
+  rmSync(reportsDir, { recursive: true });
+  writeFileSync(reportsDir, '');
+  expect(await look(at('2026-12-14', 2))).toMatchObject({ status: 'failed', canReveal: false });
+  rmSync(reportsDir);
+  await world.restart();
+
+  const ready = await look(at('2026-12-14', 4));
+  expect(ready).toMatchObject({ status: 'ready', endDate: '2026-12-11', canReveal: true, message: null });
+  expect(Date.parse(ready.nextDue!)).toBe(at('2026-12-21').getTime());
+  expect(files()).toHaveLength(1);
+  const html = readFileSync(join(reportsDir, files()[0]!), 'utf8');
+  expect(html).toContain('<strong>tidewell.example</strong>');
+  expect(html).toContain('<p><strong>35</strong><span data-direction="none">No change</span></p>');
+  expect(files()[0]).not.toContain('tidewell');
+
+  // The computer was off for weeks.
+  const late = await look(at('2027-01-04', 30));
+  expect(late).toMatchObject({ status: 'waiting', endDate: '2026-12-11', canReveal: true });
+  expect(await world.call('site.setWeeklyDigest', { siteUid, enabled: false })).toMatchObject({
+    status: 'off',
+    canReveal: true,
+  });
+  expect(await world.call('site.weeklyDigest', { siteUid: other })).toMatchObject({ status: 'off' });
+});

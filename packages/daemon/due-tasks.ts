@@ -10,6 +10,7 @@ import { hourlySync } from './enquiries/hourly-sync.ts';
 import { deleteOldJobs } from './jobs/delete-old-jobs.ts';
 import type { DueTask } from './jobs/due-task.ts';
 import { runBookedInspections } from './live-checks/run-inspections.ts';
+import { collectPaidResults } from './paid/collect-results.ts';
 import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
 import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
@@ -30,6 +31,7 @@ export const dueTasks: readonly DueTask[] = [
   alertRounds,
   clockSetBack,
   endLiveHoldsInTime,
+  collectPaidResults,
   finishRemovals,
   deleteOldJobs,
   deleteOldChecks,

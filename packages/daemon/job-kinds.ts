@@ -8,6 +8,8 @@ import { takeSnapshots } from './collect/snapshots.ts';
 import { crawlSite } from './crawl/crawl-site.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
 import type { JobFunction, JobTable } from './jobs/job.ts';
+import { collectResults } from './paid/collect-results.ts';
+import { runConfirmed } from './paid/run-confirmed.ts';
 import { exportSite } from './site-export/export-site.ts';
 import { removeSite } from './site-removal/remove-site.ts';
 import { checkSubmission } from './work-orders/submission/check-submission.ts';
@@ -25,8 +27,8 @@ export const jobKinds = {
   snapshot: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: takeSnapshots },
   gsc_backfill: { paid: false, resumable: true, ifInterrupted: AGAIN, run: backfillSearches },
   crawl: { paid: false, resumable: false, ifInterrupted: AGAIN, run: crawlSite },
-  dfs_run: { paid: true, resumable: false, ifInterrupted: PAID },
-  dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF },
+  dfs_run: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
+  dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: collectResults },
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID },
   visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID },
   prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },

@@ -24,6 +24,7 @@ import { localMapsHandlers } from './local-maps.ts';
 import { locationHandlers } from './locations.ts';
 import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
+import { paidHandlers } from './paid.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
@@ -67,6 +68,7 @@ const built = {
   ...locationHandlers,
   ...mcpHandlers,
   ...pagespeedHandlers,
+  ...paidHandlers,
   ...playbookHandlers,
   ...settingsHandlers,
   ...siteHandlers,
@@ -86,14 +88,12 @@ const built = {
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'runs.dfs': 'paid checks',
   'reports.export': 'exporting reports',
   'reports.list': 'reports',
   'reports.preview': 'report previews',
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',
-  'paid.confirm': 'paid checks',
   'geoGrid.run': 'map grids',
   'gbp.sync': 'Google Business Profile figures',
   'bing.sync': 'Bing figures',

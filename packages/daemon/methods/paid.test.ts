@@ -1,0 +1,242 @@
+import { expect, test } from 'vitest';
+import { deleteJobs } from '#engine/storage/control/jobs.ts';
+import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
+import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
+import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
+import { listRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import { collectPaidResults } from '../paid/collect-results.ts';
+
+const MINUTE_MS = 60_000;
+const DAY_MS = 86_400_000;
+
+async function startPaid(dueTasks: DueTask[] = []) {
+  const world = await startWorld({ dueTasks });
+  const provider = new StandInDataForSeo(world.internet);
+  const [login, password] = provider.login.split(':');
+  await world.secrets.save('dataforseo', JSON.stringify({ login, password }));
+  const { site } = await world.call('sites.create', {
+    slug: 'tidewell',
+    name: 'Tidewell',
+    domain: 'tidewell.example',
+    url: 'https://tidewell.example/',
+  });
+  const siteUid = site.site_uid;
+  const price = async (queries: string[], more = {}) => {
+    const { result } = await world.call('runs.dfs', { siteUid, action: 'serp', queries, ...more });
+    return result!.preview!;
+  };
+  const confirm = async (previewId: string) => {
+    const { job } = await world.call('paid.confirm', { previewId, async: true });
+    return (await world.call('jobs.wait', { jobId: job.id, timeoutMs: 20_000 })).job;
+  };
+  return { world, provider, siteUid, price, confirm };
+}
+
+const spent = ({ service }: World) => todaySpendMicros(service.context.stores.dfs);
+const collect = ({ call }: World) => call('runs.dfs', { action: 'collect_pending' });
+
+const page = [
+  {
+    type: 'ai_overview',
+    items: [{ references: [{ domain: 'www.tidewell.example', url: 'https://www.tidewell.example/a' }] }],
+  },
+  {
+    type: 'organic',
+    rank_group: 1,
+    rank_absolute: 2,
+    domain: 'rival.example',
+    url: 'https://rival.example/',
+  },
+  {
+    type: 'organic',
+    rank_group: 2,
+    rank_absolute: 3,
+    domain: 'www.tidewell.example',
+    url: 'https://www.tidewell.example/',
+  },
+];
+
+test('a priced search is sent once, charged to the micro-dollar and collected when it is ready', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  provider.pages.set('plumber geelong', page);
+  provider.waits = 1;
+  const preview = await price(['plumber geelong', '100%25 gas'], { loadAio: true });
+  expect(preview).toMatchObject({ estimatedMicros: 2_400, caps: { exceeds: [] } });
+  expect(provider.asked).toEqual([]);
+
+  const job = await confirm(preview.previewId);
+  expect(job).toMatchObject({ state: 'succeeded', result: { submittedTasks: 2, actualMicros: 2_400 } });
+  expect(provider.book[1]!.posted.keyword).toBe('100%2525 gas');
+  expect(spent(world)).toBe(provider.chargedMicros);
+  expect((await collect(world)).result).toMatchObject({ collectedTasks: 0 });
+  expect((await collect(world)).result).toMatchObject({ collectedTasks: 2, observationsRecorded: 2 });
+  const ranks = listRankObservations(world.service.context.stores.workspace, siteUid);
+  expect(ranks.find(({ query_text }) => query_text === 'plumber geelong')).toMatchObject({
+    rank_pos: 2,
+    aio_present: 1,
+    aio_cited: 1,
+    cost_micros: 1_200,
+    reused_from_cache: 0,
+  });
+
+  // Also when the service has started anew, and has forgotten the job.
+  await world.restart();
+  deleteJobs(world.service.context.stores.control, isoUtcNow(new Date(Date.now() + DAY_MS)));
+  expect(await world.call('paid.confirm', { previewId: preview.previewId, async: true })).toMatchObject({
+    deduplicated: true,
+    job: { id: job.id, state: 'succeeded' },
+  });
+  expect(provider.book).toHaveLength(2);
+
+  // What is known already costs nothing.
+  const again = await price(['plumber geelong'], { loadAio: true });
+  expect(again.estimatedMicros).toBe(0);
+  expect(await confirm(again.previewId)).toMatchObject({ state: 'succeeded', result: { cacheHits: 1 } });
+  expect(provider.book).toHaveLength(2);
+});
+
+test('a confirmation is refused once the price has lapsed, its inputs have changed or a cap is in the way', async () => {
+  const { world, provider, siteUid, price } = await startPaid();
+  const refusal = (previewId: string) =>
+    world.call('paid.confirm', { previewId, async: true }).then(
+      () => 'none',
+      (error) => error.details.reason ?? error.code,
+    );
+  const lapsed = await price(['a']);
+  await world.clock.advance(30 * MINUTE_MS);
+  expect(await refusal(lapsed.previewId)).toBe('preview_expired');
+
+  const changed = await price(['a']);
+  await world.call('sites.update', { siteUid, domain: 'other.example' });
+  expect(await refusal(changed.previewId)).toBe('preview_changed');
+
+  const capped = await price(['a']);
+  await world.call('settings.updateSpendCaps', { dailyCapMicros: 599 });
+  expect(await refusal(capped.previewId)).toBe('spend_cap');
+  expect((await price(['a'])).caps.exceeds).toEqual(['daily']);
+  expect(await refusal('preview_none')).toBe('not_found');
+  const direct = world.call('runs.dfs', { siteUid, action: 'serp', queries: ['a'], dryRun: false });
+  await expect(direct).rejects.toMatchObject({ code: 'invalid_input' });
+  expect(provider.asked).toEqual([]);
+  expect(spent(world)).toBe(0);
+});
+
+test('of two runs that fit under a cap only singly, one is sent', async () => {
+  const { world, provider, price } = await startPaid();
+  await world.call('settings.updateSpendCaps', { dailyCapMicros: 1_000 });
+  const previews = [await price(['a']), await price(['b'])];
+  const started = await Promise.all(
+    previews.map(({ previewId }) => world.call('paid.confirm', { previewId, async: true })),
+  );
+  const jobs = await Promise.all(
+    started.map(({ job }) => world.call('jobs.wait', { jobId: job.id, timeoutMs: 20_000 })),
+  );
+  expect(jobs.map(({ job }) => job.state).sort()).toEqual(['failed', 'succeeded']);
+  expect(jobs.find(({ job }) => job.error)!.job.error!.code).toBe('spend_cap');
+  expect(spent(world)).toBe(600);
+  expect(provider.book).toHaveLength(1);
+});
+
+test.each([
+  ['answer lost', 2, 1_200],
+  ['error without a word', 2, 1_200],
+  ['lost before it arrived', 0, 0],
+] as const)(
+  'a request with "%s" counts at its estimate until it is looked up',
+  async (trouble, booked, micros) => {
+    const { world, provider, price, confirm } = await startPaid();
+    provider.troubles.push(trouble);
+    const preview = await price(['a', 'b']);
+    expect(await confirm(preview.previewId)).toMatchObject({ state: 'failed' });
+    expect(spent(world)).toBe(1_200);
+
+    // Nothing is sent again while the provider may hold it.
+    provider.hasList = false;
+    const again = await price(['a', 'b']);
+    expect(await confirm(again.previewId)).toMatchObject({ state: 'failed', error: { code: 'conflict' } });
+    expect(provider.book).toHaveLength(booked);
+
+    provider.hasList = true;
+    await world.clock.advance(16 * MINUTE_MS);
+    expect((await collect(world)).result).toMatchObject({ collectedTasks: booked });
+    expect(spent(world)).toBe(micros);
+    expect(provider.chargedMicros).toBe(micros);
+    expect(listPendingTasks(world.service.context.stores.dfs)).toEqual([]);
+
+    // By now what never arrived can be sent again, and the rest is known.
+    const last = await price(['a', 'b']);
+    expect(await confirm(last.previewId)).toMatchObject({ state: 'succeeded' });
+    expect(provider.book).toHaveLength(2);
+    await collect(world);
+    expect(spent(world)).toBe(provider.chargedMicros);
+  },
+);
+
+test('an error inside a success is charged nothing, and a live answer that got lost is charged once', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  provider.troubles.push('one task refused');
+  const partly = await price(['a', 'b']);
+  expect(await confirm(partly.previewId)).toMatchObject({ result: { submittedTasks: 1, actualMicros: 600 } });
+
+  provider.troubles.push('answer lost');
+  const { result } = await world.call('runs.dfs', {
+    siteUid,
+    action: 'keywords',
+    keywords: ['A  b', 'unknown c'],
+  });
+  expect(result!.estimatedMicros).toBe(12_240);
+  expect(await confirm(result!.preview!.previewId)).toMatchObject({ state: 'failed' });
+  expect(spent(world)).toBe(12_840);
+  await collect(world);
+  expect(spent(world)).toBe(12_720);
+  expect(provider.chargedMicros).toBe(12_720);
+
+  provider.troubles.push('no money');
+  const poor = await price(['c']);
+  expect(await confirm(poor.previewId)).toMatchObject({ state: 'failed' });
+  expect(spent(world)).toBe(12_720);
+  expect(listSpendLedger(world.service.context.stores.dfs)[0]).toMatchObject({ status: 'error' });
+});
+
+test('without a login nothing is sent, and the account tells its own prices', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  expect(await world.call('runs.dfs', { action: 'user_data' })).toMatchObject({
+    result: { details: { balanceMicros: 74_930_000, ownPrices: true } },
+  });
+  await world.secrets.remove('dataforseo');
+  const { previewId } = await price(['a']);
+  expect(await confirm(previewId)).toMatchObject({ state: 'failed', error: { code: 'unauthorized' } });
+  expect(provider.asked).toEqual(['appendix/user_data']);
+  expect(spent(world)).toBe(0);
+});
+
+test('a map grid is bought point by point, and the service collects it by itself', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid([collectPaidResults]);
+  const { call, clock, service } = world;
+  await call('locations.upsert', {
+    ...{ siteUid, label: 'Shop', gbpCid: '1234567890123456789' },
+    ...{ centerLat: -38.15, centerLng: 144.36, gridSize: 5, gridRadiusKm: 4 },
+  });
+  const place = (rank: number, more: object) => ({ type: 'maps_search', rank_group: rank, ...more });
+  provider.pages.set('plumber', [
+    { type: 'maps_paid_item', rank_group: 1, cid: '1234567890123456789' },
+    place(1, { domain: 'tidewell.example', cid: '9' }),
+    place(2, { domain: null, cid: '1234567890123456789', rating: { value: 4.8, votes_count: 112 } }),
+  ]);
+  const grid = { siteUid, action: 'maps_grid' as const, queries: ['plumber'] };
+  const { result } = await call('runs.dfs', grid);
+  expect(result).toMatchObject({ estimatedMicros: 15_000, cacheMisses: 25 });
+  expect(await confirm(result!.preview!.previewId)).toMatchObject({ result: { submittedTasks: 25 } });
+  expect(provider.asked).toEqual(['serp/google/maps/task_post']);
+
+  await clock.advance(6 * MINUTE_MS);
+  const ranks = () => listRankObservations(service.context.stores.workspace, siteUid, { kind: 'maps_pin' });
+  await expect.poll(() => ranks().length, { timeout: 20_000 }).toBe(25);
+  expect(ranks()[0]).toMatchObject({ rank_pos: 2, own_reviews: 112, matched_cid: '1234567890123456789' });
+  expect(new Set(ranks().map((rank) => rank.location_coordinate)).size).toBe(25);
+  expect(spent(world)).toBe(provider.chargedMicros);
+});

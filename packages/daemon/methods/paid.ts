@@ -1,0 +1,14 @@
+import { confirmPreview } from '../paid/confirm-preview.ts';
+import { runDfs } from '../paid/run-dfs.ts';
+import { actorOf } from '../server/caller.ts';
+import type { Handlers } from '../server/handler.ts';
+
+export const paidHandlers = {
+  'runs.dfs': (input, service, caller) => runDfs(service, input, actorOf(caller)),
+  'paid.confirm': async ({ previewId, async: isAsync }, service, caller) => {
+    const confirmed = confirmPreview(service, previewId, actorOf(caller));
+    if (isAsync || confirmed.job.terminal) return confirmed;
+    const { job } = await service.jobs.finished({ ...confirmed, result: null });
+    return { ...confirmed, job };
+  },
+} satisfies Partial<Handlers>;

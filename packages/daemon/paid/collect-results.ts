@@ -1,0 +1,123 @@
+import { DFS_STATUS } from '#dfs/task-status.ts';
+import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
+import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
+import { listMaterialisableEntries } from '#engine/storage/spend/intent-entries.ts';
+import {
+  listPendingTasks,
+  markPendingStatus,
+  type PendingTaskRow,
+} from '#engine/storage/spend/pending-tasks.ts';
+import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
+import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { readDataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { onceOnline } from '../collect/once-online.ts';
+import type { DueTask } from '../jobs/due-task.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { everyMinutes } from '../jobs/schedules.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { isWaiting, wordsOf } from './fates.ts';
+import { findLostAnswers } from './find-lost-answers.ts';
+import { storeResults } from './results/store-results.ts';
+import { runResult } from './run-result.ts';
+import { saveResult } from './save-fates.ts';
+import { requireDataForSeoLogin } from './spend-login.ts';
+
+const HOUR_MS = 3_600_000;
+/** The provider no longer has the result. */
+const GONE = [40401, 40403];
+
+/** Fetches what was bought and is ready, before the provider lets go of it. */
+export const collectPaidResults: DueTask = {
+  name: 'collect_paid_results',
+  isDue(lastDone, { stores: { dfs } }) {
+    if (!isAnythingOpen(dfs)) return false;
+    const newest = listPendingTasks(dfs).at(-1)?.submitted_at;
+    const isFresh = newest !== undefined && Date.now() - Date.parse(newest) < 2 * HOUR_MS;
+    return everyMinutes(isFresh ? 5 : 60)(lastDone);
+  },
+  run: (helpers) =>
+    onceOnline(helpers, async () => {
+      const { service } = helpers;
+      // Without a login each look would only add another failed job.
+      if (await readDataForSeoLogin(service.secrets)) {
+        service.jobs.start('dfs_collect', { payload: {}, actor: 'scheduler' });
+      }
+      return {};
+    }),
+};
+
+/** The job that settles what is in doubt and collects what is ready. It never costs anything. */
+export async function collectResults(_payload: object, helpers: JobHelpers): Promise<DfsRunResult> {
+  const { service, signal, safePoint, progress } = helpers;
+  const { dfs } = service.stores;
+  const login = await requireDataForSeoLogin(service);
+  let collectedTasks = 0;
+  let observationsRecorded = 0;
+  try {
+    await findLostAnswers(service, login, signal);
+    const waiting = listPendingTasks(dfs, ['submitted']);
+    for (const [index, task] of waiting.entries()) {
+      safePoint();
+      progress({ done: index, total: waiting.length, label: 'Collecting paid results' });
+      if (await collect(service, login, task, signal)) collectedTasks += 1;
+    }
+  } catch (error) {
+    if (!(error instanceof HttpFailure)) throw error;
+    throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);
+  } finally {
+    observationsRecorded = storeResults(service);
+  }
+  return runResult(service, {
+    action: 'collect_pending',
+    mode: 'queued',
+    collectedTasks,
+    observationsRecorded,
+  });
+}
+
+/** Answers whether the task's result has been fetched now. */
+async function collect(
+  { http, stores: { dfs } }: ServiceContext,
+  login: DataForSeoLogin,
+  task: PendingTaskRow,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const path = `${task.endpoint_get}/${encodeURIComponent(task.task_id)}`;
+  const { code, message, tasks } = await askDataForSeo(http, login, path, { signal });
+  const answered = tasks[0];
+  const status = answered?.status_code ?? code;
+  const problem = accountProblem(code) ?? accountProblem(status);
+  if (problem) throw problem;
+  if (status === DFS_STATUS.OK || status === DFS_STATUS.NO_RESULTS) {
+    // An answer without any task says nothing about this one.
+    if (!answered) return false;
+    saveResult(dfs, task, answered.result ?? [], task.actual_micros);
+    return true;
+  }
+  const isFinal = status >= 40_000 && status < 50_000 && !isWaiting(status);
+  if (!isFinal && task.receipt_expires_at > isoUtcNow()) return false;
+  const lastError = wordsOf(status, answered?.status_message ?? message);
+  markPendingStatus(
+    dfs,
+    task.cache_key,
+    task.sample_index,
+    !isFinal || GONE.includes(status) ? 'expired' : 'failed',
+    {
+      lastError,
+    },
+  );
+  return false;
+}
+
+function isAnythingOpen(dfs: DfsStore): boolean {
+  return (
+    listPendingTasks(dfs).length > 0 ||
+    listOpenDispatchIntents(dfs).length > 0 ||
+    listMaterialisableEntries(dfs).length > 0
+  );
+}

@@ -1,0 +1,98 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { PaidConfirmResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
+import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
+import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { dfsPayload } from './dfs-payload.ts';
+import { requirePreview, type SavedPreview, savePreview } from './previews.ts';
+import { capsFor, priceOf } from './price-run.ts';
+
+interface PaidMethod {
+  job: Extract<JobKind, 'dfs_run'>;
+  /** Works the payload out once more, as the method did when it was asked for the price. */
+  payload: (service: ServiceContext, site: SiteRow, asked: Record<string, unknown>) => PaidRunPayload;
+}
+
+/** The methods whose prices can be confirmed. */
+const METHODS: Partial<Record<PaidPreviewMethod, PaidMethod>> = {
+  'runs.dfs': {
+    job: 'dfs_run',
+    payload: (service, site, asked) => dfsPayload(service, site, asked as DaemonInput<'runs.dfs'>),
+  },
+};
+
+/**
+ * Starts what a preview priced, once. Nothing here waits between the look at the preview and its being taken, so two
+ * confirmations can't both find it free.
+ */
+export function confirmPreview(service: ServiceContext, previewId: string, actor: string): PaidConfirmResult {
+  const { control } = service.stores;
+  const saved = requirePreview(control, previewId);
+  const { preview } = saved;
+  const { method, siteUid } = preview;
+  if (saved.job) {
+    const job = service.jobs.find(saved.job.id) ?? forgottenJob(saved, saved.job);
+    return { previewId, method, job, deduplicated: true };
+  }
+  const { job: kind } = assertStillHolds(service, saved);
+  // Should the service end before the job is noted, the job itself notes it before it sends anything.
+  const { job, deduplicated } = service.jobs.start(kind, {
+    payload: { previewId },
+    actor,
+    siteUid,
+    idempotencyKey: previewId,
+  });
+  savePreview(control, { ...saved, job });
+  return { previewId, method, job, deduplicated };
+}
+
+function assertStillHolds(service: ServiceContext, { preview, asked }: SavedPreview): PaidMethod {
+  const { previewId, method, siteUid, payload, createdAt, expiresAt } = preview;
+  const known = METHODS[method];
+  if (!known) throw new AppError('internal', 'Nothing can run this price preview.', { method });
+  const now = Date.now();
+  // The clock may have been set back since.
+  if (now >= Date.parse(expiresAt) || now < Date.parse(createdAt)) {
+    throw priceAgain('This price has lapsed, so nothing was sent.', { reason: 'preview_expired', previewId });
+  }
+  const site = requireSite(service.stores.workspace, { siteUid: siteUid ?? undefined });
+  const price = priceOf(service, payload);
+  const isSame = isDeepStrictEqual(known.payload(service, site, asked), payload);
+  if (!isSame || price.estimatedMicros > preview.estimatedMicros) {
+    throw priceAgain('What this price was worked out from has changed since, so nothing was sent.', {
+      reason: 'preview_changed',
+      previewId,
+    });
+  }
+  assertUnderCaps(service, site, preview);
+  return known;
+}
+
+function assertUnderCaps(
+  service: ServiceContext,
+  site: SiteRow,
+  { caps, estimatedMicros }: PaidPreview,
+): void {
+  const { exceeds } = capsFor(service, site, estimatedMicros);
+  const over = [...new Set([...caps.exceeds, ...exceeds])];
+  if (over.length === 0) return;
+  throw new SpendCapError(
+    'This run would go over a spend cap, so nothing was sent.',
+    { exceeds: over, estimatedMicros },
+    'Check less at once, or raise the cap in Settings › Paid data and spend limits and price the run again.',
+  );
+}
+
+function priceAgain(message: string, details: Record<string, unknown>): AppError {
+  return new AppError('conflict', message, details, 'Price the run again, then confirm the new price.');
+}
+
+/** A job whose own record was deleted long after it ended. */
+function forgottenJob({ result }: SavedPreview, job: JobView): JobView {
+  return { ...job, state: result ? 'succeeded' : 'interrupted', terminal: true, result };
+}

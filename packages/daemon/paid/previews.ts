@@ -1,0 +1,58 @@
+import { z } from 'zod';
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import { deleteConfig, getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
+import { all } from '#engine/storage/query.ts';
+import { jobViewSchema } from '#shared/daemon-registry/outputs/jobs.ts';
+import { paidPreviewSchema } from '#shared/daemon-registry/paid-preview.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { parseJson } from '#shared/parse-json.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+
+const KEY = 'paid.preview.';
+const DAY_MS = 86_400_000;
+
+const savedPreviewForm = z.object({
+  preview: paidPreviewSchema,
+  /** What was asked for, from which the same payload must follow again when it is confirmed. */
+  asked: z.record(z.string(), z.unknown()),
+  /** The job that its first confirmation started. Jobs are forgotten after a while, and this isn't. */
+  job: jobViewSchema.nullable(),
+  /** What the job answered. */
+  result: z.record(z.string(), z.unknown()).nullable(),
+});
+export type SavedPreview = z.infer<typeof savedPreviewForm>;
+
+export function savePreview(control: ControlStore, saved: SavedPreview): void {
+  setOwnConfig(control, KEY + saved.preview.previewId, JSON.stringify(saved));
+}
+
+export function requirePreview(control: ControlStore, previewId: string): SavedPreview {
+  const stored = getConfig(control, KEY + previewId);
+  if (stored === null) {
+    throw new AppError(
+      'not_found',
+      'There is no such price preview. One that was never confirmed is forgotten after a day.',
+      { previewId },
+      'Price the run again.',
+    );
+  }
+  const read = savedPreviewForm.safeParse(parseJson(stored));
+  // To take it for one that was never confirmed could buy the same again.
+  if (!read.success) {
+    throw new AppError('storage_unavailable', 'The saved price preview is damaged.', { previewId });
+  }
+  return read.data;
+}
+
+/** Forgets the prices that nobody confirmed in time. Confirmed ones stay, so that none is ever bought twice. */
+export function deleteLapsedPreviews(control: ControlStore): void {
+  const lapsed = all<{ key: string }>(
+    control.db,
+    `SELECT key FROM service_config
+     WHERE key >= :key AND key < :end AND CASE WHEN json_valid(value) THEN
+       value ->> '$.job' IS NULL AND value ->> '$.preview.expiresAt' < :before
+     END`,
+    { key: KEY, end: `${KEY}~`, before: isoUtcNow(new Date(Date.now() - DAY_MS)) },
+  );
+  for (const { key } of lapsed) deleteConfig(control, key);
+}

@@ -1,0 +1,27 @@
+/** What is kept with each task, so that its result can be read whenever it comes. */
+
+export interface SearchContext {
+  keyword: string;
+  locationName: string | null;
+  targetId: number | null;
+  targetDomain: string | null;
+  loadAio: boolean;
+}
+
+export interface PinContext {
+  keyword: string;
+  locationId: string | null;
+  /** Latitude and longitude, joined by a comma. */
+  coordinate: string;
+  row: number;
+  col: number;
+  targetCid: string | null;
+  targetPlaceId: string | null;
+  targetDomain: string | null;
+}
+
+export interface KeywordsContext {
+  keywords: string[];
+  locationCode: number;
+  languageCode: string;
+}

@@ -1,0 +1,47 @@
+import { get } from '#engine/storage/query.ts';
+import {
+  insertRankObservation,
+  type RankObservationInput,
+} from '#engine/storage/workspace/rank-observations.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
+import type { BoughtResult } from './store-results.ts';
+
+type Observed = Omit<RankObservationInput, 'siteUid' | 'observedDate'>;
+
+/** Stores one observation of a bought result, and answers 0 when it is there already. */
+export function observeOnce(
+  { stores: { workspace } }: ServiceContext,
+  { site, cacheKey, costMicros, collectedAt }: BoughtResult,
+  observed: Observed,
+): number {
+  const dataObservedAt = observed.dataObservedAt ?? collectedAt;
+  const observedDate = dayOfSite(site, new Date(dataObservedAt));
+  const siteUid = site.site_uid;
+  const known = get(
+    workspace.db,
+    `SELECT 1 FROM rank_observations
+     WHERE site_uid = :siteUid AND kind = :kind AND observed_date = :observedDate
+       AND dfs_cache_key = :cacheKey AND data_observed_at = :dataObservedAt AND target_id IS :targetId`,
+    {
+      siteUid,
+      observedDate,
+      cacheKey,
+      dataObservedAt,
+      kind: observed.kind,
+      targetId: observed.targetId ?? null,
+    },
+  );
+  if (known) return 0;
+  insertRankObservation(workspace, {
+    ...observed,
+    siteUid,
+    observedDate,
+    dataObservedAt,
+    observedAt: dataObservedAt,
+    dfsCacheKey: cacheKey,
+    costMicros,
+    reusedFromCache: costMicros === 0,
+  });
+  return 1;
+}

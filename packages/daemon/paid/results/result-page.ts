@@ -1,0 +1,66 @@
+import { z } from 'zod';
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+
+const text = z.string().nullish().catch(null);
+const whole = z.number().int().positive().nullish().catch(null);
+
+const linkForm = z.object({ domain: text, url: text });
+
+/** Any field may be missing, and there are dozens of other kinds of items. */
+const itemForm = z.object({
+  type: z.string(),
+  rank_group: whole,
+  rank_absolute: whole,
+  title: text,
+  domain: text,
+  url: text,
+  cid: text,
+  place_id: text,
+  rating: z.object({ value: z.number().nullish(), votes_count: z.number().nullish() }).nullish().catch(null),
+  items: z
+    .array(z.object({ references: z.array(linkForm).nullish().catch(null) }))
+    .nullish()
+    .catch(null),
+  references: z.array(linkForm).nullish().catch(null),
+});
+export type ResultItem = z.infer<typeof itemForm>;
+
+const pageForm = z.object({ datetime: text, items: z.array(z.unknown()).nullish() });
+
+export interface ResultPage {
+  /** When the provider looked, where it says so. */
+  observedAt: string | null;
+  items: ResultItem[];
+}
+
+/** The page of results in an answer. An empty answer is a page without any. */
+export function resultPage(result: unknown): ResultPage {
+  const page = pageForm.safeParse(Array.isArray(result) ? result[0] : null).data;
+  const at = Date.parse(page?.datetime?.replace(' +00:00', 'Z').replace(' ', 'T') ?? '');
+  return {
+    observedAt: Number.isNaN(at) ? null : isoUtcNow(new Date(at)),
+    items: (page?.items ?? []).flatMap((item) => itemForm.safeParse(item).data ?? []),
+  };
+}
+
+export function isOn(domain: string | null, link: z.infer<typeof linkForm>): boolean {
+  return domain !== null && normalizeDomain(link.domain || link.url) === domain;
+}
+
+/** The first three others, in the form in which rivals are read. */
+export function firstRivals(items: readonly ResultItem[], own: ResultItem | undefined): object[] {
+  return items
+    .filter((item) => item !== own)
+    .slice(0, 3)
+    .map(({ rank_group, rank_absolute, title, domain, url, cid, rating }) => ({
+      position: rank_group ?? null,
+      rank_absolute: rank_absolute ?? null,
+      title: title ?? null,
+      domain: normalizeDomain(domain || url) || null,
+      url: url ?? null,
+      ...(cid && { cid }),
+      rating: rating?.value ?? null,
+      reviews: rating?.votes_count ?? null,
+    }));
+}

@@ -1,0 +1,58 @@
+import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import type { PinContext } from './contexts.ts';
+import { observeOnce } from './observe-once.ts';
+import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
+import type { BoughtResult } from './store-results.ts';
+
+/** Where a business stands on the map for somebody at one point of its grid. */
+export function storePin(service: ServiceContext, bought: BoughtResult): number {
+  const context = bought.context as PinContext;
+  const { keyword, coordinate, row, col, locationId } = context;
+  const { observedAt, items } = resultPage(bought.result);
+  // Advertisements have a place of their own.
+  const found = items.filter(({ type }) => type === 'maps_search');
+  const own = ownListing(found, context);
+  const siteUid = bought.site.site_uid;
+  const place = service.stores.workspace.db
+    .prepare('SELECT id FROM site_locations WHERE id = ? AND site_uid = ?')
+    .get(locationId, siteUid);
+  const target = upsertTrackedTarget(service.stores.workspace, {
+    siteUid,
+    targetKey: `grid_${siteUid}_${normalizeKeyword(keyword)}_${coordinate}`,
+    kind: 'maps_pin',
+    queryText: keyword,
+    locationId: place ? locationId : null,
+    locationCoordinate: coordinate,
+    gridRow: row,
+    gridCol: col,
+    label: `Row ${row + 1}, column ${col + 1}`,
+  });
+  return observeOnce(service, bought, {
+    kind: 'maps_pin',
+    queryText: keyword,
+    targetId: target.id,
+    locationLabel: target.label,
+    locationCoordinate: coordinate,
+    rankPos: own?.rank_group ?? null,
+    matchedUrl: own?.url ?? null,
+    matchedCid: own?.cid ?? null,
+    ownRating: own?.rating?.value ?? null,
+    ownReviews: own?.rating?.votes_count ?? null,
+    top3Competitors: firstRivals(found, own),
+    dataObservedAt: observedAt,
+  });
+}
+
+/** By the surest sign that is known: several businesses can share a web site. */
+function ownListing(
+  items: readonly ResultItem[],
+  { targetCid, targetPlaceId, targetDomain }: PinContext,
+): ResultItem | undefined {
+  return (
+    items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
+    items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
+    items.find((item) => isOn(targetDomain, item))
+  );
+}

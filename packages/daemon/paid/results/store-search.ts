@@ -1,0 +1,40 @@
+import { getTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import type { SearchContext } from './contexts.ts';
+import { observeOnce } from './observe-once.ts';
+import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
+import type { BoughtResult } from './store-results.ts';
+
+/** Where a site stands in a search, and whether the AI Overview above it cites the site. */
+export function storeSearch(service: ServiceContext, bought: BoughtResult): number {
+  const { keyword, locationName, targetId, targetDomain, loadAio } = bought.context as SearchContext;
+  const { observedAt, items } = resultPage(bought.result);
+  const found = items.filter(({ type }) => type === 'organic');
+  const own = found.find((item) => isOn(targetDomain, item));
+  const target = targetId === null ? null : getTrackedTarget(service.stores.workspace, targetId);
+  return observeOnce(service, bought, {
+    ...overviewIn(items, targetDomain, loadAio),
+    kind: 'serp_google',
+    queryText: keyword,
+    // It may have been deleted since.
+    targetId: target?.id ?? null,
+    locationLabel: locationName ?? '',
+    rankPos: own?.rank_group ?? null,
+    matchedUrl: own?.url ?? null,
+    top3Competitors: firstRivals(found, own),
+    dataObservedAt: observedAt,
+  });
+}
+
+/** An overview that is there but couldn't be read says nothing about whom it cites. */
+function overviewIn(items: readonly ResultItem[], domain: string | null, wasLoaded: boolean) {
+  const overview = items.find(({ type }) => type === 'ai_overview');
+  // One that comes late would have been missed.
+  if (!overview) return { aioPresent: wasLoaded ? false : null, aioCited: null };
+  if (!overview.items && !overview.references) return { aioPresent: true, aioCited: null };
+  const cited = [
+    ...(overview.references ?? []),
+    ...(overview.items ?? []).flatMap((part) => part.references ?? []),
+  ];
+  return { aioPresent: true, aioCited: domain === null ? null : cited.some((link) => isOn(domain, link)) };
+}

@@ -1,0 +1,126 @@
+import { getDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
+import { getPendingTask } from '#engine/storage/spend/pending-tasks.ts';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
+import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import type { Fate } from './fates.ts';
+import { findLostAnswers } from './find-lost-answers.ts';
+import { planTasks } from './plan-tasks.ts';
+import { requirePreview, type SavedPreview, savePreview } from './previews.ts';
+import { storeResults } from './results/store-results.ts';
+import { runResult } from './run-result.ts';
+import { type Purchase, releasePurchases, reservePurchases, sendPurchase } from './send-tasks.ts';
+import { requireDataForSeoLogin } from './spend-login.ts';
+
+const ACTIONS = {
+  serp: 'serp',
+  maps_grid: 'maps_grid',
+  keywords: 'keywords',
+  backlinks: 'backlinks',
+  llm_visibility: 'llm_visibility',
+  prospect_audit: 'serp',
+} as const satisfies Record<PaidRunPayload['kind'], DfsRunResult['action']>;
+
+/** The job that a confirmation starts: it sends exactly what the preview showed, once. */
+export async function runConfirmed(
+  { previewId }: { previewId: string },
+  helpers: JobHelpers,
+): Promise<DfsRunResult> {
+  const { service, jobId } = helpers;
+  const { control, workspace, dfs } = service.stores;
+  const { preview } = takePreview(service, previewId, jobId);
+  const site = requireSite(workspace, { siteUid: preview.siteUid ?? undefined });
+  const login = await requireDataForSeoLogin(service);
+  const plan = planTasks(control, preview.payload);
+  // What the provider may still hold is looked for before any of it is sent again.
+  const isInDoubt = plan.tasks.some(({ cacheKey }) => getPendingTask(dfs, cacheKey)?.status === 'ambiguous');
+  if (isInDoubt) await findLostAnswers(service, login, helpers.signal);
+  helpers.safePoint();
+
+  const agreedMicros = preview.estimatedMicros;
+  const purchases = reservePurchases(service, { jobId, site, plan, agreedMicros });
+  const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: 'dfs_paid' });
+  const sent: Fate[] = [];
+  let problem: unknown = null;
+  try {
+    for (const [index, purchase] of purchases.entries()) {
+      try {
+        helpers.progress({ done: index, total: purchases.length, label: 'Asking DataForSEO' });
+        helpers.safePoint();
+      } catch (error) {
+        releasePurchases(service, purchases.slice(index));
+        throw error;
+      }
+      const fates = await sendPurchase(service, login, purchase);
+      sent.push(...fates);
+      // Whatever keeps a whole request from being taken on would meet the next one too.
+      if (fates.every(({ is }) => is !== 'bought') && index < purchases.length - 1) {
+        releasePurchases(service, purchases.slice(index + 1));
+        break;
+      }
+    }
+  } catch (error) {
+    problem = error;
+  }
+  const observationsRecorded = storeResults(service);
+  const bought = sent.filter(({ is }) => is === 'bought');
+  const unsure = sent.filter(({ is }) => is === 'unknown');
+  const result = runResult(service, {
+    action: ACTIONS[preview.payload.kind],
+    mode: plan.mode,
+    runId,
+    estimatedMicros: agreedMicros,
+    actualMicros: purchases.reduce((sum, purchase) => sum + chargedMicros(service, purchase), 0),
+    cacheHits: plan.tasks.length - purchases.reduce((sum, { tasks }) => sum + tasks.length, 0),
+    cacheMisses: purchases.reduce((sum, { tasks }) => sum + tasks.length, 0),
+    submittedTasks: bought.length,
+    observationsRecorded,
+    details: { unansweredTasks: unsure.length, refusedTasks: sent.length - bought.length - unsure.length },
+  });
+  const { headroom: _headroom, ...summary } = result;
+  const isWhole = problem === null && bought.length === result.cacheMisses;
+  const status = isWhole ? 'ok' : bought.length > 0 ? 'partial' : 'failed';
+  finishCollectionRun(workspace, runId, { status, costMicros: result.actualMicros, summary });
+  if (problem !== null) throw problem;
+  if (status === 'failed') throw nothingBought(sent);
+  savePreview(control, { ...requirePreview(control, previewId), result });
+  return result;
+}
+
+/** Only the first job that takes a preview may send it. */
+function takePreview(service: ServiceContext, previewId: string, jobId: string): SavedPreview {
+  const { control } = service.stores;
+  const saved = requirePreview(control, previewId);
+  if (saved.job && saved.job.id !== jobId) {
+    throw new AppError('conflict', 'This price preview was run by another job already.', { previewId });
+  }
+  savePreview(control, { ...saved, job: service.jobs.get(jobId) });
+  return saved;
+}
+
+function chargedMicros({ stores: { dfs } }: ServiceContext, { intentId }: Purchase): number {
+  return getDispatchIntent(dfs, intentId)?.actual_micros ?? 0;
+}
+
+function nothingBought(sent: readonly Fate[]): AppError {
+  const unsure = sent.find(({ is }) => is === 'unknown');
+  if (unsure?.is === 'unknown') {
+    return new AppError(
+      'provider_unavailable',
+      'DataForSEO gave no answer, so it is not known yet whether it charged for this run.',
+      { reason: 'answer_lost', why: unsure.why },
+      'The service looks it up by itself, and collects what was bought. Nothing is sent twice.',
+    );
+  }
+  const refused = sent.find(({ is }) => is === 'refused');
+  return new AppError(
+    'provider_unavailable',
+    'DataForSEO did not take this run on.',
+    { reason: 'refused', ...(refused?.is === 'refused' && { why: refused.why }) },
+    'Check the account at DataForSEO, then price the run again.',
+  );
+}

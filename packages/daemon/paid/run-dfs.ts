@@ -1,0 +1,76 @@
+import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
+import { dfsPayload } from './dfs-payload.ts';
+import { wordsOf } from './fates.ts';
+import { previewRun } from './price-run.ts';
+import { savePriceList } from './prices.ts';
+import { runResult } from './run-result.ts';
+import { requireDataForSeoLogin } from './spend-login.ts';
+
+type Asked = DaemonInput<'runs.dfs'>;
+type Answer = DaemonOutput<'runs.dfs'>;
+
+/** Tells what a paid check costs, or does one of the two things that cost nothing. */
+export async function runDfs(service: ServiceContext, asked: Asked, actor: string): Promise<Answer> {
+  if (asked.action === 'collect_pending') return collectPending(service, asked, actor);
+  if (asked.action === 'user_data') return readAccount(service, asked);
+  if (asked.dryRun === false) {
+    throw new AppError(
+      'invalid_input',
+      'A DataForSEO run spends money, so it starts from a price preview.',
+      {},
+      'Preview the price first, then confirm that preview to run exactly what it showed.',
+    );
+  }
+  const site = requireSite(service.stores.workspace, asked);
+  // Neither changes what is sent.
+  const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;
+  const payload = dfsPayload(service, site, kept);
+  const { preview, price } = previewRun(service, { method: 'runs.dfs', site, payload, asked: kept });
+  return free(
+    runResult(service, {
+      dryRun: true,
+      action: asked.action,
+      mode: 'mode' in payload ? payload.mode : 'live',
+      estimatedMicros: price.estimatedMicros,
+      cacheHits: price.known,
+      cacheMisses: price.toBuy,
+      preview,
+    }),
+  );
+}
+
+async function collectPending(service: ServiceContext, asked: Asked, actor: string): Promise<Answer> {
+  const { dryRun, idempotencyKey, async: isAsync } = asked;
+  if (dryRun) {
+    const waitingTasks = listPendingTasks(service.stores.dfs).length;
+    const details = { waitingTasks };
+    return free(runResult(service, { dryRun, action: 'collect_pending', mode: 'queued', details }));
+  }
+  const started = service.jobs.start('dfs_collect', { payload: {}, actor, idempotencyKey });
+  return isAsync ? started : service.jobs.finished(started);
+}
+
+/** The account's balance, and the prices that it has been given. */
+async function readAccount(service: ServiceContext, { dryRun = false }: Asked): Promise<Answer> {
+  const login = await requireDataForSeoLogin(service);
+  const { code, message, tasks } = await askDataForSeo(service.http, login, 'appendix/user_data');
+  const problem = accountProblem(code) ?? accountProblem(tasks[0]?.status_code ?? code);
+  if (problem) throw problem;
+  const account = tasks[0]?.result?.[0] as { money?: { balance?: unknown } } | undefined;
+  if (!account) throw new AppError('provider_unavailable', wordsOf(code, message));
+  const balance = account.money?.balance;
+  const details = {
+    balanceMicros: typeof balance === 'number' ? Math.round(balance * 1_000_000) : null,
+    ownPrices: savePriceList(service.stores.control, account),
+  };
+  return free(runResult(service, { dryRun, action: 'user_data', mode: 'live', details }));
+}
+
+function free(result: NonNullable<Answer['result']>): Answer {
+  return { job: null, deduplicated: false, result };
+}

@@ -1,0 +1,200 @@
+import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
+import {
+  markIntentDispatched,
+  recordDispatchIntent,
+  releaseDispatchIntent,
+} from '#engine/storage/spend/dispatch-intents.ts';
+import {
+  assertNotAmbiguous,
+  markPendingStatus,
+  savePendingTask,
+} from '#engine/storage/spend/pending-tasks.ts';
+import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { type Fate, fatesIn } from './fates.ts';
+import { endpointOf, PAID_SERVICES } from './paid-services.ts';
+import type { PaidPlan, PaidTask } from './plan-tasks.ts';
+import { capsFor, isBought } from './price-run.ts';
+import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from './save-fates.ts';
+
+/** One request to the provider, with its money set aside. */
+export interface Purchase {
+  intentId: string;
+  mode: DispatchMode;
+  endpoint: string;
+  tasks: PaidTask[];
+}
+
+export interface RunToPay {
+  jobId: string;
+  site: SiteRow;
+  plan: PaidPlan;
+  /** What the owner agreed to. */
+  agreedMicros: number;
+}
+
+/** The provider takes so many tasks at once, and a live one only by itself. */
+const MOST_TASKS = { queued: 100, live: 1 };
+/** A live answer that got lost can't be fetched later, so after this its request may be sent again. */
+const LIVE_HOLD_DAYS = 1;
+
+/**
+ * Writes down everything that a run is about to send, and sets the money for all of it aside: all in one transaction,
+ * or nothing. Tasks that were bought before are only noted, so that this run has their results too.
+ */
+export function reservePurchases(service: ServiceContext, run: RunToPay): Purchase[] {
+  const { dfs } = service.stores;
+  const { site, plan, agreedMicros } = run;
+  const outcome = joinWrites(dfs.db, () => {
+    const { true: bought = [], false: toBuy = [] } = Object.groupBy(plan.tasks, (task) =>
+      isBought(service.stores, task) ? 'true' : 'false',
+    );
+    for (const { cacheKey } of toBuy) assertNotAmbiguous(dfs, cacheKey);
+    const neededMicros = sumOf(toBuy);
+    if (neededMicros > agreedMicros) throw costsMore();
+    if (bought.length > 0) noteBought(service, run, bought);
+    const caps = capsFor(service, site, neededMicros);
+    const purchases: Purchase[] = [];
+    for (const tasks of inGroups(toBuy, MOST_TASKS[plan.mode])) {
+      const purchase = recordPurchase(service, run, tasks);
+      const runSpentMicros = purchases.reduce((sum, earlier) => sum + sumOf(earlier.tasks), 0);
+      purchases.push(purchase);
+      try {
+        reserveSpend(dfs, {
+          intentId: purchase.intentId,
+          siteUid: site.site_uid,
+          command: PAID_SERVICES[plan.namespace].action,
+          endpoint: purchase.endpoint,
+          estimatedMicros: sumOf(tasks),
+          dailyCapMicros: caps.dailyCapMicros,
+          runCapMicros: caps.runCapMicros,
+          runSpentMicros,
+          monthlySiteCapMicros: caps.siteMonthlyCapMicros,
+        });
+      } catch (error) {
+        if (!(error instanceof SpendCapError)) throw error;
+        for (const { intentId } of purchases) {
+          releaseDispatchIntent(dfs, intentId, 'Nothing was sent: the run would have gone over a spend cap.');
+        }
+        return error;
+      }
+    }
+    for (const purchase of purchases) holdTasks(service, run, purchase);
+    return purchases;
+  });
+  // Thrown only now, so that the refusal stays in the ledger.
+  if (outcome instanceof SpendCapError) throw outcome;
+  return outcome;
+}
+
+/** Sends one request, once, and writes down what came of it. */
+export async function sendPurchase(
+  { http, stores }: ServiceContext,
+  login: DataForSeoLogin,
+  { intentId, mode, endpoint, tasks }: Purchase,
+): Promise<Fate[]> {
+  const tags = tasks.map((_task, index) => tagOf(intentId, index));
+  const post = tasks.map(({ params }, index) => ({ ...params, tag: tags[index] }));
+  let fates: Fate[];
+  try {
+    // Nothing breaks this off: what has left is paid for, and its answer is wanted.
+    fates = fatesIn(await askDataForSeo(http, login, endpoint, { post }), tags, mode);
+  } catch (error) {
+    if (!(error instanceof HttpFailure)) throw error;
+    const { message: why, reason } = error;
+    const neverLeft = reason === 'dns_failure' || reason === 'blocked_by_guard';
+    fates = tags.map(() => (neverLeft ? { is: 'refused', micros: 0, why } : { is: 'unknown', why }));
+  }
+  saveFates(stores.dfs, intentId, new Map(fates.entries()), 'answer');
+  return fates;
+}
+
+/** Gives back the money for requests that were never sent. */
+export function releasePurchases({ stores: { dfs } }: ServiceContext, purchases: readonly Purchase[]): void {
+  const note = 'Nothing was sent: the run ended before.';
+  joinWrites(dfs.db, () => {
+    for (const { intentId, tasks } of purchases) {
+      releaseDispatchIntent(dfs, intentId, note);
+      for (const { cacheKey } of tasks) markPendingStatus(dfs, cacheKey, 1, 'failed', { lastError: note });
+    }
+  });
+}
+
+function recordPurchase({ stores }: ServiceContext, run: RunToPay, tasks: PaidTask[]): Purchase {
+  const { namespace, mode } = run.plan;
+  const service = PAID_SERVICES[namespace];
+  const purchase = { intentId: `intent_${uuidv7()}`, mode, endpoint: endpointOf(service, mode), tasks };
+  recordDispatchIntent(stores.dfs, {
+    jobId: run.jobId,
+    action: service.action,
+    intent: {
+      intentId: purchase.intentId,
+      siteUid: run.site.site_uid,
+      namespace,
+      mode,
+      endpoint: purchase.endpoint,
+      estimatedMicros: sumOf(tasks),
+      entries: tasks.map(({ cacheKey, estimatedMicros }) => ({ cacheKey, estimatedMicros, sampleIndex: 1 })),
+    },
+    entryContexts: tasks.map(({ context }) => context),
+  });
+  return purchase;
+}
+
+/** A request that is never sent: its tasks were paid for by an earlier one. */
+function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[]): void {
+  const free = bought.map((task) => ({ ...task, estimatedMicros: 0 }));
+  const { intentId } = recordPurchase(service, run, free);
+  markIntentDispatched(service.stores.dfs, intentId, {
+    actualMicros: 0,
+    entryOutcomes: bought.map(() => 'submitted'),
+    note: 'Bought before.',
+  });
+}
+
+/** Until the provider has answered, each task counts as one that it may have taken on. */
+function holdTasks({ stores }: ServiceContext, { site, plan }: RunToPay, purchase: Purchase): void {
+  const { path, keptDays } = PAID_SERVICES[plan.namespace];
+  const isLive = plan.mode === 'live';
+  purchase.tasks.forEach(({ cacheKey, params, estimatedMicros }, index) => {
+    savePendingTask(stores.dfs, {
+      cacheKey,
+      siteUid: site.site_uid,
+      namespace: plan.namespace,
+      taskId: heldTaskId(purchase.intentId, index),
+      endpointPost: purchase.endpoint,
+      endpointGet: isLive ? '' : `${path}/task_get/advanced`,
+      paramsJson: JSON.stringify(params),
+      receiptTtlDays: isLive ? LIVE_HOLD_DAYS : RESULT_DAYS,
+      estimatedMicros,
+      status: 'ambiguous',
+      ttlDays: keptDays,
+    });
+  });
+}
+
+function sumOf(tasks: readonly PaidTask[]): number {
+  return tasks.reduce((sum, { estimatedMicros }) => sum + estimatedMicros, 0);
+}
+
+function inGroups<Item>(items: readonly Item[], size: number): Item[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
+    items.slice(index * size, (index + 1) * size),
+  );
+}
+
+function costsMore(): AppError {
+  return new AppError(
+    'conflict',
+    'The run would cost more by now than its price preview said, so nothing was sent.',
+    { reason: 'preview_changed' },
+    'Price the run again, then confirm the new price.',
+  );
+}

@@ -1,0 +1,180 @@
+import type { Internet } from '../internet/internet.ts';
+
+/** One line in the provider's book: a task that it took on, and what it charged. */
+export interface BookedTask {
+  id: string;
+  tag: string;
+  path: string;
+  isLive: boolean;
+  micros: number;
+  postedAt: string;
+  posted: Record<string, unknown>;
+  /** How often it is still "in the queue" when asked for. */
+  waits: number;
+}
+
+export type Moment = 'received' | 'booked' | 'answered' | 'asked for a result';
+
+/** What goes wrong with the next paid request. */
+export type Trouble =
+  'lost before it arrived' | 'answer lost' | 'no money' | 'one task refused' | 'error without a word';
+
+interface Page {
+  limit: number;
+  offset: number;
+}
+
+const API = 'api.dataforseo.com';
+
+/**
+ * DataForSEO as far as the service asks it, with a book of its own: what it took on, and what it charged for that.
+ * Whatever the service believes can be held against it.
+ */
+export class StandInDataForSeo {
+  login = 'owner@example.com:api-password';
+  readonly book: BookedTask[] = [];
+  /** The paths of all requests, oldest first. */
+  readonly asked: string[] = [];
+  /** For the next paid requests, one each. */
+  readonly troubles: Trouble[] = [];
+  /** How often a queued task is asked for in vain. */
+  waits = 0;
+  /** Whether it can tell which tasks it took on. */
+  hasList = true;
+  /** By keyword, the items of its results page. */
+  readonly pages = new Map<string, object[]>();
+  /** Called at each step, to end the service there. */
+  at: (moment: Moment) => void | Promise<void> = () => {};
+
+  constructor(internet: Internet) {
+    internet.host(API, (request) => this.#answer(request));
+  }
+
+  get chargedMicros(): number {
+    return this.book.reduce((sum, { micros }) => sum + micros, 0);
+  }
+
+  async #answer(request: Request): Promise<Response> {
+    const path = new URL(request.url).pathname.replace('/v3/', '');
+    this.asked.push(path);
+    if (request.headers.get('authorization') !== `Basic ${btoa(this.login)}`) {
+      return envelope([], 40100, 'You are not Authorized to Access this Resource.', 401);
+    }
+    if (path === 'appendix/user_data') return envelope([done([this.#account()])]);
+    if (path.endsWith('/id_list')) return this.#list(((await request.json()) as Page[])[0]!);
+    if (path.includes('/task_get/')) await this.at('asked for a result');
+    if (path.includes('/task_get/')) return envelope([this.#get(path.split('/').at(-1)!)]);
+    return this.#sell(path, (await request.json()) as Record<string, unknown>[]);
+  }
+
+  async #sell(path: string, posted: Record<string, unknown>[]): Promise<Response> {
+    await this.at('received');
+    const trouble = this.troubles.shift();
+    if (trouble === 'lost before it arrived') return Response.error();
+    if (trouble === 'no money') return envelope([], 40200, 'Payment Required.', 402);
+    const isLive = !path.endsWith('/task_post');
+    const tasks = posted.map((task, index) => {
+      const tag = String(task.tag);
+      if (trouble === 'one task refused' && index === 0) {
+        const message = "Invalid Field: 'location_code'.";
+        return {
+          id: null,
+          status_code: 40501,
+          status_message: message,
+          cost: 0,
+          data: { tag },
+          result: null,
+        };
+      }
+      const booked = this.#bookIn(path, isLive, tag, task);
+      const answered = isLive
+        ? done(this.#resultOf(booked))
+        : { status_code: 20100, status_message: 'Task Created.', result: null };
+      return { ...answered, id: booked.id, cost: booked.micros / 1_000_000, data: { ...task } };
+    });
+    await this.at('booked');
+    if (trouble === 'answer lost') return Response.error();
+    if (trouble === 'error without a word') return new Response('<h1>Bad Gateway</h1>', { status: 502 });
+    setTimeout(() => void this.at('answered'), 5);
+    return envelope(tasks);
+  }
+
+  #bookIn(path: string, isLive: boolean, tag: string, posted: Record<string, unknown>): BookedTask {
+    const booked = {
+      ...{ tag, path, isLive, posted },
+      id: `12080405-7652-0066-0000-${String(this.book.length + 1).padStart(12, '0')}`,
+      micros: priceOf(path, isLive, posted),
+      postedAt: `${new Date().toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
+      waits: this.waits,
+    };
+    this.book.push(booked);
+    return booked;
+  }
+
+  #get(id: string): object {
+    const task = this.book.find((booked) => booked.id === id && !booked.isLive);
+    if (!task) return { id, status_code: 40401, status_message: 'Task Not Found.', cost: 0, result: null };
+    if (task.waits > 0) {
+      task.waits -= 1;
+      return { id, status_code: 40602, status_message: 'Task In Queue.', cost: 0, result: null };
+    }
+    return { ...done(this.#resultOf(task)), id, data: task.posted };
+  }
+
+  #list({ limit, offset }: Page): Response {
+    if (!this.hasList) return envelope([], 40400, 'Not Found.', 404);
+    const listed = this.book.slice(offset, offset + limit).map((task) => ({
+      id: task.id,
+      datetime_posted: task.postedAt,
+      status: 'ok',
+      cost: task.micros / 1_000_000,
+      metadata: task.posted,
+    }));
+    return envelope([done(listed)]);
+  }
+
+  #resultOf({ path, posted }: BookedTask): object[] {
+    const datetime = `${new Date().toISOString().slice(0, 19).replace('T', ' ')} +00:00`;
+    if (path.startsWith('dataforseo_labs')) {
+      const keywords = (posted.keywords as string[]).filter((keyword) => !keyword.includes('unknown'));
+      const items = keywords.map((keyword) => ({
+        keyword,
+        keyword_info: { search_volume: 2900, cpc: 14.2 },
+        keyword_properties: { keyword_difficulty: 23 },
+        search_intent_info: { main_intent: 'transactional' },
+      }));
+      return [{ items_count: items.length, items }];
+    }
+    return [{ keyword: posted.keyword, datetime, items: this.pages.get(String(posted.keyword)) ?? [] }];
+  }
+
+  #account(): object {
+    const each = (cost: number) => [{ cost_type: 'per_request', cost }];
+    return {
+      login: this.login.split(':')[0],
+      money: { total: 100, balance: 74.93 },
+      price: {
+        serp: {
+          task_post: { priority_normal: each(0.0006) },
+          live: { advanced: { priority_normal: each(0.002) } },
+        },
+      },
+    };
+  }
+}
+
+function priceOf(path: string, isLive: boolean, posted: Record<string, unknown>): number {
+  if (path.startsWith('dataforseo_labs')) {
+    const keywords = posted.keywords as string[];
+    return 12_000 + 120 * keywords.filter((keyword) => !keyword.includes('unknown')).length;
+  }
+  return (isLive ? 2_000 : 600) * (posted.load_async_ai_overview ? 2 : 1);
+}
+
+function done(result: object[]): object {
+  return { id: 'free', status_code: 20000, status_message: 'Ok.', cost: 0, result };
+}
+
+function envelope(tasks: object[], code = 20000, message = 'Ok.', status = 200): Response {
+  return Response.json({ status_code: code, status_message: message, tasks }, { status });
+}

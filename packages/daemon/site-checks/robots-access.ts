@@ -12,7 +12,10 @@ export interface CrawlerAccess {
   rule: string | null;
 }
 
-/** The crawlers of AI companies that say they follow robots.txt: for answers, for searches, for training. */
+/**
+ * The crawlers of AI companies: for answers, for searches, for training. All but Bytespider, of which nothing is published,
+ * say that they follow robots.txt.
+ */
 const AI_CRAWLERS = [
   'GPTBot',
   'OAI-SearchBot',

@@ -1,8 +1,11 @@
+import type { LucideIcon } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import styles from './section.module.css';
 
 interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
   title: ReactNode;
+  /** Before the title */
+  icon?: LucideIcon;
   /** Beside the title: a period, a badge. */
   note?: ReactNode;
   /** At the right end of the head. */
@@ -12,12 +15,30 @@ interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
 }
 
 /** Hangs from a rule. Within `Columns` the rule is theirs. */
-export function Section({ title, note, actions, level = 2, className, children, ...props }: SectionProps) {
+export function Section({
+  title,
+  icon: Icon,
+  note,
+  actions,
+  level = 2,
+  className,
+  children,
+  ...props
+}: SectionProps) {
   const Heading = `h${level}` as const;
   return (
     <section className={`${styles.section} ${className ?? ''}`} {...props}>
       <header className={styles.head}>
-        <Heading className="head">{title}</Heading>
+        <Heading className="head">
+          {Icon ? (
+            <span className={styles.title}>
+              <Icon />
+              <span>{title}</span>
+            </span>
+          ) : (
+            title
+          )}
+        </Heading>
         {note && <div className="muted">{note}</div>}
         {actions && <div className={styles.actions}>{actions}</div>}
       </header>

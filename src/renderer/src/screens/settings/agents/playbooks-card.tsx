@@ -25,13 +25,11 @@ export function PlaybooksCard({ list }: PlaybooksCardProps) {
   return (
     <Section
       level={3}
+      icon={BookMarked}
       title={
-        <span className={styles.title}>
-          <BookMarked />
-          <span>
-            Versioned Work Order Playbooks (<span className="mono">app/playbooks/*.md</span>)
-          </span>
-        </span>
+        <>
+          Versioned Work Order Playbooks (<span className="mono">app/playbooks/*.md</span>)
+        </>
       }
       actions={
         <span className="small muted">

@@ -8,7 +8,6 @@ import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../components/pieces/table.tsx';
-import styles from './crawler-access.module.css';
 
 type Rule = AiVisibility['crawlerRules'][number];
 
@@ -47,13 +46,11 @@ const COLUMNS: Column<Rule>[] = [
 export function CrawlerAccess({ query }: { query: CallAnswer<AiVisibility> }) {
   return (
     <Section
+      icon={ShieldCheck}
       title={
-        <span className={styles.title}>
-          <ShieldCheck />
-          <span>
-            Which AI crawlers your <code className="mono">robots.txt</code> lets in
-          </span>
-        </span>
+        <>
+          Which AI crawlers your <code className="mono">robots.txt</code> lets in
+        </>
       }
       actions={<BingStatus status={query.data?.bingStatus} />}
     >

@@ -24,12 +24,8 @@ export function Answers({ query, onReload }: AnswersProps) {
   const { summaries = [], costProof } = query.data ?? {};
   return (
     <Section
-      title={
-        <span className={styles.title}>
-          <Sparkles />
-          AI visibility in ChatGPT and Gemini
-        </span>
-      }
+      icon={Sparkles}
+      title="AI visibility in ChatGPT and Gemini"
       aria-label="AI visibility in ChatGPT and Gemini"
       note={
         costProof?.verified && (

@@ -25,12 +25,8 @@ export function CitationHistory({ siteUid, samples, stale = false }: CitationHis
   const comparable = rows.filter(({ state }) => state === 'compared').length;
   return (
     <Section
-      title={
-        <span className={styles.title}>
-          <History />
-          Citation history
-        </span>
-      }
+      icon={History}
+      title="Citation history"
       aria-label="Citation history"
       data-focus="citation-history"
       data-offline-ok=""

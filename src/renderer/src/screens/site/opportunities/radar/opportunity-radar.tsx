@@ -10,7 +10,6 @@ import { Section } from '../../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../../components/pieces/section-state.tsx';
 import type { WorkOrderDraft } from '../../work-orders/work-order-draft.ts';
 import { ImpactSimulator } from '../simulator/impact-simulator.tsx';
-import styles from './opportunity-radar.module.css';
 import { RadarPages } from './radar-pages.tsx';
 import { unavailable } from './radar-words.ts';
 
@@ -87,12 +86,8 @@ function RadarCard({ data, radar, property, filtered, simulating, setSimulating,
   const Icon = simulating ? ChartNoAxesColumn : Radar;
   return (
     <Section
-      title={
-        <span className={styles.title}>
-          <Icon />
-          {simulating ? 'SEO Impact Simulator' : 'Opportunity Radar'}
-        </span>
-      }
+      icon={Icon}
+      title={simulating ? 'SEO Impact Simulator' : 'Opportunity Radar'}
       note={
         <>
           {['All countries', dates, filtered && 'Filter applied'].filter(Boolean).join(' · ')}

@@ -46,12 +46,8 @@ function RivalsPanel({ siteUid }: LensProps) {
 
   return (
     <Section
-      title={
-        <span className={styles.title}>
-          <Radar />
-          Rival monitor
-        </span>
-      }
+      icon={Radar}
+      title="Rival monitor"
       aria-label="Rival monitor"
       note={rivals.length > 0 && headLine(rivals)}
       actions={

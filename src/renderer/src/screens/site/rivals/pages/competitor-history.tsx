@@ -52,12 +52,8 @@ export function CompetitorHistory({ siteUid, search = '' }: CompetitorHistoryPro
 
   return (
     <Section
-      title={
-        <span className={styles.title}>
-          <ScanSearch />
-          Competitor Intelligence
-        </span>
-      }
+      icon={ScanSearch}
+      title="Competitor Intelligence"
       aria-label="Competitor Intelligence"
       note={report && headLine(report, isNarrowed ? rows.length : null, stale)}
       data-focus="competitor-history"

@@ -74,6 +74,9 @@ test('a priced search is sent once, charged to the micro-dollar and collected wh
   expect(spent(world)).toBe(provider.chargedMicros);
   expect((await collect(world)).result).toMatchObject({ collectedTasks: 0 });
   expect((await collect(world)).result).toMatchObject({ collectedTasks: 2, observationsRecorded: 2 });
+  // There was no AI Overview in one of the two searches, and its price was returned.
+  expect(spent(world)).toBe(1_800);
+  expect(provider.chargedMicros).toBe(1_800);
   const ranks = listRankObservations(world.service.context.stores.workspace, siteUid);
   expect(ranks.find(({ query_text }) => query_text === 'plumber geelong')).toMatchObject({
     rank_pos: 2,

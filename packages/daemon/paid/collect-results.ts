@@ -20,6 +20,7 @@ import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { correctCharges, listUnsureCharges } from './correct-charges.ts';
 import { isWaiting, wordsOf } from './fates.ts';
 import { findLostAnswers } from './find-lost-answers.ts';
 import { storeResults } from './results/store-results.ts';
@@ -66,6 +67,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
       progress({ done: index, total: waiting.length, label: 'Collecting paid results' });
       if (await collect(service, login, task, signal)) collectedTasks += 1;
     }
+    await correctCharges(service, login, signal);
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);
@@ -118,6 +120,7 @@ function isAnythingOpen(dfs: DfsStore): boolean {
   return (
     listPendingTasks(dfs).length > 0 ||
     listOpenDispatchIntents(dfs).length > 0 ||
-    listMaterialisableEntries(dfs).length > 0
+    listMaterialisableEntries(dfs).length > 0 ||
+    listUnsureCharges(dfs).length > 0
   );
 }

@@ -9,6 +9,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';
+import { gridLocation } from '../local-maps/geo-grid-snapshot.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 type Asked = DaemonInput<'runs.dfs'>;
@@ -83,8 +84,7 @@ function mapsGrid({ workspace }: Stores, site: SiteRow, asked: Asked): PaidRunPa
     });
   }
   if (keyword.length > LONGEST_QUERY) throw tooLong(keyword);
-  const places = listSiteLocations(workspace, site.site_uid, true);
-  const place = places.find(({ center_lat }) => center_lat !== null) ?? places[0];
+  const place = gridLocation(listSiteLocations(workspace, site.site_uid, true));
   const centerLat = asked.centerLat ?? place?.center_lat ?? null;
   const centerLng = asked.centerLng ?? place?.center_lng ?? null;
   if (centerLat === null || centerLng === null) {

@@ -1,4 +1,3 @@
-import { z } from 'zod';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import {
   type DispatchIntentRow,
@@ -10,31 +9,14 @@ import { getPendingTask, markPendingStatus } from '#engine/storage/spend/pending
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { accountProblem, askDataForSeo, chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
+import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
 import type { Fate } from './fates.ts';
+import { LISTED_MS, type ListedTasks, listTasks } from './list-tasks.ts';
 import { serviceOf } from './paid-services.ts';
 import { heldTaskId, isUnsettled, saveFates, tagOf } from './save-fates.ts';
 
-const DAY_MS = 86_400_000;
 /** A request that was cut off may still be on its way through the provider. */
 const ARRIVES_WITHIN_MS = 15 * 60_000;
-/** The provider names the tags of its tasks for a month. */
-const LISTED_MS = 30 * DAY_MS;
-const PAGE = 1_000;
-/** It answers ten such questions a minute. */
-const MOST_PAGES = 8;
-
-const listedTask = z.object({
-  id: z.string(),
-  cost: z.number().nullish(),
-  metadata: z.object({ tag: z.string().nullish() }).nullish(),
-});
-
-interface Listed {
-  byTag: Map<string, z.infer<typeof listedTask>>;
-  /** Only then does it say anything that a task is missing. */
-  isWhole: boolean;
-}
 
 /**
  * Asks the provider what became of the requests whose answers never came back, and settles them. A task that it did
@@ -43,7 +25,7 @@ interface Listed {
 export async function findLostAnswers(
   service: ServiceContext,
   login: DataForSeoLogin,
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<void> {
   const { dfs } = service.stores;
   const running = new Set(service.jobs.active().map(({ state, id }) => (state === 'running' ? id : null)));
@@ -52,12 +34,12 @@ export async function findLostAnswers(
   for (const [family, intents] of byFamily) {
     if (family === undefined) continue;
     const since = Math.min(...intents.map(({ created_at }) => Date.parse(created_at)));
-    const listed = await listTasks(service, login, family, new Date(since), signal);
+    const listed = await listTasks(service, login, family, { since: new Date(since), signal });
     for (const intent of intents) settleBy(listed, intent, dfs);
   }
 }
 
-function settleBy({ byTag, isWhole }: Listed, intent: DispatchIntentRow, dfs: DfsStore): void {
+function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, dfs: DfsStore): void {
   const { intent_id: intentId, updated_at: sentAt } = intent;
   const age = Date.now() - Date.parse(sentAt);
   const fates = new Map<number, Fate>();
@@ -84,39 +66,4 @@ function giveUp(dfs: DfsStore, { intent_id: intentId }: DispatchIntentRow): void
       if (isHeld) markPendingStatus(dfs, cache_key, sample_index, 'expired', { lastError: note });
     }
   });
-}
-
-async function listTasks(
-  { http }: ServiceContext,
-  login: DataForSeoLogin,
-  family: string,
-  since: Date,
-  signal: AbortSignal | undefined,
-): Promise<Listed> {
-  const byTag: Listed['byTag'] = new Map();
-  const window = {
-    // This computer's clock may be wrong by hours.
-    datetime_from: timeText(Math.max(since.getTime() - DAY_MS, Date.now() - LISTED_MS)),
-    datetime_to: timeText(Date.now() + DAY_MS),
-  };
-  for (let page = 0; page < MOST_PAGES; page += 1) {
-    const post = [{ ...window, limit: PAGE, offset: page * PAGE, sort: 'desc', include_metadata: true }];
-    const { code, tasks } = await askDataForSeo(http, login, `${family}/id_list`, {
-      post,
-      ...(signal && { signal }),
-    });
-    const answered = tasks[0];
-    const problem = accountProblem(code) ?? accountProblem(answered?.status_code ?? code);
-    if (problem) throw problem;
-    const rows = z.array(listedTask).safeParse(answered?.result ?? null);
-    // Not every family has such a list.
-    if (code !== 20000 || answered?.status_code !== 20000 || !rows.success) return { byTag, isWhole: false };
-    for (const row of rows.data) if (row.metadata?.tag) byTag.set(row.metadata.tag, row);
-    if (rows.data.length < PAGE) return { byTag, isWhole: true };
-  }
-  return { byTag, isWhole: false };
-}
-
-function timeText(milliseconds: number): string {
-  return `${new Date(milliseconds).toISOString().slice(0, 19).replace('T', ' ')} +00:00`;
 }

@@ -1,4 +1,5 @@
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
 
 type Grid = Pick<
   Extract<PaidRunPayload, { kind: 'maps_grid' }>,
@@ -13,12 +14,10 @@ export interface GridPoint {
   coordinate: string;
 }
 
-const KM_PER_DEGREE = 111.2;
-
 /** The points of a square grid, whose outer rows lie at the radius from its centre. */
 export function gridPoints({ centerLat, centerLng, gridSize, radiusKm }: Grid): GridPoint[] {
   const middle = (gridSize - 1) / 2;
-  const step = radiusKm / middle / KM_PER_DEGREE;
+  const step = radiusKm / middle / KM_PER_DEGREE_NORTH;
   const eastward = step / Math.cos((centerLat * Math.PI) / 180);
   return Array.from({ length: gridSize ** 2 }, (_, at) => {
     const [row, col] = [Math.floor(at / gridSize), at % gridSize];

@@ -118,7 +118,16 @@ export class StandInDataForSeo {
       task.waits -= 1;
       return { id, status_code: 40602, status_message: 'Task In Queue.', cost: 0, result: null };
     }
+    this.#returnPart(task);
     return { ...done(this.#resultOf(task)), id, data: task.posted };
+  }
+
+  /** What an AI Overview costs goes back when there was none. */
+  #returnPart(task: BookedTask): void {
+    const items = (this.pages.get(String(task.posted.keyword)) ?? []) as { type: string }[];
+    if (!items.some(({ type }) => type === 'ai_overview')) {
+      task.micros = priceOf(task.path, task.isLive, { ...task.posted, load_async_ai_overview: false });
+    }
   }
 
   #list({ limit, offset }: Page): Response {

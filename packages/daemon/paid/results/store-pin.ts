@@ -20,7 +20,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
     .get(locationId, siteUid);
   const target = upsertTrackedTarget(service.stores.workspace, {
     siteUid,
-    targetKey: `grid_${siteUid}_${normalizeKeyword(keyword)}_${coordinate}`,
+    targetKey: `grid_${siteUid}_${normalizeKeyword(keyword)}_${coordinate}_${row}_${col}`,
     kind: 'maps_pin',
     queryText: keyword,
     locationId: place ? locationId : null,

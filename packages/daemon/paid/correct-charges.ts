@@ -1,0 +1,61 @@
+import { all } from '#engine/storage/query.ts';
+import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
+import { type DispatchIntentRow, markIntentDispatched } from '#engine/storage/spend/dispatch-intents.ts';
+import { acceptIntentEntry, listIntentEntries } from '#engine/storage/spend/intent-entries.ts';
+import { settleSpend } from '#engine/storage/spend/spend-ledger.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
+import { type ListedTasks, listTasks } from './list-tasks.ts';
+import { serviceOf } from './paid-services.ts';
+import { chargedFor, tagOf } from './save-fates.ts';
+
+const DAY_MS = 86_400_000;
+
+/** The requests whose charge can still sink: what an AI Overview costs is returned when none came. */
+export function listUnsureCharges({ db }: DfsStore): DispatchIntentRow[] {
+  return all(
+    db,
+    `SELECT * FROM dfs_dispatch_intents AS intent
+     WHERE state IN ('dispatched', 'reconciled') AND actual_micros > 0 AND created_at > :since AND EXISTS (
+       SELECT 1 FROM dfs_intent_entries AS entry JOIN dfs_pending_tasks AS task USING (cache_key, sample_index)
+       WHERE entry.intent_id = intent.intent_id AND task.status = 'completed'
+         AND task.params_json ->> '$.load_async_ai_overview'
+     )`,
+    { since: isoUtcNow(new Date(Date.now() - DAY_MS)) },
+  );
+}
+
+/** Replaces what was charged at first by what the provider lists by now. */
+export async function correctCharges(
+  service: ServiceContext,
+  login: DataForSeoLogin,
+  signal: AbortSignal,
+): Promise<void> {
+  const { dfs } = service.stores;
+  const byFamily = Map.groupBy(listUnsureCharges(dfs), ({ namespace }) => serviceOf(namespace)?.family);
+  for (const [family, intents] of byFamily) {
+    if (family === undefined) continue;
+    const since = Math.min(...intents.map(({ created_at }) => Date.parse(created_at)));
+    const listed = await listTasks(service, login, family, { since: new Date(since), signal });
+    for (const intent of intents) correct(dfs, intent, listed);
+  }
+}
+
+function correct(dfs: DfsStore, intent: DispatchIntentRow, { byTag }: ListedTasks): void {
+  const { intent_id: intentId, ledger_id: ledgerId, actual_micros: before } = intent;
+  joinWrites(dfs.db, () => {
+    for (const entry of listIntentEntries(dfs, intentId)) {
+      const micros = chargeOf(byTag.get(tagOf(intentId, entry.entry_index))?.cost);
+      // The search itself is never free.
+      if (!micros || micros === chargedFor(entry)) continue;
+      acceptIntentEntry(dfs, intentId, entry.entry_index, { micros, source: 'look-up' });
+    }
+    const chargedMicros = listIntentEntries(dfs, intentId).reduce((sum, entry) => sum + chargedFor(entry), 0);
+    if (chargedMicros === before || ledgerId === null) return;
+    markIntentDispatched(dfs, intentId, { actualMicros: chargedMicros, entryOutcomes: [] });
+    settleSpend(dfs, ledgerId, chargedMicros, { note: 'Charged as DataForSEO lists it.' });
+  });
+}

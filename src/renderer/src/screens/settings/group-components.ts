@@ -5,6 +5,7 @@ import { AgentsGroup } from './agents/agents-group.tsx';
 import { AlertsGroup } from './alerts/alerts-group.tsx';
 import { ConnectionsGroup } from './connections/connections-group.tsx';
 import { DataGroup } from './data/data-group.tsx';
+import { SiteEnquiriesGroup } from './enquiries/site-enquiries-group.tsx';
 import { SiteFactsGroup } from './facts/site-facts-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
@@ -36,6 +37,7 @@ type GroupComponents = {
 /** What shows each group. In place of those that are missing the screen says so. */
 export const GROUP_COMPONENTS: GroupComponents = {
   profile: SiteProfileGroup,
+  enquiries: SiteEnquiriesGroup,
   facts: SiteFactsGroup,
   releases: SiteReleasesGroup,
   site_agents: SiteAgentsGroup,

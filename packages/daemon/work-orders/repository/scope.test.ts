@@ -33,7 +33,8 @@ test('a link or another repository can’t lead out of the scope', () => {
   ];
   const outside = ['src/content/out', 'src/content/abroad', 'src/content/theme'];
   expect(outsideScope(['src/content/'], files)).toEqual(outside);
-  expect(outsideScope(null, files)).toEqual([]);
+  const whole = [...files, file('up', '120000', '../other'), file('..a', '120000', '..b')];
+  expect(outsideScope(null, whole)).toEqual(['src/content/abroad', 'up']);
 });
 
 test('a pattern made of many wildcards takes no longer than others', () => {

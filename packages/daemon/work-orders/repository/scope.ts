@@ -4,19 +4,19 @@ import type { ChangedFile } from './submitted-change.ts';
 const SUBMODULE = '160000';
 
 /**
- * The changed files that an order doesn't allow. A link counts as what it leads to as well, and nobody can see which
+ * The changed files that an order doesn't allow. Without patterns it allows the whole repository. A link counts as what it leads to as well, and nobody can see which
  * files of another repository a submodule changes.
  */
 export function outsideScope(
   globs: readonly string[] | null,
   files: readonly Pick<ChangedFile, 'path' | 'mode' | 'linksTo'>[],
 ): string[] {
-  if (!globs) return [];
-  const patterns = globs.map(patternOf);
-  const isInside = (path: string) => patterns.some((pattern) => pattern.test(path));
+  const patterns = globs?.map(patternOf);
+  const isInside = (path: string) =>
+    patterns ? patterns.some((pattern) => pattern.test(path)) : !/^\.\.(?:\/|$)/.test(path);
   return files
     .filter(({ path, mode, linksTo }) => {
-      if (mode === SUBMODULE || !isInside(path)) return true;
+      if ((patterns && mode === SUBMODULE) || !isInside(path)) return true;
       // Links may lead out of the repository, to a path that no pattern knows.
       if (linksTo === null) return false;
       return posix.isAbsolute(linksTo) || !isInside(posix.join(posix.dirname(path), linksTo));

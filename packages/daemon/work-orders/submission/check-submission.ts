@@ -143,6 +143,7 @@ function buildDoubts({ outcome, ci, local }: BuildVerification): string[] {
   const failing = ci?.failing ?? [];
   if (failing.length > 0) return [`The build failed on GitHub: ${failing.join(', ')}.`];
   const script = local?.scripts.find((each) => each.outcome === 'failed');
+  if (script?.reason && !script.timedOut) return [script.reason];
   const why = script?.timedOut ? 'took longer than the time limit' : 'failed';
   return [`The script "${script?.name}" ${why}.`];
 }

@@ -57,7 +57,9 @@ test('sound work becomes ready to merge, and what is wrong with other work is to
     },
   });
 
-  repository.branch('claims', { 'src/menu.md': '# Menu\nCall (08) 9335 9999. 10-year warranty.\n' });
+  // Browsers and git differ on what is a text.
+  const menu = '# Menu\n\0Call (08) 9335 9999. 10-year warranty.\n';
+  repository.branch('claims', { 'src/menu.md': menu });
   const doubtful = await submit({ branchName: 'claims' });
   expect(doubtful.submission).toMatchObject({
     build: { outcome: 'passed', source: 'local', local: { scripts: [{ name: 'check' }, { name: 'build' }] } },

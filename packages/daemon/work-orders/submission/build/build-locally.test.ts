@@ -112,6 +112,10 @@ test('a change can’t make its own check succeed, and one that never ends is st
     tests: { linksTo: '/tmp' },
   };
   expect(await build(scripts, cheats, { prepare })).toMatchObject({ outcome: 'failed' });
+  // The file is replaced for the build, so it would succeed.
+  for (const broken of [null, '{', '[1]']) {
+    expect(await build({ check: 'true' }, { 'package.json': broken })).toMatchObject({ outcome: 'failed' });
+  }
   const endless = await build(
     { check: 'sleep 600 & sleep 600' },
     { 'a.txt': '' },

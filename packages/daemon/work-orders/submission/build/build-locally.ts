@@ -63,6 +63,7 @@ export async function buildLocally(
     const programs = new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)));
     const manifest = posix.join(folder, 'package.json');
     const submitted = parseJson((await read(head)(manifest)) ?? 'null');
+    const isBroken = typeof submitted !== 'object' || submitted === null || Array.isArray(submitted);
     replaceFile(tree, manifest, JSON.stringify({ ...(submitted as object | null), scripts }, null, 2));
     await restorePrograms(tree, folder, programs, read(base));
     const sandbox = await openSandbox({ tree, home, repository, folders, dataDir: root });
@@ -74,6 +75,11 @@ export async function buildLocally(
     const until = Date.now() + settings.timeoutMs;
     let output = '';
     for (const run of runnable) {
+      if (isBroken) {
+        run.outcome = 'failed';
+        run.reason = 'The change leaves no package file that can be read.';
+        break;
+      }
       helpers.progress({ label: `Running the script "${run.name}"` });
       const started = performance.now();
       const command = commandsOf(scripts, run.name)

@@ -23,6 +23,8 @@ async function audited(added: string, removed = ''): Promise<string[]> {
 test.each([
   ['ABN 51824753556', ['abn verified: 51824753556']],
   ['ABN: 51 824 753 557', ['abn mismatch: 51 824 753 557']],
+  ['Our ABN is 51 824 753 557. Call us.', ['abn mismatch: 51 824 753 557']],
+  ['Drains from &#36;250&#x21;', ['price unverified: $250']],
   ['Order 12345678901 of 2026-12-08, version 1.22.333', []],
   [
     'Call +61 8 9335 1234 or <b>0400</b> 000 000',

@@ -54,8 +54,16 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
 /** Also across tags and hard blanks, which a reader doesn't see. */
 function claimsIn(kind: ClaimKind, text: string) {
   const plain = text.normalize('NFKC').replaceAll(/[\u00AD\u200B-\u200D\u2060\uFEFF]/g, '');
-  const seen = plain.replaceAll(/&nbsp;|&#160;/g, ' ').replaceAll(/<[^<>]*>/g, '');
+  const seen = plain
+    .replaceAll('&nbsp;', ' ')
+    .replaceAll(/&#(?:x([\da-f]{1,5})|(\d{1,6}));/gi, (_, hex, decimal) => character(hex, decimal))
+    .replaceAll(/<[^<>]*>/g, '');
   return [...kind.find(plain), ...(seen === plain ? [] : kind.find(seen))];
+}
+
+/** One that is written as its number. */
+function character(hex: string | undefined, decimal: string): string {
+  return String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal)).normalize('NFKC');
 }
 
 function judge(

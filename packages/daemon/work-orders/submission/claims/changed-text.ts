@@ -5,7 +5,10 @@ import type { ChangedText } from './audit-claims.ts';
 /** Files that say nothing to a visitor. */
 const SILENT =
   /\.(?:css|s[ac]ss|less|map|lock|svg|png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|eot|mp4|webm|pdf|zip|gz)$|(?:^|\/)(?:package-lock\.json|pnpm-lock\.yaml|package\.json|tsconfig[^/]*\.json|\.git[^/]*)$|(?:^|\/)node_modules\/|\.min\.js$/i;
-const LARGEST = 2_000_000;
+/** These are read as text whatever is in them. */
+const TEXT =
+  /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
+const LARGEST = 20_000_000;
 
 /** The lines that a change adds and takes away, file by file. */
 export async function changedTexts(
@@ -15,14 +18,19 @@ export async function changedTexts(
   const spoken = files.filter(
     ({ path, mode, after }) => after && mode.startsWith('100') && !SILENT.test(path),
   );
+  const texts = new Map<string, string[]>();
+  const named = new Set(
+    spoken.filter(({ path }) => TEXT.test(path)).flatMap(({ before, after }) => [before, after]),
+  );
   const objects = [...new Set(spoken.flatMap(({ before, after }) => [before, after]))].filter(
     (object) => object !== null,
   );
-  const texts = new Map<string, string[]>();
   let at = 0;
   for await (const content of readBlobs(repository, objects)) {
-    const isText = content.length <= LARGEST && !content.subarray(0, 8_000).includes(0);
-    texts.set(objects[at]!, isText ? linesOf(content.toString()) : []);
+    const object = objects[at]!;
+    const isText =
+      content.length <= LARGEST && (named.has(object) || !content.subarray(0, 8_000).includes(0));
+    texts.set(object, isText ? linesOf(content.toString().replaceAll('\0', '')) : []);
     at += 1;
   }
   return spoken.map(({ before, after }) => {

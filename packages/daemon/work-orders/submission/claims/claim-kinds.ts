@@ -19,7 +19,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'abn',
     find: (text) =>
-      matches(text, /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?![\d.])/g, ([number]) => {
+      matches(text, /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g, ([number]) => {
         const digits = digitsOf(number);
         // Many things have eleven digits. A number with this name is a claim also when it is a wrong one.
         return validateAbn(digits).valid || isNamed(text, number, /\bA\.?B\.?N\b/i) ? digits : null;

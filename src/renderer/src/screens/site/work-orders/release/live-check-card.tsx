@@ -91,10 +91,10 @@ function Inspections({ siteUid }: { siteUid: string }) {
     {
       id: 'urls',
       heading: 'Target URLs',
-      width: 112,
+      width: 92,
       cell: ({ urls }) => (
         <span className="clip mono" {...tip(urls.join(', '), urls.join(', '))}>
-          {urls.join(', ')}
+          {urls.map(pathOf).join(', ')}
         </span>
       ),
     },
@@ -107,7 +107,7 @@ function Inspections({ siteUid }: { siteUid: string }) {
     {
       id: 'completed',
       heading: 'Completed',
-      width: 156,
+      width: 168,
       cell: ({ completed_at }) =>
         completed_at ? (
           <span className="small">{formatTimestamp(completed_at)}</span>
@@ -118,7 +118,7 @@ function Inspections({ siteUid }: { siteUid: string }) {
     {
       id: 'inspect',
       heading: 'Inspect now',
-      width: 96,
+      width: 110,
       figure: true,
       cell: ({ urls }) => (
         <Button
@@ -141,6 +141,11 @@ function Inspections({ siteUid }: { siteUid: string }) {
       instead={whyNone(query)}
     />
   );
+}
+
+/** What tells the pages of one site apart. */
+function pathOf(url: string): string {
+  return url.replace(/^https?:\/\/[^/]+(?=\/.)/i, '');
 }
 
 function whyNone({ data, error }: Pick<ReturnType<typeof useInspections>, 'data' | 'error'>) {

@@ -1,6 +1,5 @@
 import { z } from 'zod';
-import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parseJson } from '#shared/parse-json.ts';
@@ -21,8 +20,8 @@ const sourceSchema = z.object({
 });
 export type EnquirySource = z.infer<typeof sourceSchema>;
 
-export function enquirySource(control: ControlStore, siteUid: string): EnquirySource | null {
-  const stored = getConfig(control, keyOf(siteUid));
+export function enquirySource(workspace: WorkspaceStore, siteUid: string): EnquirySource | null {
+  const stored = workspace.getMeta(keyOf(siteUid));
   if (stored === null) return null;
   const read = sourceSchema.safeParse(parseJson(stored));
   if (read.success) return read.data;
@@ -34,12 +33,12 @@ export function enquirySource(control: ControlStore, siteUid: string): EnquirySo
   );
 }
 
-export function hasSource(control: ControlStore, siteUid: string): boolean {
-  return getConfig(control, keyOf(siteUid)) !== null;
+export function hasSource(workspace: WorkspaceStore, siteUid: string): boolean {
+  return workspace.getMeta(keyOf(siteUid)) !== null;
 }
 
-export function storeSource(control: ControlStore, siteUid: string, source: EnquirySource): void {
-  setOwnConfig(control, keyOf(siteUid), JSON.stringify(source));
+export function storeSource(workspace: WorkspaceStore, siteUid: string, source: EnquirySource): void {
+  workspace.setMeta(keyOf(siteUid), JSON.stringify(source));
 }
 
 /** Without a token, the saved one stays. */
@@ -47,7 +46,7 @@ export async function saveSource(
   service: ServiceContext,
   { siteUid, endpointUrl, authToken }: DaemonInput<'leads.saveConfig'>,
 ): Promise<void> {
-  const { stores, secrets, events } = service;
+  const { stores, secrets } = service;
   requireSite(stores.workspace, { siteUid });
   const address = workerAddress(endpointUrl);
   if (authToken?.trim()) {
@@ -61,15 +60,14 @@ export async function saveSource(
     }
   }
   // A damaged one is mended by saving it again.
-  const before = sourceSchema.safeParse(parseJson(getConfig(stores.control, keyOf(siteUid)) ?? '')).data;
-  storeSource(stores.control, siteUid, {
+  const before = sourceSchema.safeParse(parseJson(stores.workspace.getMeta(keyOf(siteUid)) ?? '')).data;
+  storeSource(stores.workspace, siteUid, {
     address,
     setUpAt: before?.setUpAt ?? isoUtcNow(),
     // Another Worker knows nothing of where this one was.
     cursor: before?.address === address ? before.cursor : null,
     syncedAt: before?.syncedAt ?? null,
   });
-  events.invalidate('sites');
 }
 
 export async function syncToken({ secrets }: ServiceContext, siteUid: string): Promise<string> {
@@ -92,7 +90,7 @@ export async function deleteSyncToken(
     return await secrets.remove(tokenName(siteUid));
   } catch (error) {
     // A site without enquiries has none, and needs no keyring to be removed.
-    if (!hasSource(stores.control, siteUid)) return false;
+    if (!hasSource(stores.workspace, siteUid)) return false;
     throw error;
   }
 }
@@ -110,9 +108,9 @@ export function workerAddress(typed: string): string {
   );
 }
 
-/** The removal of a site deletes what names it in its key. */
+/** In the workspace, so that no backup holds a cursor without the enquiries before it. It goes with the site. */
 function keyOf(siteUid: string): string {
-  return `enquiries.source.${siteUid}`;
+  return `site.enquiries.${siteUid}`;
 }
 
 function tokenName(siteUid: string): string {

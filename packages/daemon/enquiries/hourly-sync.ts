@@ -33,5 +33,5 @@ export const hourlySync: DueTask = {
 function sitesWithSource({ stores }: ServiceContext): string[] {
   return listSites(stores.workspace)
     .map(({ site_uid }) => site_uid)
-    .filter((siteUid) => hasSource(stores.control, siteUid));
+    .filter((siteUid) => hasSource(stores.workspace, siteUid));
 }

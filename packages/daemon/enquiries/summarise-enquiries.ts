@@ -56,7 +56,7 @@ export function summariseVerdicts(service: ServiceContext, site: SiteRow): LeadS
 function enquiriesOf({ stores }: ServiceContext, { site_uid: siteUid, time_zone }: SiteRow) {
   const ownZone = validZone(time_zone);
   const timeZone = ownZone ?? workspaceTimeZone();
-  const source = enquirySource(stores.control, siteUid);
+  const source = enquirySource(stores.workspace, siteUid);
   const known: KnownEnquiries = {
     receipts: listAllLeadReceipts(stores.workspace, siteUid),
     setUpAt: source?.setUpAt ?? null,

@@ -28,7 +28,7 @@ export async function syncEnquiries(
   { siteUid, endpointUrl }: { siteUid: string; endpointUrl?: string | undefined },
   signal: AbortSignal = service.stopping,
 ): Promise<LeadSyncResult> {
-  const { stores, http, events } = service;
+  const { stores, http } = service;
   requireSite(stores.workspace, { siteUid });
   const { address } = savedSource(service, siteUid);
   // The saved token must not go to an address that only this request names.
@@ -43,23 +43,18 @@ export async function syncEnquiries(
     // Both may have changed while the Worker was waited for.
     requireSite(stores.workspace, { siteUid });
     const source = sourceAt(service, siteUid, address);
+    const next = answer.cursor ?? cursor;
+    isDone = !answer.has_more;
+    const syncedAt = isDone ? askedAt : source.syncedAt;
     joinWrites(stores.workspace.db, () => {
       for (const receipt of answer.receipts) {
         const row = upsertLeadReceiptByExternalId(stores.workspace, storedForm(siteUid, receipt));
         synced.set(row.id, row);
       }
-    });
-    const next = answer.cursor ?? cursor;
-    isDone = !answer.has_more;
-    // First the enquiries: should the service end in between, they are fetched again and nothing is missed.
-    storeSource(stores.control, siteUid, {
-      ...source,
-      cursor: next,
-      syncedAt: isDone ? askedAt : source.syncedAt,
+      storeSource(stores.workspace, siteUid, { ...source, cursor: next, syncedAt });
     });
     if (!isDone && next === cursor) throw endless();
   }
-  events.invalidate('sites');
   const verdicts = [...synced.values()].map(({ client_verdict }) => client_verdict);
   return {
     siteUid,
@@ -71,7 +66,7 @@ export async function syncEnquiries(
 }
 
 function savedSource({ stores }: ServiceContext, siteUid: string): EnquirySource {
-  const source = enquirySource(stores.control, siteUid);
+  const source = enquirySource(stores.workspace, siteUid);
   if (source) return source;
   throw unsavedAddress();
 }

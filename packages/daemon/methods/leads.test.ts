@@ -179,7 +179,7 @@ test('the token goes to the saved address alone, and nobody is told it', async (
   const { result } = await call('sites.delete', { siteUid, confirm: `purge ${slug}` });
   expect(result).toMatchObject({ secretsRemoved: 1 });
   expect(await secrets.read(name)).toBeNull();
-  const left = service.context.stores.control.db.prepare('SELECT key FROM service_config').all();
+  const left = service.context.stores.workspace.db.prepare('SELECT key FROM workspace_meta').all();
   expect(JSON.stringify(left)).not.toContain(siteUid);
 });
 

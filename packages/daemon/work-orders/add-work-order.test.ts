@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
 import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -33,6 +34,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
       { targetUrls: ['/menu', '/prices/2026/'] },
       { heldByFreeze: true, workOrder: { status: 'held_freeze' } },
     ],
+    [{ targetUrls: [`//${getSite(workspace, siteUid)!.domain}/prices`] }, { heldByFreeze: true }],
     [{ targetUrls: ['prices?a=1,2'] }, { workOrder: { target_urls_json: '["/prices?a=1,2"]' } }],
     [{ targetUrls: ['/prices'], forceOverrideFreeze: true }, { workOrder: { status: 'ready' } }],
     [{ targetUrls: ['https://elsewhere.test/prices'] }, { heldByFreeze: false, warnings: [/no page of/] }],
@@ -58,7 +60,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
   }
   // The lanes count what is listed.
   for (let count = 0; count < 200; count += 1) await create({ title: `Order ${count}` });
-  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(209);
+  expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(210);
 });
 
 test('an agent reads the whole package, and its own orders rest on no fact that it could have recorded', async () => {

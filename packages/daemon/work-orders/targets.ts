@@ -13,7 +13,8 @@ export function targetsOf(order: Pick<WorkOrderRow, 'target_urls_json'>): string
 
 /** A target as it was typed, or as a path of the site where the scheme or the first slash was left out. */
 export function writtenTarget(site: SiteRow, typed: string): string {
-  const target = typed.trim();
+  // Without a scheme, it is still an address.
+  const target = typed.trim().replace(/^\/\//, 'https://');
   if (target === '' || target.startsWith('/') || URL.canParse(target)) return target;
   return typedPath(site, `https://${target}`) ?? `/${target}`;
 }

@@ -44,6 +44,7 @@ test('the whole way: merged, shipped, live, measured', async () => {
   const trail = async () => (await ask('site.verificationTrail', { siteUid })).orders[0]!;
   expect(await trail()).toMatchObject({
     stage: 'merge',
+    reason: 'Nobody has checked that the work builds. Review and merge it.',
     submission: { build: 'not_checked', claimsPassed: true },
   });
   await expect(

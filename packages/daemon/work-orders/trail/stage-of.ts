@@ -5,6 +5,8 @@ import type { TrailOrder } from '#shared/releases/verification-trail.ts';
 export interface Progress extends Pick<TrailOrder, 'live' | 'verdict'> {
   status: WorkOrderStatus;
   isDeployed: boolean;
+  /** Whether anybody knows that the submitted work builds. */
+  isBuilt: boolean;
 }
 
 type Stage = Pick<TrailOrder, 'stage' | 'reason'>;
@@ -24,7 +26,10 @@ const BEFORE_MERGE: Partial<Record<WorkOrderStatus, Stage>> = {
 };
 
 /** Where an order stands between the work and the verdict, and why. */
-export function stageOf({ status, live, verdict, isDeployed }: Progress): Stage {
+export function stageOf({ status, live, verdict, isDeployed, isBuilt }: Progress): Stage {
+  if (status === 'pr_open' && !isBuilt) {
+    return { stage: 'merge', reason: 'Nobody has checked that the work builds. Review and merge it.' };
+  }
   const early = BEFORE_MERGE[status];
   if (early) return early;
   if (!isDeployed) {

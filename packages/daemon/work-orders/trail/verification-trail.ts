@@ -127,7 +127,7 @@ function trailOf({ stores }: ServiceContext, order: WorkOrderRow, records: Recor
       : null,
     live: facts.live,
     verdict: facts.verdict,
-    ...stageOf(facts),
+    ...stageOf({ ...facts, isBuilt: result?.build.outcome === 'passed' }),
     canConfirm: order.status === 'merged' && deployment === null,
   };
 }

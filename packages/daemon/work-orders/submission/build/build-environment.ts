@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 const ALWAYS = ['PATH', 'LANG', 'LC_ALL', 'TZ', 'SystemRoot', 'ComSpec', 'PATHEXT'];
 
 const SECRET =
-  /TOKEN|SECRET|PASS|KEY|CREDENTIAL|AUTH|PRIVATE|COOKIE|SESSION|SIGNATURE|CONNECTION|DSN|_PAT$|(?:DATABASE|DB|POSTGRES|MONGO|REDIS|MYSQL).*_UR[IL]$/i;
+  /TOKEN|SECRET|PASS|KEY|CREDENTIAL|AUTH|PRIVATE|COOKIE|SESSION|SIGNATURE|CONNECTION|WEBHOOK|DSN|_PAT$|(?:DATABASE|DB|POSTGRES|MONGO|REDIS|MYSQL).*_UR[IL]$/i;
 
 /** Whether a variable's name suggests that nobody else may know its value. */
 export function looksSecret(name: string): boolean {

@@ -8,6 +8,7 @@ import { agentConnectionHandlers } from './agent-connection.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
 import { appHandlers } from './app.ts';
 import { backupHandlers } from './backups.ts';
+import { directoryHandlers } from './directories.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
 import { forwardedHandlers } from './forwarded-handlers.ts';
@@ -59,6 +60,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...siteLensHandlers(daemon),
     ...factHandlers(daemon),
     ...locationHandlers(daemon),
+    ...directoryHandlers(daemon),
     ...leadHandlers(daemon),
     ...freeRunHandlers(daemon),
     ...releaseHandlers(daemon),
@@ -85,10 +87,8 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',
-  'geoGrid.snapshot': 'map grids',
   'geoGrid.run': 'map grids',
   'gbp.sync': 'Google Business Profile figures',
-  'directories.list': 'directory listings',
   'directories.check': 'directory listings',
   'visibility.runBatch': 'asking AI assistants',
   'reports.list': 'reports',

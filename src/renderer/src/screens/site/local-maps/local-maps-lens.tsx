@@ -1,5 +1,67 @@
+import { useRef, useState } from 'react';
+import { useCall } from '../../../bridge/use-call.ts';
+import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
+import { Answer } from '../../../components/pieces/answer.tsx';
+import { Columns } from '../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import type { LensProps } from '../lenses.ts';
+import { DirectoryListings } from './directory-listings.tsx';
+import { GeoGridRadar } from './grid/geo-grid-radar.tsx';
+import styles from './local-maps-lens.module.css';
+import { ProfileFigures } from './profile-figures.tsx';
 
-export function LocalMapsLens() {
-  return <EmptyState title="Not built yet">Where the business stands on the map will stand here.</EmptyState>;
+/** From where a local business is found on the map, and what its profile and the directories say. */
+export function LocalMapsLens({ siteUid }: LensProps) {
+  return (
+    <>
+      <StoredGrid key={siteUid} siteUid={siteUid} />
+      <Columns className={styles.cards}>
+        <ProfileFigures key={siteUid} siteUid={siteUid} />
+        <DirectoryListings siteUid={siteUid} />
+      </Columns>
+    </>
+  );
+}
+
+function StoredGrid({ siteUid }: LensProps) {
+  const [chosen, setChosen] = useState<{ queryText?: string; observedDate?: string }>({});
+  const snapshot = useCall(
+    'geoGrid.snapshot',
+    { siteUid, ...chosen },
+    { invalidateDomains: ['ranks', 'runs'], siteUid },
+  );
+  // Another grid is drawn anew, so what it was chosen with is gone for a moment.
+  const area = useRef<HTMLDivElement>(null);
+  const control = useRef('select');
+  const keptFocus = useKeptFocus(() => area.current?.querySelector<HTMLElement>(control.current));
+  const choose = (choice: typeof chosen, by: string) => {
+    control.current = by;
+    setChosen({ ...chosen, ...choice });
+  };
+  return (
+    <div ref={area} className={styles.grid} {...keptFocus}>
+      <Answer
+        query={snapshot}
+        unread="The map grid could not be read"
+        loading={
+          <p className={`muted ${styles.loading}`} aria-busy="true">
+            Loading offline geo-grid telemetry…
+          </p>
+        }
+      >
+        {(grid) =>
+          grid.availableDates.length === 0 ? (
+            <EmptyState title="No geo-grid snapshot stored yet." />
+          ) : (
+            <GeoGridRadar
+              key={JSON.stringify(chosen)}
+              snapshot={grid}
+              onSelectDate={(observedDate) => choose({ observedDate }, 'input[type="range"]')}
+              onSelectQuery={(queryText) => choose({ queryText }, 'select')}
+            />
+          )
+        }
+      </Answer>
+    </div>
+  );
 }

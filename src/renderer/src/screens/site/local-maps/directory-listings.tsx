@@ -1,0 +1,83 @@
+import { Globe } from 'lucide-react';
+import type { DirectoryProfile } from '#bridge/calls/local-sources-calls.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { formatTimestamp } from '../../../components/format/dates.ts';
+import { emptyListText } from '../../../components/format/empty-list-text.ts';
+import { NullValue } from '../../../components/pieces/null-value.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { type Column, Table } from '../../../components/pieces/table.tsx';
+import type { LensProps } from '../lenses.ts';
+import styles from './local-maps-lens.module.css';
+
+const COLUMNS: readonly Column<DirectoryProfile>[] = [
+  {
+    id: 'directory',
+    heading: 'Directory',
+    cell: ({ directory_name }) => <b className="strong">{directory_name}</b>,
+  },
+  {
+    id: 'http',
+    heading: 'HTTP',
+    figure: true,
+    cell: ({ http_status: status }) =>
+      status === null ? (
+        <NullValue reason="Unchecked" />
+      ) : (
+        <StatusBadge
+          tone={status < 300 ? 'pass' : status < 400 ? 'warn' : 'fail'}
+          icon="none"
+          label={status}
+        />
+      ),
+  },
+  {
+    id: 'nap',
+    heading: 'NAP Match',
+    tip: 'Whether name, address and phone are those of the business',
+    cell: ({ nap_match: matches }) =>
+      matches === null ? (
+        <NullValue reason="Not verified yet" />
+      ) : (
+        <StatusBadge tone={matches ? 'pass' : 'fail'} label={matches ? 'NAP Verified' : 'NAP Mismatch'} />
+      ),
+  },
+  {
+    id: 'verified',
+    heading: 'Verified',
+    cell: ({ verified_at: at }) =>
+      at === null ? (
+        <NullValue reason="Not verified yet" />
+      ) : (
+        <span className="num muted">{formatTimestamp(at)}</span>
+      ),
+  },
+];
+
+/** Whether directories can be reached and name the business as it is. */
+export function DirectoryListings({ siteUid }: LensProps) {
+  const listings = useCall('directories.list', { siteUid }, { invalidateDomains: ['runs'], siteUid });
+  return (
+    <Section
+      title={
+        <span className={styles.title}>
+          <Globe />
+          HTTP-Verified Directory Radar (NAP)
+        </span>
+      }
+    >
+      <Table
+        label="Directory listings"
+        columns={COLUMNS}
+        rows={listings.data?.profiles ?? []}
+        rowKey={({ id }) => id}
+        instead={emptyListText(
+          listings,
+          'The directory checks could not be read.',
+          'Loading the directory checks…',
+          'No directory profiles checked yet.',
+        )}
+      />
+    </Section>
+  );
+}

@@ -1,0 +1,125 @@
+import { Upload } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { useNotices } from '../../../acts/notices.ts';
+import { useAct } from '../../../acts/use-act.ts';
+import { invoke } from '../../../bridge/invoke.ts';
+import { useCall } from '../../../bridge/use-call.ts';
+import { formatCalendarDate } from '../../../components/format/dates.ts';
+import { formatInt } from '../../../components/format/figures.ts';
+import { Answer } from '../../../components/pieces/answer.tsx';
+import { Button } from '../../../components/pieces/button.tsx';
+import { NullValue } from '../../../components/pieces/null-value.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
+import type { LensProps } from '../lenses.ts';
+import styles from './profile-figures.module.css';
+
+const MOST_KEYWORDS = 8;
+
+/** How often people called, asked for the way or opened the site from the business's profile on the map. */
+export function ProfileFigures({ siteUid }: LensProps) {
+  const summary = useCall('gbp.summary', { siteUid }, { invalidateDomains: ['runs', 'timeline'], siteUid });
+  const [isOpen, setOpen] = useState(false);
+  const [csvText, setCsvText] = useState('');
+  const act = useAct('GBP CSV import failed.');
+  const notices = useNotices();
+  const observedAt = summary.data?.observedAt;
+
+  async function importCsv(event: FormEvent) {
+    event.preventDefault();
+    if (csvText.trim() === '') return;
+    await act.run(async () => {
+      const { rowsImported, searchKeywordsCount } = await invoke('gbp.importCsv', { siteUid, csvText });
+      notices.tell(`Imported ${rowsImported} GBP Performance rows (${searchKeywordsCount} keywords).`);
+      setCsvText('');
+      setOpen(false);
+      summary.reload();
+    });
+  }
+
+  return (
+    <Section
+      title="Google Business Profile performance"
+      note={observedAt && `28 days to ${formatCalendarDate(observedAt)}`}
+      actions={
+        <Button
+          look="quiet"
+          size="small"
+          icon={Upload}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          Import CSV
+        </Button>
+      }
+    >
+      {isOpen && (
+        <form className={styles.form} onSubmit={importCsv}>
+          <TextAreaField
+            mono
+            rows={4}
+            label="Paste GBP Performance CSV export"
+            placeholder="Date,Calls,Directions,Website clicks,Search term,Impressions"
+            value={csvText}
+            onChange={setCsvText}
+          />
+          <Button type="submit" size="small" disabled={act.isBusy}>
+            Import GBP CSV
+          </Button>
+          <Button look="quiet" size="small" onClick={() => setOpen(false)}>
+            Cancel
+          </Button>
+        </form>
+      )}
+      <Answer query={summary} unread="The Business Profile figures could not be read">
+        {({ calls, directions, websiteClicks, reviewsCount, avgRating, topKeywords }) => (
+          <>
+            <dl className={styles.figures}>
+              <Count name="Calls" value={calls} />
+              <Count name="Directions" value={directions} />
+              <Count name="Website Clicks" value={websiteClicks} />
+              <div>
+                <dt>Reviews</dt>
+                <dd>
+                  {reviewsCount === null ? (
+                    <NullValue reason="No GBP review count recorded" />
+                  ) : (
+                    <>
+                      {avgRating === null ? (
+                        <NullValue reason="No GBP rating recorded" />
+                      ) : (
+                        avgRating.toFixed(1)
+                      )}
+                      <span className="muted small"> ★ ({reviewsCount})</span>
+                    </>
+                  )}
+                </dd>
+              </div>
+            </dl>
+            {topKeywords.length > 0 && (
+              <>
+                <h3 className="strong small">Top GBP Search Queries</h3>
+                <ul className={styles.keywords}>
+                  {topKeywords.slice(0, MOST_KEYWORDS).map(({ keyword, impressions }) => (
+                    <li key={keyword}>
+                      {keyword} · <span className="num muted">{formatInt(impressions)}</span>
+                    </li>
+                  ))}
+                </ul>
+              </>
+            )}
+          </>
+        )}
+      </Answer>
+    </Section>
+  );
+}
+
+function Count({ name, value }: { name: string; value: number | null }) {
+  return (
+    <div>
+      <dt>{name}</dt>
+      <dd>{value === null ? <NullValue reason="Import a GBP CSV" /> : formatInt(value)}</dd>
+    </div>
+  );
+}

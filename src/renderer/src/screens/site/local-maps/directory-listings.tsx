@@ -8,7 +8,7 @@ import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../components/pieces/table.tsx';
 import type { LensProps } from '../lenses.ts';
-import styles from './local-maps-lens.module.css';
+import { IconTitle } from './icon-title.tsx';
 
 const COLUMNS: readonly Column<DirectoryProfile>[] = [
   {
@@ -58,14 +58,7 @@ const COLUMNS: readonly Column<DirectoryProfile>[] = [
 export function DirectoryListings({ siteUid }: LensProps) {
   const listings = useCall('directories.list', { siteUid }, { invalidateDomains: ['runs'], siteUid });
   return (
-    <Section
-      title={
-        <span className={styles.title}>
-          <Globe />
-          HTTP-Verified Directory Radar (NAP)
-        </span>
-      }
-    >
+    <Section title={<IconTitle icon={Globe}>HTTP-Verified Directory Radar (NAP)</IconTitle>}>
       <Table
         label="Directory listings"
         columns={COLUMNS}

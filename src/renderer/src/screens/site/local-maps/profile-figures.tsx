@@ -33,7 +33,6 @@ export function ProfileFigures({ siteUid }: LensProps) {
       notices.tell(`Imported ${rowsImported} GBP Performance rows (${searchKeywordsCount} keywords).`);
       setCsvText('');
       setOpen(false);
-      summary.reload();
     });
   }
 

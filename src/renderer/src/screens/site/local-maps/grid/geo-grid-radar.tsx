@@ -11,6 +11,7 @@ import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import { IconTitle } from '../icon-title.tsx';
 import { BumpChart } from './bump-chart.tsx';
 import styles from './geo-grid-radar.module.css';
 import { PinInspector } from './pin-inspector.tsx';
@@ -64,10 +65,9 @@ export function GeoGridRadar({ snapshot, onSelectDate, onSelectQuery }: GeoGridR
       )}
       <Section
         title={
-          <span className={styles.title}>
-            <Compass />
+          <IconTitle icon={Compass}>
             Offline {gridSize}×{gridSize} Coordinate-Radar Geo-Grid
-          </span>
+          </IconTitle>
         }
         note={
           <div className={styles.facts}>

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { type DaemonTarget, waitForDaemon, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
+import { type DaemonTarget, isProcessAlive, waitForDaemon } from '#engine/daemon/await-daemon.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { type LockHolder, serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME } from '#shared/brand.ts';
@@ -30,8 +30,15 @@ async function stopOne(target: DaemonTarget): Promise<boolean> {
     if (holder) throw notStopped(`Process ${holder.pid} holds the workspace and does not answer.`);
     return false;
   }
-  if (await waitForDaemonExit(target, pid, { timeoutMs: STOP_TIMEOUT_MS, intervalMs: 50 })) return true;
+  if (await processEnds(pid)) return true;
   throw notStopped(`The service (process ${pid}) was asked to stop and is still running.`);
+}
+
+/** Its silence would tell nothing: whoever waited for the workspace may already answer on the same socket. */
+async function processEnds(pid: number): Promise<boolean> {
+  const deadline = performance.now() + STOP_TIMEOUT_MS;
+  while (isProcessAlive(pid) && performance.now() < deadline) await wait(50);
+  return !isProcessAlive(pid);
 }
 
 function lockHolder({ dataDir }: DaemonTarget): LockHolder | null {

@@ -7,7 +7,10 @@ import { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { ShellSettings } from '#shell/settings.ts';
+import { showNotice } from '#shell/system/dialogs.ts';
+import { saveDownload } from '#shell/system/save-download.ts';
 import type { Sender } from '#shell/window/bridge.ts';
+import type { Download } from '#shell/window/downloads.ts';
 import { openWindow } from '#shell/window/open-window.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
 import { AppLinkRouter } from './app-links/app-link-router.ts';
@@ -130,6 +133,7 @@ export class Application {
         devServerUrl,
         fetchFavicon: (siteUid) => this.connector.fetchFavicon(siteUid),
         onCall: (_channel, message, sender) => this.#answer(message, sender),
+        onDownload: (download) => this.#save(download),
       }),
     );
     this.#bridge ??= afterThis().then(() => this.#openBridge());
@@ -150,6 +154,19 @@ export class Application {
     // Last, so that a window that takes this one's place is already on its way.
     this.keepOpenFor(window);
     return window;
+  }
+
+  async #save(download: Download): Promise<void> {
+    try {
+      await saveDownload(download);
+    } catch (error) {
+      const message = `${download.name} could not be saved in your downloads folder.`;
+      await showNotice(this.#options.shell, {
+        title: 'Download',
+        message,
+        detail: plainErrorMessage(error),
+      }).catch(() => console.error(`[drumel] ${message}`));
+    }
   }
 
   #openBridge(): Promise<Bridge> {

@@ -1,7 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { copyText } from '#shell/system/copy-text.ts';
 import { chooseFile, chooseFolder } from '#shell/system/dialogs.ts';
-import { openAddress, openPath } from '#shell/system/open-with-system.ts';
+import { openAddress, openPath, showInFolder } from '#shell/system/open-with-system.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import type { AppHandlerHost } from './handlers/app-handlers.ts';
@@ -22,6 +22,7 @@ export function desktopHost(
       if (problem) throw new AppError('provider_unavailable', problem);
     },
     openPath,
+    showInFolder,
     copyText: (text) => copyText(text, mainWindow()),
     takeOpenLink,
     setup,

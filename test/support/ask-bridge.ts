@@ -31,6 +31,7 @@ export async function askBridge(world: World): Promise<AskedBridge> {
     appVersion: '1.0.0',
     openExternal: async (url) => void open(url),
     openPath: open,
+    showInFolder: open,
     copyText: async () => false,
     takeOpenLink: () => null,
     chooseDirectory: async () => null,

@@ -60,7 +60,7 @@ export function saveReportBranding(
   expectedRevision: string | undefined,
 ): BrandingPayload {
   if (siteUid !== null) requireSite(workspace, { siteUid });
-  const checked = branding && (validateWhiteLabelConfig(branding) ?? storable(branding));
+  const checked = branding && checkedBranding(branding);
   if ((checked?.logoDataUri?.length ?? 0) > MAX_LOGO_CHARS) {
     throw new AppError('invalid_input', 'Choose an image under 375 KB.', { field: 'branding.logoDataUri' });
   }
@@ -76,6 +76,14 @@ export function saveReportBranding(
     saveStoredBranding(workspace, siteUid, checked);
   });
   return reportBranding(workspace, siteUid);
+}
+
+function checkedBranding(branding: WhiteLabelConfig): WhiteLabelConfig {
+  try {
+    return validateWhiteLabelConfig(branding) ?? storable(branding);
+  } catch (error) {
+    throw new AppError('invalid_input', (error as Error).message, { field: 'branding' });
+  }
 }
 
 /** What is turned off may be unfinished: only what would pass the rules is kept for the day it is turned on. */

@@ -1,5 +1,4 @@
 import type { WhiteLabelConfig } from '../daemon-registry/inputs/branding.ts';
-import { AppError } from '../errors/app-error.ts';
 
 /** Which identity may stand in a report that is handed on: it must bring everything itself, and run nothing. */
 
@@ -27,7 +26,8 @@ export function validateWhiteLabelConfig(
 ): WhiteLabel | null {
   if (!config?.enabled) return null;
   const agencyName = config.agencyName.trim().slice(0, MAX_NAME_LENGTH);
-  if (!agencyName) throw refused('White-label agencyName is required when white-label branding is enabled.');
+  if (!agencyName)
+    throw new Error('White-label agencyName is required when white-label branding is enabled.');
   return {
     enabled: true,
     agencyName,
@@ -41,18 +41,18 @@ export function validateWhiteLabelConfig(
 export function sanitizeLogoDataUri(raw: string | null | undefined): string | null {
   const uri = raw?.trim();
   if (!uri) return null;
-  if (uri.length > MAX_LOGO_DATA_URI_LEN) throw refused('White-label logo data URI exceeds 2 MiB limit.');
+  if (uri.length > MAX_LOGO_DATA_URI_LEN) throw new Error('White-label logo data URI exceeds 2 MiB limit.');
   const [, type, text] = LOGO_DATA_URI_RE.exec(uri) ?? [];
   if (!type || !text) {
-    throw refused(
+    throw new Error(
       'White-label logoDataUri must be a base64 data URI of type image/png, image/jpeg, image/webp, or image/svg+xml (external URLs and scripts are refused).',
     );
   }
   const payload = text.replace(/\s/g, '');
   const image = decoded(payload);
-  if (!isOfType(image, type)) throw refused('The logo contents do not match its image type.');
+  if (!isOfType(image, type)) throw new Error('The logo contents do not match its image type.');
   if (type === 'svg+xml' && !isPlainDrawing(image)) {
-    throw refused('White-label SVG logo contains disallowed scripts, event handlers, or external URLs.');
+    throw new Error('White-label SVG logo contains disallowed scripts, event handlers, or external URLs.');
   }
   return `data:image/${type};base64,${payload}`;
 }
@@ -61,7 +61,7 @@ export function sanitizeAccentColor(raw: string | null | undefined, fallback = D
   const colour = raw?.trim();
   if (!colour) return fallback;
   if (HEX_COLOR_RE.test(colour)) return colour.toLowerCase();
-  throw refused(
+  throw new Error(
     `White-label accentColor must be a 6-digit hex colour (#RRGGBB), got "${colour.slice(0, 32)}".`,
   );
 }
@@ -71,7 +71,7 @@ function decoded(payload: string): string {
   try {
     return atob(payload);
   } catch {
-    throw refused('The logo must contain a complete base64 image.');
+    throw new Error('The logo must contain a complete base64 image.');
   }
 }
 
@@ -97,8 +97,4 @@ const REFUSED_IN_SVG = [
 function isPlainDrawing(image: string): boolean {
   const svg = image.replace(SVG_NAMESPACE, '');
   return !svg.includes('\0') && /<svg\b/i.test(svg) && !REFUSED_IN_SVG.some((found) => found.test(svg));
-}
-
-function refused(message: string): AppError {
-  return new AppError('invalid_input', message, { field: 'branding' });
 }

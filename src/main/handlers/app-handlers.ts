@@ -21,6 +21,7 @@ import { portfolioHandlers } from './portfolio.ts';
 import { previewHandlers } from './previews.ts';
 import { recoveryHandlers } from './recovery.ts';
 import { releaseHandlers } from './releases.ts';
+import { reportHandlers } from './reports.ts';
 import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
@@ -38,6 +39,8 @@ export interface AppHandlerHost {
   openExternal(url: string): Promise<void>;
   /** Answers what went wrong, or an empty text. */
   openPath(path: string): Promise<string>;
+  /** Shows a file in the system's file manager. Answers as `openPath` does. */
+  showInFolder(path: string): Promise<string>;
   /** Answers whether the text is on the clipboard. */
   copyText(text: string): Promise<boolean>;
   /** Hands over, once, the place that a link from outside asked for. */
@@ -76,12 +79,12 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...backupHandlers(daemon),
     ...recoveryHandlers(daemon, host),
     ...previewHandlers(host),
+    ...reportHandlers(daemon, host),
   } satisfies Partial<AppHandlers>;
 }
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'site.revealWeeklyDigest': 'showing the weekly report',
   'runs.dfs': 'paid checks',
   'paid.confirm': 'paid checks',
   'prospect.list': 'prospects',

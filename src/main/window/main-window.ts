@@ -3,6 +3,7 @@ import { ownCommand } from '#engine/install/own-command.ts';
 import { APP_ORIGIN } from '#shared/app-origin.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { BridgeOptions } from '#shell/window/bridge.ts';
+import type { TakeDownload } from '#shell/window/downloads.ts';
 import type { WindowOptions } from '#shell/window/shell-window.ts';
 import { bridgeScript } from '../../bridge-script/bridge-script.ts';
 import { type AppProtocolSources, serveAppProtocol } from './app-protocol.ts';
@@ -13,15 +14,23 @@ export type MainWindowSources = AppProtocolSources & {
   /** Takes the page from here instead of from its built files. */
   devServerUrl?: string | undefined;
   onCall: BridgeOptions['onCall'];
+  /** Takes the files that the page offers for download. */
+  onDownload: TakeDownload;
 };
 
 /** The window that shows the application. It reaches nothing but its own files and the bridge. */
-export function mainWindowOptions({ devServerUrl, onCall, ...sources }: MainWindowSources): WindowOptions {
+export function mainWindowOptions({
+  devServerUrl,
+  onCall,
+  onDownload,
+  ...sources
+}: MainWindowSources): WindowOptions {
   return {
     title: PRODUCT_NAME,
     background: '#07080a',
     size: { width: 1440, height: 900 },
     minSize: { width: 960, height: 640 },
+    onDownload,
     bridge: { global: BRIDGE_GLOBAL, script: bridgeScript, onCall },
     ...(devServerUrl ? fromDevServer(devServerUrl) : fromBuiltFiles(sources)),
   };
@@ -30,7 +39,7 @@ export function mainWindowOptions({ devServerUrl, onCall, ...sources }: MainWind
 function fromBuiltFiles({
   prepared,
   ...sources
-}: Omit<MainWindowSources, 'onCall'>): Pick<WindowOptions, 'address' | 'source'> {
+}: Omit<MainWindowSources, 'onCall' | 'onDownload'>): Pick<WindowOptions, 'address' | 'source'> {
   const serve = async (url: string) => {
     await prepared;
     return serveAppProtocol(url, sources);

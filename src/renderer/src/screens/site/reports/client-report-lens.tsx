@@ -1,7 +1,12 @@
-import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import type { LensProps } from '../lenses.ts';
+import { WeeklyReport } from './weekly/weekly-report.tsx';
 
-export function ClientReportLens() {
+/** What a client is given of the site. */
+export function ClientReportLens({ siteUid }: LensProps) {
   return (
-    <EmptyState title="Not built yet">The client’s weekly and monthly reports will stand here.</EmptyState>
+    <>
+      <WeeklyReport siteUid={siteUid} />
+      <p className="muted">Monthly reports aren’t built yet. They will stand here too.</p>
+    </>
   );
 }

@@ -6,6 +6,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { JobHelpers } from '#daemon/jobs/job.ts';
+import { deleteLeftBuilds } from '#engine/site-data/site-files.ts';
 import { getSite, updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
@@ -32,15 +33,18 @@ async function build(
   const siteUid = siteIn(stores.workspace);
   updateSiteRepo(stores.workspace, siteUid, { repoPath: repository.folder });
   const commits = { base: repository.git('rev-parse', 'main'), head: repository.branch('work', change) };
+  const removals: Promise<number>[] = [];
   const helpers = {
     service: { stores },
     jobId: 'job',
     signal: new AbortController().signal,
-    progress: () => {},
+    // Another site may be removed in the meantime.
+    progress: () => void removals.push(deleteLeftBuilds(stores.layout, new Set(['job']))),
     safePoint: () => {},
   } as unknown as JobHelpers;
   const site = getSite(stores.workspace, siteUid)!;
   const built = await buildLocally(site, { ...SETTINGS, ...settings }, commits, helpers);
+  expect((await Promise.all(removals)).filter((count) => count > 0)).toEqual([]);
   expect(readdirSync(stores.layout.worktreesDir)).toEqual([]);
   return { ...built, dataDir: stores.layout.root };
 }

@@ -34,7 +34,7 @@ type ScriptRun = LocalBuildEvidence['scripts'][number];
  * change can't make its own check succeed.
  */
 export async function buildLocally(
-  { site_uid: siteUid, repo_path, app_subdir }: SiteRow,
+  { repo_path, app_subdir }: SiteRow,
   settings: SiteVerificationSettings,
   { base, head }: BuiltChange,
   helpers: JobHelpers,
@@ -53,8 +53,8 @@ export async function buildLocally(
   }
 
   const { root, worktreesDir } = helpers.service.stores.layout;
-  // By its name it is found when the site is removed.
-  const place = join(worktreesDir, `${siteUid}-${helpers.jobId}`);
+  // By its name it is known to be in use: the removal of a site deletes all others.
+  const place = join(worktreesDir, helpers.jobId);
   const [tree, home] = [join(place, 'tree'), join(place, 'home')];
   try {
     rmSync(place, { recursive: true, force: true });

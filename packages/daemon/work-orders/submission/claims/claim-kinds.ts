@@ -65,15 +65,17 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'price',
     find: (text) =>
-      matches(
-        text,
+      // In the data of a page, which Google shows, prices have no sign.
+      [
         /(?<![\w$])(?:AUD?\s?)?\$\s?(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d)?(?![\d}]|[.,]\d)/g,
-        ([written, whole, cents = ''], before) => {
+        /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi,
+      ].flatMap((pattern) =>
+        matches(text, pattern, ([written, whole, cents = ''], before) => {
           // In programs, "$1" is what a pattern found.
           if (/^\$\d$/.test(written) && /replace\w*\([^\n]*$/.test(before)) return null;
           const amount = Number(whole!.replaceAll(',', '') + cents);
           return amount > 0 ? String(amount) : null;
-        },
+        }),
       ),
     // A business has many prices. This one is of what the line speaks of.
     rules: (key, line) => {

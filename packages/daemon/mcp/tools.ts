@@ -114,7 +114,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   release_manage: { about: 'Logs a release, or evaluates its verdict.', method: 'releases.manage' },
   dfs_run: {
     about:
-      'A paid check of rankings, maps, keywords, links or AI answers. Tells the price unless dryRun is false.',
+      'Tells the price of a paid check of rankings, maps, keywords or AI answers. Nothing is bought until that price is confirmed.',
     method: 'runs.dfs',
   },
   prospect_audit: {

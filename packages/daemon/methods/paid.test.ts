@@ -243,3 +243,33 @@ test('a map grid is bought point by point, and the service collects it by itself
   expect(new Set(ranks().map((rank) => rank.location_coordinate)).size).toBe(25);
   expect(spent(world)).toBe(provider.chargedMicros);
 });
+
+test('AI assistants are asked several times each, and every answer counts for its batch', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid();
+  const { call, clock } = world;
+  const ask = { siteUid, action: 'llm_visibility' as const, queries: ['Who?', 'Where?'], samples: 3 };
+  const { result } = await call('runs.dfs', ask);
+  expect(result).toMatchObject({ estimatedMicros: 14_400, cacheMisses: 12 });
+  // The answer to one of the two requests gets lost, and no list tells what came of it.
+  provider.troubles.push('answer lost');
+  const job = await confirm(result!.preview!.previewId);
+  expect(job).toMatchObject({ state: 'failed' });
+  expect(provider.book).toHaveLength(6);
+  await collect(world);
+  expect(spent(world)).toBe(7_200);
+
+  const rest = await call('runs.dfs', ask);
+  expect(rest.result).toMatchObject({ estimatedMicros: 7_200, cacheHits: 6 });
+  await confirm(rest.result!.preview!.previewId);
+  await clock.advance(MINUTE_MS);
+  await collect(world);
+  expect(spent(world)).toBe(provider.chargedMicros);
+  expect(new Set(provider.book.map(({ tag }) => tag)).size).toBe(12);
+  const { samples } = await call('visibility.list', { siteUid });
+  const latest = samples.filter(({ batch_id }) => batch_id === samples[0]!.batch_id);
+  expect(latest.map((sample) => sample.sample_index).sort()).toEqual([1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3]);
+  expect(samples[0]).toMatchObject({
+    ...{ mentioned: 1, cited: 1 },
+    batch_evidence: { expected: 3, total: 12, cacheHits: 6 },
+  });
+});

@@ -72,7 +72,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
     if (!(error instanceof HttpFailure)) throw error;
     throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);
   } finally {
-    observationsRecorded = storeResults(service);
+    observationsRecorded = await storeResults(service);
   }
   return runResult(service, {
     action: 'collect_pending',

@@ -20,6 +20,9 @@ const LONGEST_KEYWORD = 80;
 const MOST_WORDS = 10;
 const LONGEST_QUERY = 700;
 const MOST_QUERIES = 200;
+const MOST_PROMPTS = 30;
+const LONGEST_PROMPT = 300;
+const MOST_SAMPLES = 5;
 /** Keyword figures are of whole countries, whose codes lie here. */
 const isCountry = (code: number) => code >= 2_000 && code < 3_000;
 const AUSTRALIA = 2036;
@@ -34,7 +37,7 @@ export function dfsPayload({ stores }: ServiceContext, site: SiteRow, asked: Ask
     case 'keywords':
       return keywordFigures(stores, site, asked);
     case 'llm_visibility':
-      throw notBuilt('asking AI assistants');
+      return answers(site, asked);
     default:
       throw notBuilt('checking links');
   }
@@ -117,6 +120,31 @@ function mapsGrid({ workspace }: Stores, site: SiteRow, asked: Asked): PaidRunPa
     targetPlaceId: place?.gbp_place_id || null,
     targetDomain: normalizeDomain(site.domain) || null,
     isSabHiddenAddress: place?.is_sab_hidden_address === 1,
+  };
+}
+
+function answers(site: SiteRow, asked: Asked): PaidRunPayload {
+  const prompts = texts(asked.queries);
+  if (!prompts) {
+    throw new AppError('invalid_input', 'Name at least one question to ask the assistants.', {
+      field: 'queries',
+    });
+  }
+  if (prompts.length > MOST_PROMPTS) throw tooMany('questions', MOST_PROMPTS);
+  const tooLongOne = prompts.find((prompt) => prompt.length > LONGEST_PROMPT);
+  if (tooLongOne) throw tooLong(tooLongOne);
+  const samples = asked.samples ?? 3;
+  if (samples > MOST_SAMPLES) throw tooMany('samples of a question', MOST_SAMPLES);
+  return {
+    kind: 'llm_visibility',
+    prompts,
+    engines: asked.engines?.length ? [...new Set(asked.engines)] : ['chatgpt', 'gemini'],
+    samples,
+    locationCode: asked.locationCode || site.default_location_code,
+    languageCode: asked.languageCode || site.language_code,
+    forceWebSearch: asked.forceWebSearch ?? true,
+    isCostProofRun: asked.isCostProofRun ?? false,
+    submitOnly: true,
   };
 }
 

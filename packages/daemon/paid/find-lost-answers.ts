@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import {
   type DispatchIntentRow,
@@ -9,7 +10,7 @@ import { getPendingTask, markPendingStatus } from '#engine/storage/spend/pending
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
+import { askDataForSeo, chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
 import type { Fate } from './fates.ts';
 import { LISTED_MS, type ListedTasks, listTasks } from './list-tasks.ts';
 import { serviceOf } from './paid-services.ts';
@@ -17,6 +18,14 @@ import { heldTaskId, isUnsettled, saveFates, tagOf } from './save-fates.ts';
 
 /** A request that was cut off may still be on its way through the provider. */
 const ARRIVES_WITHIN_MS = 15 * 60_000;
+const DAY_MS = 86_400_000;
+/** Queued tasks take up to 45 minutes, and a day on a bad one. */
+const DONE_WITHIN_MS = DAY_MS;
+const READY_MS = 2.5 * DAY_MS;
+const MOST_READY = 1_000;
+const NEVER_CAME: Fate = { is: 'refused', micros: 0, why: 'DataForSEO never got this request.' };
+
+const readyTask = z.object({ id: z.string(), tag: z.string().nullish() });
 
 /**
  * Asks the provider what became of the requests whose answers never came back, and settles them. A task that it did
@@ -36,6 +45,7 @@ export async function findLostAnswers(
     const since = Math.min(...intents.map(({ created_at }) => Date.parse(created_at)));
     const listed = await listTasks(service, login, family, { since: new Date(since), signal });
     for (const intent of intents) settleBy(listed, intent, dfs);
+    if (!listed.isWhole) await findAmongReady(service, login, signal, intents);
   }
 }
 
@@ -48,11 +58,45 @@ function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, df
     const micros = chargeOf(task?.cost);
     if (task && micros !== null) fates.set(entry.entry_index, { is: 'bought', taskId: task.id, micros });
     else if (!task && isWhole && age > ARRIVES_WITHIN_MS && age < LISTED_MS) {
-      fates.set(entry.entry_index, { is: 'refused', micros: 0, why: 'DataForSEO never got this request.' });
+      fates.set(entry.entry_index, NEVER_CAME);
     }
   }
   if (fates.size > 0) saveFates(dfs, intentId, fates, 'look-up');
   else if (age >= LISTED_MS) giveUp(dfs, intent);
+}
+
+/**
+ * Where the provider doesn't list what it took on, it still lists what is ready and wasn't fetched, for three days. That
+ * tells no charge, so a task found there is taken to have cost its estimate.
+ */
+async function findAmongReady(
+  { http, stores: { dfs } }: ServiceContext,
+  login: DataForSeoLogin,
+  signal: AbortSignal,
+  intents: readonly DispatchIntentRow[],
+): Promise<void> {
+  const queued = intents.filter(({ mode }) => mode === 'queued');
+  for (const [namespace, ofOne] of Map.groupBy(queued, (intent) => intent.namespace)) {
+    const path = `${serviceOf(namespace)!.path}/tasks_ready`;
+    const { tasks } = await askDataForSeo(http, login, path, { signal });
+    const rows = z
+      .array(readyTask)
+      .safeParse(tasks[0]?.status_code === 20000 ? (tasks[0].result ?? []) : null);
+    if (!rows.success) continue;
+    const byTag = new Map(rows.data.map(({ tag, id }) => [tag, id]));
+    for (const { intent_id: intentId, updated_at: sentAt } of ofOne) {
+      const age = Date.now() - Date.parse(sentAt);
+      const isMissing = rows.data.length < MOST_READY && age > DONE_WITHIN_MS && age < READY_MS;
+      const fates = new Map<number, Fate>();
+      for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {
+        const { entry_index: index, estimated_micros: micros } = entry;
+        const taskId = byTag.get(tagOf(intentId, index));
+        if (taskId) fates.set(index, { is: 'bought', taskId, micros });
+        else if (isMissing) fates.set(index, NEVER_CAME);
+      }
+      if (fates.size > 0) saveFates(dfs, intentId, fates, 'look-up');
+    }
+  }
 }
 
 /** Nobody can tell any more. The money goes on counting until the owner clears it. */

@@ -32,6 +32,20 @@ export const PAID_SERVICES = {
     family: 'serp',
     keptDays: 1,
   },
+  llm_chatgpt: {
+    action: 'llm_visibility',
+    path: 'ai_optimization/chat_gpt/llm_scraper',
+    live: 'live/advanced',
+    family: 'ai_optimization',
+    keptDays: 1,
+  },
+  llm_gemini: {
+    action: 'llm_visibility',
+    path: 'ai_optimization/gemini/llm_scraper',
+    live: 'live/advanced',
+    family: 'ai_optimization',
+    keptDays: 1,
+  },
   kw_overview: {
     action: 'kw',
     path: 'dataforseo_labs/google/keyword_overview',

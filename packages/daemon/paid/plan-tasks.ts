@@ -1,17 +1,23 @@
 import { createHash } from 'node:crypto';
-import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { notBuilt } from '#shared/errors/not-built.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { type AnswerBatch, answerCost } from '../visibility/answer-batches.ts';
 import { gridPoints } from './grid-points.ts';
 import type { SoldNamespace } from './paid-services.ts';
-import { keywordsPrice, searchPrice } from './prices.ts';
-import type { KeywordsContext, PinContext, SearchContext } from './results/contexts.ts';
+import { ANSWER_PRICE, keywordsPrice, searchPrice } from './prices.ts';
+import type { AnswerContext, KeywordsContext, PinContext, SearchContext } from './results/contexts.ts';
+
+type Stores = Pick<ServiceContext['stores'], 'control' | 'dfs'>;
 
 /** One task as it is sent, but for its tag. */
 export interface PaidTask {
   /** The same for everybody who asks the same, so that nothing is bought twice. */
   cacheKey: string;
+  /** Assistants answer differently each time, so they are asked the same more than once. From 1. */
+  sampleIndex: number;
+  namespace: SoldNamespace;
   params: Record<string, unknown>;
   estimatedMicros: number;
   /** What turns its result into observations later. */
@@ -19,22 +25,25 @@ export interface PaidTask {
 }
 
 export interface PaidPlan {
-  namespace: SoldNamespace;
   mode: DispatchMode;
   tasks: PaidTask[];
+  /** What answers of AI assistants are compared by, as far as it is known beforehand. */
+  batch?: Omit<AnswerBatch, 'batchId' | 'cacheHits'>;
 }
 
 /** At this zoom a map shows what somebody would drive to, about ten kilometres. */
 const ZOOM = '13z';
 
 /** The tasks that a payload stands for, each once. It follows from nothing else but the prices. */
-export function planTasks(control: ControlStore, payload: PaidRunPayload): PaidPlan {
-  const plan = planOf(control, payload);
-  const tasks = new Map(plan.tasks.toReversed().map((task) => [task.cacheKey, task]));
+export function planTasks(stores: Stores, payload: PaidRunPayload): PaidPlan {
+  const plan = planOf(stores, payload);
+  const tasks = new Map(
+    plan.tasks.toReversed().map((task) => [`${task.cacheKey} ${task.sampleIndex}`, task]),
+  );
   return { ...plan, tasks: [...tasks.values()].toReversed() };
 }
 
-function planOf(control: ControlStore, payload: PaidRunPayload): PaidPlan {
+function planOf({ control, dfs }: Stores, payload: PaidRunPayload): PaidPlan {
   switch (payload.kind) {
     case 'serp': {
       const { mode, queries, languageCode, loadAio, targetDomain } = payload;
@@ -50,7 +59,7 @@ function planOf(control: ControlStore, payload: PaidRunPayload): PaidPlan {
         const context = { keyword, locationName, targetId, targetDomain, loadAio } satisfies SearchContext;
         return task('serp_organic', params, price, context);
       });
-      return { namespace: 'serp_organic', mode, tasks };
+      return { mode, tasks };
     }
     case 'maps_grid': {
       const { mode, keyword, languageCode, locationId, targetCid, targetPlaceId, targetDomain } = payload;
@@ -66,7 +75,7 @@ function planOf(control: ControlStore, payload: PaidRunPayload): PaidPlan {
         const context = { keyword, locationId, coordinate, row, col, ...business } satisfies PinContext;
         return task('serp_maps', params, searchPrice(control, keyword, mode), context);
       });
-      return { namespace: 'serp_maps', mode, tasks };
+      return { mode, tasks };
     }
     case 'keywords': {
       const { keywords, locationCode, languageCode } = payload;
@@ -74,7 +83,30 @@ function planOf(control: ControlStore, payload: PaidRunPayload): PaidPlan {
       const context = { keywords, locationCode, languageCode } satisfies KeywordsContext;
       const tasks =
         keywords.length > 0 ? [task('kw_overview', params, keywordsPrice(keywords.length), context)] : [];
-      return { namespace: 'kw_overview', mode: 'live', tasks };
+      return { mode: 'live', tasks };
+    }
+    case 'llm_visibility': {
+      const { prompts, engines, samples, locationCode, languageCode, forceWebSearch, isCostProofRun } =
+        payload;
+      // What a sample was seen to cost holds where that is more than the price list says.
+      const price = Math.max(ANSWER_PRICE, answerCost(dfs).observedUnitMicros ?? 0);
+      const tasks = prompts.flatMap((prompt) =>
+        engines.flatMap((engine) => {
+          const params = {
+            keyword: asSent(prompt),
+            location_code: locationCode,
+            language_code: languageCode,
+            // The other assistant knows no such field, and refuses what it doesn't know.
+            ...(engine === 'chatgpt' && forceWebSearch && { force_web_search: true }),
+          };
+          const context = { prompt, engine, locationCode } satisfies AnswerContext;
+          const first = task(`llm_${engine}`, params, price, context);
+          return Array.from({ length: samples }, (_, index) => ({ ...first, sampleIndex: index + 1 }));
+        }),
+      );
+      const total = prompts.length * engines.length * samples;
+      const batch = { promptCount: prompts.length, expected: samples, total, languageCode, isCostProofRun };
+      return { mode: 'queued', tasks, batch: { ...batch, forceWebSearch } };
     }
     default:
       throw notBuilt('this kind of paid check');
@@ -90,7 +122,7 @@ function task(
   const cacheKey = createHash('sha256')
     .update(JSON.stringify([namespace, params]))
     .digest('hex');
-  return { cacheKey, params, estimatedMicros, context };
+  return { cacheKey, namespace, params, estimatedMicros, context, sampleIndex: 1 };
 }
 
 /** DataForSEO decodes what it is sent, as if it came from an address. */

@@ -14,6 +14,7 @@ import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { type PaidTask, planTasks } from './plan-tasks.ts';
 import { deleteLapsedPreviews, savePreview } from './previews.ts';
+import { answerKey } from './save-fates.ts';
 
 /** Long enough to think it over, and too short for prices to change. */
 const HOLDS_MS = 30 * 60_000;
@@ -27,7 +28,7 @@ export interface Price {
 
 /** What is still to be paid for a payload at this moment. */
 export function priceOf({ stores }: ServiceContext, payload: PaidRunPayload): Price {
-  const { tasks } = planTasks(stores.control, payload);
+  const { tasks } = planTasks(stores, payload);
   const toBuy = tasks.filter((task) => !isBought(stores, task));
   return {
     estimatedMicros: toBuy.reduce((sum, { estimatedMicros }) => sum + estimatedMicros, 0),
@@ -36,9 +37,15 @@ export function priceOf({ stores }: ServiceContext, payload: PaidRunPayload): Pr
   };
 }
 
-export function isBought({ dfs }: Pick<ServiceContext['stores'], 'dfs'>, { cacheKey }: PaidTask): boolean {
-  const status = getPendingTask(dfs, cacheKey)?.status;
-  return status === 'submitted' || (status === 'completed' && getCache(dfs, cacheKey) !== null);
+export function isBought(
+  { dfs }: Pick<ServiceContext['stores'], 'dfs'>,
+  { cacheKey, sampleIndex }: PaidTask,
+): boolean {
+  const status = getPendingTask(dfs, cacheKey, sampleIndex)?.status;
+  return (
+    status === 'submitted' ||
+    (status === 'completed' && getCache(dfs, answerKey(cacheKey, sampleIndex)) !== null)
+  );
 }
 
 /** The caps as they stand, and those that an estimate would go over. What costs nothing goes over none. */

@@ -7,6 +7,8 @@ import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
 
 /** In micro-dollars, from DataForSEO's public price pages as of November 2026. */
 const SEARCH: Prices = { queued: 600, live: 2_000 };
+/** One answer of an AI assistant, queued. */
+export const ANSWER_PRICE = 1_200;
 const KEYWORDS_REQUEST = 12_000;
 const KEYWORDS_EACH = 120;
 /** A search with an operator is charged five times. */

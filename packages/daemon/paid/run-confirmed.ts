@@ -35,9 +35,11 @@ export async function runConfirmed(
   const { preview } = takePreview(service, previewId, jobId);
   const site = requireSite(workspace, { siteUid: preview.siteUid ?? undefined });
   const login = await requireDataForSeoLogin(service);
-  const plan = planTasks(control, preview.payload);
+  const plan = planTasks(service.stores, preview.payload);
   // What the provider may still hold is looked for before any of it is sent again.
-  const isInDoubt = plan.tasks.some(({ cacheKey }) => getPendingTask(dfs, cacheKey)?.status === 'ambiguous');
+  const isInDoubt = plan.tasks.some(
+    ({ cacheKey, sampleIndex }) => getPendingTask(dfs, cacheKey, sampleIndex)?.status === 'ambiguous',
+  );
   if (isInDoubt) await findLostAnswers(service, login, helpers.signal);
   helpers.safePoint();
 
@@ -66,7 +68,7 @@ export async function runConfirmed(
   } catch (error) {
     problem = error;
   }
-  const observationsRecorded = storeResults(service);
+  const observationsRecorded = await storeResults(service);
   const bought = sent.filter(({ is }) => is === 'bought');
   const unsure = sent.filter(({ is }) => is === 'unknown');
   const result = runResult(service, {

@@ -6,6 +6,7 @@ import { requireSite } from '../sites/require-site.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { wordsOf } from './fates.ts';
+import { planTasks } from './plan-tasks.ts';
 import { previewRun } from './price-run.ts';
 import { savePriceList } from './prices.ts';
 import { runResult } from './run-result.ts';
@@ -35,7 +36,7 @@ export async function runDfs(service: ServiceContext, asked: Asked, actor: strin
     runResult(service, {
       dryRun: true,
       action: asked.action,
-      mode: 'mode' in payload ? payload.mode : 'live',
+      mode: planTasks(service.stores, payload).mode,
       estimatedMicros: price.estimatedMicros,
       cacheHits: price.known,
       cacheMisses: price.toBuy,

@@ -18,8 +18,9 @@ import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import type { AnswerBatch } from '../visibility/answer-batches.ts';
 import { type Fate, fatesIn } from './fates.ts';
-import { endpointOf, PAID_SERVICES } from './paid-services.ts';
+import { endpointOf, PAID_SERVICES, type SoldNamespace } from './paid-services.ts';
 import type { PaidPlan, PaidTask } from './plan-tasks.ts';
 import { capsFor, isBought } from './price-run.ts';
 import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from './save-fates.ts';
@@ -27,6 +28,7 @@ import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from './save-fates.ts';
 /** One request to the provider, with its money set aside. */
 export interface Purchase {
   intentId: string;
+  namespace: SoldNamespace;
   mode: DispatchMode;
   endpoint: string;
   tasks: PaidTask[];
@@ -56,21 +58,26 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
     const { true: bought = [], false: toBuy = [] } = Object.groupBy(plan.tasks, (task) =>
       isBought(service.stores, task) ? 'true' : 'false',
     );
-    for (const { cacheKey } of toBuy) assertNotAmbiguous(dfs, cacheKey);
+    for (const { cacheKey, sampleIndex } of toBuy) assertNotAmbiguous(dfs, cacheKey, sampleIndex);
     const neededMicros = sumOf(toBuy);
     if (neededMicros > agreedMicros) throw costsMore();
-    if (bought.length > 0) noteBought(service, run, bought);
+    // Samples are stored without it, so each request of the batch carries it.
+    const context = plan.batch
+      ? ({ ...plan.batch, batchId: `batch_${uuidv7()}`, cacheHits: bought.length } satisfies AnswerBatch)
+      : {};
+    for (const tasks of byNamespace(bought)) noteBought(service, run, tasks, context);
     const caps = capsFor(service, site, neededMicros);
     const purchases: Purchase[] = [];
-    for (const tasks of inGroups(toBuy, MOST_TASKS[plan.mode])) {
-      const purchase = recordPurchase(service, run, tasks);
+    const groups = byNamespace(toBuy).flatMap((tasks) => inGroups(tasks, MOST_TASKS[plan.mode]));
+    for (const tasks of groups) {
+      const purchase = recordPurchase(service, run, tasks, context);
       const runSpentMicros = purchases.reduce((sum, earlier) => sum + sumOf(earlier.tasks), 0);
       purchases.push(purchase);
       try {
         reserveSpend(dfs, {
           intentId: purchase.intentId,
           siteUid: site.site_uid,
-          command: PAID_SERVICES[plan.namespace].action,
+          command: PAID_SERVICES[purchase.namespace].action,
           endpoint: purchase.endpoint,
           estimatedMicros: sumOf(tasks),
           dailyCapMicros: caps.dailyCapMicros,
@@ -122,26 +129,38 @@ export function releasePurchases({ stores: { dfs } }: ServiceContext, purchases:
   joinWrites(dfs.db, () => {
     for (const { intentId, tasks } of purchases) {
       releaseDispatchIntent(dfs, intentId, note);
-      for (const { cacheKey } of tasks) markPendingStatus(dfs, cacheKey, 1, 'failed', { lastError: note });
+      for (const { cacheKey, sampleIndex } of tasks) {
+        markPendingStatus(dfs, cacheKey, sampleIndex, 'failed', { lastError: note });
+      }
     }
   });
 }
 
-function recordPurchase({ stores }: ServiceContext, run: RunToPay, tasks: PaidTask[]): Purchase {
-  const { namespace, mode } = run.plan;
+function recordPurchase(
+  { stores }: ServiceContext,
+  run: RunToPay,
+  tasks: PaidTask[],
+  context: object,
+): Purchase {
+  const { mode } = run.plan;
+  const { namespace } = tasks[0]!;
   const service = PAID_SERVICES[namespace];
-  const purchase = { intentId: `intent_${uuidv7()}`, mode, endpoint: endpointOf(service, mode), tasks };
+  const intentId = `intent_${uuidv7()}`;
+  const purchase = { intentId, namespace, mode, endpoint: endpointOf(service, mode), tasks };
   recordDispatchIntent(stores.dfs, {
     jobId: run.jobId,
+    context,
     action: service.action,
     intent: {
-      intentId: purchase.intentId,
+      intentId,
       siteUid: run.site.site_uid,
       namespace,
       mode,
       endpoint: purchase.endpoint,
       estimatedMicros: sumOf(tasks),
-      entries: tasks.map(({ cacheKey, estimatedMicros }) => ({ cacheKey, estimatedMicros, sampleIndex: 1 })),
+      entries: tasks.map(({ cacheKey, sampleIndex, estimatedMicros }) => ({
+        ...{ cacheKey, sampleIndex, estimatedMicros },
+      })),
     },
     entryContexts: tasks.map(({ context }) => context),
   });
@@ -149,9 +168,9 @@ function recordPurchase({ stores }: ServiceContext, run: RunToPay, tasks: PaidTa
 }
 
 /** A request that is never sent: its tasks were paid for by an earlier one. */
-function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[]): void {
+function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[], context: object): void {
   const free = bought.map((task) => ({ ...task, estimatedMicros: 0 }));
-  const { intentId } = recordPurchase(service, run, free);
+  const { intentId } = recordPurchase(service, run, free, context);
   markIntentDispatched(service.stores.dfs, intentId, {
     actualMicros: 0,
     entryOutcomes: bought.map(() => 'submitted'),
@@ -161,13 +180,14 @@ function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[]):
 
 /** Until the provider has answered, each task counts as one that it may have taken on. */
 function holdTasks({ stores }: ServiceContext, { site, plan }: RunToPay, purchase: Purchase): void {
-  const { path, keptDays } = PAID_SERVICES[plan.namespace];
+  const { path, keptDays } = PAID_SERVICES[purchase.namespace];
   const isLive = plan.mode === 'live';
-  purchase.tasks.forEach(({ cacheKey, params, estimatedMicros }, index) => {
+  purchase.tasks.forEach(({ cacheKey, sampleIndex, params, estimatedMicros }, index) => {
     savePendingTask(stores.dfs, {
       cacheKey,
+      sampleIndex,
       siteUid: site.site_uid,
-      namespace: plan.namespace,
+      namespace: purchase.namespace,
       taskId: heldTaskId(purchase.intentId, index),
       endpointPost: purchase.endpoint,
       endpointGet: isLive ? '' : `${path}/task_get/advanced`,
@@ -182,6 +202,11 @@ function holdTasks({ stores }: ServiceContext, { site, plan }: RunToPay, purchas
 
 function sumOf(tasks: readonly PaidTask[]): number {
   return tasks.reduce((sum, { estimatedMicros }) => sum + estimatedMicros, 0);
+}
+
+/** What is sold in different places can't share a request. */
+function byNamespace(tasks: readonly PaidTask[]): PaidTask[][] {
+  return [...Map.groupBy(tasks, ({ namespace }) => namespace).values()];
 }
 
 function inGroups<Item>(items: readonly Item[], size: number): Item[][] {

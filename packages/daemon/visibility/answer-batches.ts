@@ -50,7 +50,7 @@ export function answerCost({ db }: DfsStore): VisibilityCostProof {
        (SELECT count(*) FROM dfs_intent_entries AS entry
         WHERE entry.intent_id = intent.intent_id AND outcome IN ('fetched', 'submitted')) AS accepted
      FROM dfs_dispatch_intents AS intent
-     WHERE action = 'llm_visibility' AND context_json ->> 'isCostProofRun' = 1 AND actual_micros IS NOT NULL
+     WHERE action = 'llm_visibility' AND context_json ->> 'isCostProofRun' = 1 AND actual_micros > 0
      ORDER BY created_at DESC, intent_id DESC`,
   ).filter(({ accepted }) => accepted > 0);
   const [latest] = requests.flatMap(batchOf);

@@ -11,6 +11,7 @@ export interface BookedTask {
   posted: Record<string, unknown>;
   /** How often it is still "in the queue" when asked for. */
   waits: number;
+  isFetched: boolean;
 }
 
 export type Moment = 'received' | 'booked' | 'answered' | 'asked for a result';
@@ -39,7 +40,7 @@ export class StandInDataForSeo {
   readonly troubles: Trouble[] = [];
   /** How often a queued task is asked for in vain. */
   waits = 0;
-  /** Whether it can tell which tasks it took on. */
+  /** Whether it tells at all which tasks it took on. */
   hasList = true;
   /** By keyword, the items of its results page. */
   readonly pages = new Map<string, object[]>();
@@ -61,6 +62,8 @@ export class StandInDataForSeo {
       return envelope([], 40100, 'You are not Authorized to Access this Resource.', 401);
     }
     if (path === 'appendix/user_data') return envelope([done([this.#account()])]);
+    if (path.endsWith('/tasks_ready')) return this.#ready(path.replace('tasks_ready', 'task_post'));
+    if (path === 'ai_optimization/id_list') return envelope([], 40400, 'Not Found.', 404);
     if (path.endsWith('/id_list')) return this.#list(((await request.json()) as Page[])[0]!);
     if (path.includes('/task_get/')) await this.at('asked for a result');
     if (path.includes('/task_get/')) return envelope([this.#get(path.split('/').at(-1)!)]);
@@ -106,6 +109,7 @@ export class StandInDataForSeo {
       micros: priceOf(path, isLive, posted),
       postedAt: `${new Date().toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
       waits: this.waits,
+      isFetched: false,
     };
     this.book.push(booked);
     return booked;
@@ -119,6 +123,7 @@ export class StandInDataForSeo {
       return { id, status_code: 40602, status_message: 'Task In Queue.', cost: 0, result: null };
     }
     this.#returnPart(task);
+    task.isFetched = true;
     return { ...done(this.#resultOf(task)), id, data: task.posted };
   }
 
@@ -128,6 +133,12 @@ export class StandInDataForSeo {
     if (!items.some(({ type }) => type === 'ai_overview')) {
       task.micros = priceOf(task.path, task.isLive, { ...task.posted, load_async_ai_overview: false });
     }
+  }
+
+  #ready(path: string): Response {
+    if (!this.hasList) return envelope([], 40400, 'Not Found.', 404);
+    const ready = this.book.filter((task) => task.path === path && !task.isFetched);
+    return envelope([done(ready.map(({ id, tag }) => ({ id, tag })))]);
   }
 
   #list({ limit, offset }: Page): Response {
@@ -154,6 +165,11 @@ export class StandInDataForSeo {
       }));
       return [{ items_count: items.length, items }];
     }
+    if (path.startsWith('ai_optimization')) {
+      const sources = [{ url: 'https://www.tidewell.example/?utm_source=chatgpt.com' }];
+      const markdown = 'Some people recommend **Tidewell**.';
+      return [{ keyword: posted.keyword, datetime, markdown, sources, brand_entities: [{ title: 'Rival' }] }];
+    }
     return [{ keyword: posted.keyword, datetime, items: this.pages.get(String(posted.keyword)) ?? [] }];
   }
 
@@ -173,6 +189,7 @@ export class StandInDataForSeo {
 }
 
 function priceOf(path: string, isLive: boolean, posted: Record<string, unknown>): number {
+  if (path.startsWith('ai_optimization')) return 1_200;
   if (path.startsWith('dataforseo_labs')) {
     const keywords = posted.keywords as string[];
     return 12_000 + 120 * keywords.filter((keyword) => !keyword.includes('unknown')).length;

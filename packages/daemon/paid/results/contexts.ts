@@ -25,3 +25,9 @@ export interface KeywordsContext {
   locationCode: number;
   languageCode: string;
 }
+
+export interface AnswerContext {
+  prompt: string;
+  engine: 'chatgpt' | 'gemini';
+  locationCode: number;
+}

@@ -9,7 +9,8 @@ import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { SoldNamespace } from '../paid-services.ts';
-import { chargedFor } from '../save-fates.ts';
+import { answerKey, chargedFor } from '../save-fates.ts';
+import { storeAnswer } from './store-answer.ts';
 import { storeKeywords } from './store-keywords.ts';
 import { storePin } from './store-pin.ts';
 import { storeSearch } from './store-search.ts';
@@ -19,6 +20,10 @@ export interface BoughtResult {
   site: SiteRow;
   cacheKey: string;
   context: unknown;
+  /** Of the whole request that it belonged to. */
+  requestContext: unknown;
+  entry: Pick<OwedEntryRow, 'intent_id' | 'entry_index' | 'sample_index'>;
+  taskId: string;
   /** As the provider gave it: a list with one page of results, or an empty one. */
   result: unknown;
   collectedAt: string;
@@ -27,11 +32,13 @@ export interface BoughtResult {
 }
 
 /** Stores what a result says, unless that was done before, and answers how many observations that made. */
-type ResultReader = (service: ServiceContext, bought: BoughtResult) => number;
+type ResultReader = (service: ServiceContext, bought: BoughtResult) => number | Promise<number>;
 
 const READERS: Record<SoldNamespace, ResultReader> = {
   serp_organic: storeSearch,
   serp_maps: storePin,
+  llm_chatgpt: storeAnswer,
+  llm_gemini: storeAnswer,
   kw_overview: storeKeywords,
 };
 
@@ -39,14 +46,14 @@ const READERS: Record<SoldNamespace, ResultReader> = {
  * Turns the results that have come into observations. Each is stored before it is ticked off, since the two are in
  * different databases: should the service end in between, the next look finds it stored and only ticks it off.
  */
-export function storeResults(service: ServiceContext): number {
+export async function storeResults(service: ServiceContext): Promise<number> {
   const { dfs } = service.stores;
   let stored = 0;
   for (const entry of listMaterialisableEntries(dfs)) {
     const read = (READERS as Partial<Record<string, ResultReader>>)[entry.namespace];
     if (!read) continue;
     const bought = boughtResult(service, entry);
-    if (bought) stored += read(service, bought);
+    if (bought) stored += await read(service, bought);
     claimIntentEntry(dfs, entry.intent_id, entry.entry_index);
   }
   return stored;
@@ -57,14 +64,19 @@ function boughtResult(
   { stores: { dfs, workspace } }: ServiceContext,
   entry: OwedEntryRow,
 ): BoughtResult | null {
-  const isThere = getPendingTask(dfs, entry.cache_key, entry.sample_index)?.status === 'completed';
-  const answer: CachedAnswer | null = isThere ? getCache(dfs, entry.cache_key, true) : null;
+  const task = getPendingTask(dfs, entry.cache_key, entry.sample_index);
+  const isThere = task?.status === 'completed';
+  const key = answerKey(entry.cache_key, entry.sample_index);
+  const answer: CachedAnswer | null = isThere ? getCache(dfs, key, true) : null;
   const site = entry.site_uid === null ? null : getSite(workspace, entry.site_uid);
-  if (!answer || !site) return null;
+  if (!task || !answer || !site) return null;
   return {
     site,
     cacheKey: entry.cache_key,
+    entry,
+    taskId: task.task_id,
     context: parseJson(entry.context_json),
+    requestContext: parseJson(entry.intent_context_json),
     result: answer.data,
     collectedAt: answer.created_at,
     costMicros: chargedFor(entry),

@@ -1,0 +1,54 @@
+import { z } from 'zod';
+import { get } from '#engine/storage/query.ts';
+import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { saveEvidence } from '../../evidence/save-evidence.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { answerBatchSchema } from '../../visibility/answer-batches.ts';
+import { assessAnswer } from '../../visibility/assess-answer.ts';
+import type { AnswerContext } from './contexts.ts';
+import type { BoughtResult } from './store-results.ts';
+
+const text = z.string().nullish().catch(null);
+
+/** Only its sources are what an answer cites; it has looked at more than that. */
+const answerForm = z.object({
+  datetime: text,
+  markdown: text,
+  sources: z
+    .array(z.object({ url: text }))
+    .nullish()
+    .catch(null),
+  brand_entities: z
+    .array(z.object({ title: text }))
+    .nullish()
+    .catch(null),
+});
+
+/** One answer of an AI assistant: whether it names the business, and what it cites. */
+export async function storeAnswer(
+  { stores: { workspace, layout } }: ServiceContext,
+  { site, entry, taskId, context, requestContext, result, collectedAt }: BoughtResult,
+): Promise<number> {
+  const { prompt, engine, locationCode } = context as AnswerContext;
+  const { batchId } = answerBatchSchema.parse(requestContext);
+  const answer = answerForm.safeParse(Array.isArray(result) ? result[0] : null).data;
+  const markdown = answer?.markdown ?? '';
+  const citations = answer?.sources ? answer.sources.flatMap(({ url }) => url ?? []) : null;
+  const named = (answer?.brand_entities ?? []).flatMap(({ title }) => title ?? []);
+  const assessed = assessAnswer(site, { text: markdown, citations, named });
+  const answerBlobSha256 = markdown === '' ? null : await saveEvidence(layout, markdown);
+  const id = `vis_${entry.intent_id}_${entry.entry_index}`;
+  if (get(workspace.db, 'SELECT 1 FROM visibility_observations WHERE id = :id', { id })) return 0;
+  const at = Date.parse(answer?.datetime?.replace(' +00:00', 'Z').replace(' ', 'T') ?? '');
+  insertVisibilityObservation(workspace, {
+    ...assessed,
+    ...{ id, batchId, engine, prompt, locationCode, taskId, answerBlobSha256 },
+    siteUid: site.site_uid,
+    source: 'dfs_llm_scraper',
+    sampleIndex: entry.sample_index,
+    citations: citations ?? [],
+    observedAt: Number.isNaN(at) ? collectedAt : isoUtcNow(new Date(at)),
+  });
+  return 1;
+}

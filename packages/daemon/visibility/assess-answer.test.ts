@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { assessAnswer } from './assess-answer.ts';
+
+const site = { name: "O'Brien & Sons Pty Ltd", domain: 'obrien.example' };
+
+test.each([
+  ['Ask O’Brien and Sons.', ['https://www.obrien.example/a?b'], true, true],
+  ['See obrien.example for prices.', [], true, false],
+  ['Ask O’Briens or Sons of Perth.', null, false, null],
+  [' ', ['https://obrien.example/'], null, null],
+])('in "%s", citing %j, the business is mentioned: %s, cited: %s', (text, citations, mentioned, cited) => {
+  expect(assessAnswer(site, { text, citations, named: ['Rival'] })).toMatchObject({
+    ...{ mentioned, cited },
+    competitors: ['Rival'],
+  });
+});

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { deleteJobs } from '#engine/storage/control/jobs.ts';
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
@@ -68,6 +69,14 @@ test('a priced search is sent once, charged to the micro-dollar and collected wh
   expect(preview).toMatchObject({ estimatedMicros: 2_400, caps: { exceeds: [] } });
   expect(provider.asked).toEqual([]);
 
+  const other = new DaemonClient({ socketPath: world.service.socketPath });
+  onTestFinished(() => other.close());
+  const both = [world.client, other].map((client) =>
+    client.call('paid.confirm', { previewId: preview.previewId, async: true }),
+  );
+  const [first, second] = await Promise.all(both);
+  expect(first!.job.id).toBe(second!.job.id);
+  expect([first!.deduplicated, second!.deduplicated].sort()).toEqual([false, true]);
   const job = await confirm(preview.previewId);
   expect(job).toMatchObject({ state: 'succeeded', result: { submittedTasks: 2, actualMicros: 2_400 } });
   expect(provider.book[1]!.posted.keyword).toBe('100%2525 gas');
@@ -198,10 +207,19 @@ test('an error inside a success is charged nothing, and a live answer that got l
   expect(spent(world)).toBe(12_720);
   expect(provider.chargedMicros).toBe(12_720);
 
+  await world.call('sites.update', { siteUid, monthlyBudgetMicros: 36_756 });
+  const links = await world.call('runs.dfs', { siteUid, action: 'backlinks' });
+  expect(await confirm(links.result!.preview!.previewId)).toMatchObject({
+    result: { observationsRecorded: 3 },
+  });
+  const over = await price(['c']);
+  expect(over.caps.exceeds).toEqual(['site_monthly']);
+  await world.call('sites.update', { siteUid, monthlyBudgetMicros: null });
+
   provider.troubles.push('no money');
   const poor = await price(['c']);
   expect(await confirm(poor.previewId)).toMatchObject({ state: 'failed' });
-  expect(spent(world)).toBe(12_720);
+  expect(spent(world)).toBe(provider.chargedMicros);
   expect(listSpendLedger(world.service.context.stores.dfs)[0]).toMatchObject({ status: 'error' });
 });
 

@@ -7,6 +7,8 @@ import {
   markPendingStatus,
   type PendingTaskRow,
 } from '#engine/storage/spend/pending-tasks.ts';
+import { listOrphanReservations } from '#engine/storage/spend/spend-estimates.ts';
+import { markLedgerEstimate } from '#engine/storage/spend/spend-ledger.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -60,6 +62,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
   let collectedTasks = 0;
   let observationsRecorded = 0;
   try {
+    holdOrphans(dfs);
     await findLostAnswers(service, login, signal);
     const waiting = listPendingTasks(dfs, ['submitted']);
     for (const [index, task] of waiting.entries()) {
@@ -80,6 +83,13 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
     collectedTasks,
     observationsRecorded,
   });
+}
+
+/** Money set aside for a request that nothing is known of any more, as when its site was removed meanwhile. */
+function holdOrphans(dfs: DfsStore): void {
+  for (const { id } of listOrphanReservations(dfs, isoUtcNow(new Date(Date.now() - HOUR_MS)))) {
+    markLedgerEstimate(dfs, id, 'Estimate: nothing is known of this request any more.');
+  }
 }
 
 /** Answers whether the task's result has been fetched now. */

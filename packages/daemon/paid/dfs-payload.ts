@@ -6,7 +6,6 @@ import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';
 import { gridLocation } from '../local-maps/geo-grid-snapshot.ts';
@@ -39,7 +38,7 @@ export function dfsPayload({ stores }: ServiceContext, site: SiteRow, asked: Ask
     case 'llm_visibility':
       return answers(site, asked);
     default:
-      throw notBuilt('checking links');
+      return { kind: 'backlinks', target: normalizeDomain(site.domain) };
   }
 }
 

@@ -55,9 +55,10 @@ function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, df
   const fates = new Map<number, Fate>();
   for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {
     const task = byTag.get(tagOf(intentId, entry.entry_index));
-    const micros = chargeOf(task?.cost);
-    if (task && micros !== null) fates.set(entry.entry_index, { is: 'bought', taskId: task.id, micros });
-    else if (!task && isWhole && age > ARRIVES_WITHIN_MS && age < LISTED_MS) {
+    if (task) {
+      const micros = chargeOf(task.cost) ?? entry.estimated_micros;
+      fates.set(entry.entry_index, { is: 'bought', taskId: task.id, micros });
+    } else if (isWhole && age > ARRIVES_WITHIN_MS && age < LISTED_MS) {
       fates.set(entry.entry_index, NEVER_CAME);
     }
   }

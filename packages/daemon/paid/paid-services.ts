@@ -46,6 +46,13 @@ export const PAID_SERVICES = {
     family: 'ai_optimization',
     keptDays: 1,
   },
+  backlinks_summary: {
+    action: 'backlinks',
+    path: 'backlinks/summary',
+    live: 'live',
+    family: 'backlinks',
+    keptDays: 7,
+  },
   kw_overview: {
     action: 'kw',
     path: 'dataforseo_labs/google/keyword_overview',

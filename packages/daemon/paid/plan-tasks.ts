@@ -6,14 +6,14 @@ import type { ServiceContext } from '../service-context.ts';
 import { type AnswerBatch, answerCost } from '../visibility/answer-batches.ts';
 import { gridPoints } from './grid-points.ts';
 import type { SoldNamespace } from './paid-services.ts';
-import { ANSWER_PRICE, keywordsPrice, searchPrice } from './prices.ts';
+import { ANSWER_PRICE, keywordsPrice, LINKS_PRICE, searchPrice } from './prices.ts';
 import type { AnswerContext, KeywordsContext, PinContext, SearchContext } from './results/contexts.ts';
 
 type Stores = Pick<ServiceContext['stores'], 'control' | 'dfs'>;
 
 /** One task as it is sent, but for its tag. */
 export interface PaidTask {
-  /** The same for everybody who asks the same, so that nothing is bought twice. */
+  /** The same for everybody who asks the same, so that nothing is bought twice. Each sample has its own. */
   cacheKey: string;
   /** Assistants answer differently each time, so they are asked the same more than once. From 1. */
   sampleIndex: number;
@@ -100,13 +100,18 @@ function planOf({ control, dfs }: Stores, payload: PaidRunPayload): PaidPlan {
             ...(engine === 'chatgpt' && forceWebSearch && { force_web_search: true }),
           };
           const context = { prompt, engine, locationCode } satisfies AnswerContext;
-          const first = task(`llm_${engine}`, params, price, context);
-          return Array.from({ length: samples }, (_, index) => ({ ...first, sampleIndex: index + 1 }));
+          return Array.from({ length: samples }, (_, index) =>
+            task(`llm_${engine}`, params, price, context, index + 1),
+          );
         }),
       );
       const total = prompts.length * engines.length * samples;
       const batch = { promptCount: prompts.length, expected: samples, total, languageCode, isCostProofRun };
       return { mode: 'queued', tasks, batch: { ...batch, forceWebSearch } };
+    }
+    case 'backlinks': {
+      const params = { target: payload.target, include_subdomains: true };
+      return { mode: 'live', tasks: [task('backlinks_summary', params, LINKS_PRICE, {})] };
     }
     default:
       throw notBuilt('this kind of paid check');
@@ -118,11 +123,12 @@ function task(
   params: PaidTask['params'],
   estimatedMicros: number,
   context: object,
+  sampleIndex = 1,
 ): PaidTask {
   const cacheKey = createHash('sha256')
-    .update(JSON.stringify([namespace, params]))
+    .update(JSON.stringify([namespace, params, sampleIndex]))
     .digest('hex');
-  return { cacheKey, namespace, params, estimatedMicros, context, sampleIndex: 1 };
+  return { cacheKey, namespace, params, estimatedMicros, context, sampleIndex };
 }
 
 /** DataForSEO decodes what it is sent, as if it came from an address. */

@@ -14,7 +14,6 @@ import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { type PaidTask, planTasks } from './plan-tasks.ts';
 import { deleteLapsedPreviews, savePreview } from './previews.ts';
-import { answerKey } from './save-fates.ts';
 
 /** Long enough to think it over, and too short for prices to change. */
 const HOLDS_MS = 30 * 60_000;
@@ -42,10 +41,7 @@ export function isBought(
   { cacheKey, sampleIndex }: PaidTask,
 ): boolean {
   const status = getPendingTask(dfs, cacheKey, sampleIndex)?.status;
-  return (
-    status === 'submitted' ||
-    (status === 'completed' && getCache(dfs, answerKey(cacheKey, sampleIndex)) !== null)
-  );
+  return status === 'submitted' || (status === 'completed' && getCache(dfs, cacheKey) !== null);
 }
 
 /** The caps as they stand, and those that an estimate would go over. What costs nothing goes over none. */

@@ -9,6 +9,8 @@ import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
 const SEARCH: Prices = { queued: 600, live: 2_000 };
 /** One answer of an AI assistant, queued. */
 export const ANSWER_PRICE = 1_200;
+/** The request and the one row that answers it. */
+export const LINKS_PRICE = 24_036;
 const KEYWORDS_REQUEST = 12_000;
 const KEYWORDS_EACH = 120;
 /** A search with an operator is charged five times. */

@@ -36,11 +36,6 @@ export function heldTaskId(intentId: string, entryIndex: number): string {
   return `intent:${tagOf(intentId, entryIndex)}`;
 }
 
-/** Under which a task's answer is kept. The cache itself knows nothing of samples. */
-export function answerKey(cacheKey: string, sampleIndex: number): string {
-  return sampleIndex === 1 ? cacheKey : `${cacheKey}:${sampleIndex}`;
-}
-
 export function isUnsettled({ outcome }: Pick<IntentEntryRow, 'outcome'>): boolean {
   return outcome === null || outcome === 'ambiguous';
 }
@@ -148,7 +143,7 @@ function saveBought(dfs: DfsStore, held: PendingTaskRow, taskId: string): void {
 export function saveResult(dfs: DfsStore, task: PendingTaskRow, result: unknown[], micros: number): void {
   joinWrites(dfs.db, () => {
     setCache(dfs, {
-      cacheKey: answerKey(task.cache_key, task.sample_index),
+      cacheKey: task.cache_key,
       namespace: task.namespace,
       endpoint: task.endpoint_post,
       paramsJson: task.params_json,

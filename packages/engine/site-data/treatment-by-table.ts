@@ -105,7 +105,9 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
           AND names_site(concat_ws(' ', site_slug, params_json, cursor_json, result_json, error_message))
       )`,
     },
-    service_config: { traces: 'instr(key, :siteUid)' },
+    service_config: {
+      traces: `instr(key, :siteUid) OR (key GLOB 'paid.preview.*' AND instr(value, :siteUid))`,
+    },
     agent_profile: NAMES_NO_SITE,
     backup_verification: NAMES_NO_SITE,
     generation_transition: NAMES_NO_SITE,

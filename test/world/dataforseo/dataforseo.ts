@@ -165,6 +165,7 @@ export class StandInDataForSeo {
       }));
       return [{ items_count: items.length, items }];
     }
+    if (path.startsWith('backlinks')) return [{ rank: 120, backlinks: 340, referring_domains: 41 }];
     if (path.startsWith('ai_optimization')) {
       const sources = [{ url: 'https://www.tidewell.example/?utm_source=chatgpt.com' }];
       const markdown = 'Some people recommend **Tidewell**.';
@@ -190,6 +191,7 @@ export class StandInDataForSeo {
 
 function priceOf(path: string, isLive: boolean, posted: Record<string, unknown>): number {
   if (path.startsWith('ai_optimization')) return 1_200;
+  if (path.startsWith('backlinks')) return 24_036;
   if (path.startsWith('dataforseo_labs')) {
     const keywords = posted.keywords as string[];
     return 12_000 + 120 * keywords.filter((keyword) => !keyword.includes('unknown')).length;

@@ -9,9 +9,10 @@ import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { SoldNamespace } from '../paid-services.ts';
-import { answerKey, chargedFor } from '../save-fates.ts';
+import { chargedFor } from '../save-fates.ts';
 import { storeAnswer } from './store-answer.ts';
 import { storeKeywords } from './store-keywords.ts';
+import { storeLinks } from './store-links.ts';
 import { storePin } from './store-pin.ts';
 import { storeSearch } from './store-search.ts';
 
@@ -39,6 +40,7 @@ const READERS: Record<SoldNamespace, ResultReader> = {
   serp_maps: storePin,
   llm_chatgpt: storeAnswer,
   llm_gemini: storeAnswer,
+  backlinks_summary: storeLinks,
   kw_overview: storeKeywords,
 };
 
@@ -66,8 +68,7 @@ function boughtResult(
 ): BoughtResult | null {
   const task = getPendingTask(dfs, entry.cache_key, entry.sample_index);
   const isThere = task?.status === 'completed';
-  const key = answerKey(entry.cache_key, entry.sample_index);
-  const answer: CachedAnswer | null = isThere ? getCache(dfs, key, true) : null;
+  const answer: CachedAnswer | null = isThere ? getCache(dfs, entry.cache_key, true) : null;
   const site = entry.site_uid === null ? null : getSite(workspace, entry.site_uid);
   if (!task || !answer || !site) return null;
   return {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
+import { changeSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import { createRelease, setReleaseFreeze } from '#engine/storage/workspace/releases.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
@@ -107,4 +108,15 @@ test('checked work stays with the agent who submitted it, though nobody has the 
   await expect(ben.call('workOrders.attachPr', { id, prUrl })).rejects.toMatchObject(others);
   await expect(ben.call('workOrders.cancel', { id })).rejects.toMatchObject(others);
   expect((await ada.call('workOrders.attachPr', { id, prUrl })).workOrder.pr_url).toBe(prUrl);
+});
+
+test('what a check found is kept when the service ends right after the order has moved on', async () => {
+  const { world, id, ada } = await openOrder();
+  const { submission } = await ada.call('workOrders.submit', { id, summary: 'Wrote it.', async: false });
+  changeSubmission(world.service.context.stores.control, submission.id, { status: 'running' });
+  await world.call('runs.runDue', { async: false });
+  expect(await ada.call('workOrders.submission', { id })).toMatchObject({
+    workOrder: { status: 'pr_open' },
+    submission: { status: 'finished', build: { outcome: 'not_checked' }, claimAudit: { passed: true } },
+  });
 });

@@ -121,13 +121,14 @@ function settle(
       claimAuditJson: claimAudit,
       canaryResultJson: canaryResult,
     });
+  // First what was found: should the service end once the order has moved on, nothing of it is lost.
+  changeSubmission(control, submission.id, {
+    status: 'running',
+    result: { build, claimAudit, needsInputReasons },
+  });
   // The agent has done its part, and the next word is the owner's.
   const order = routedToNeedsInput ? move() : endLease(stores, orderId, move);
-  changeSubmission(control, submission.id, {
-    status: 'finished',
-    result: { build, claimAudit, needsInputReasons },
-    finishedAt: isoUtcNow(),
-  });
+  changeSubmission(control, submission.id, { status: 'finished', finishedAt: isoUtcNow() });
   return {
     // Jobs are listed with their results, so the long texts stay in the order.
     workOrder: { ...order, brief_md: cutText(order.brief_md, 1_000), facts_snapshot_json: '{}' },

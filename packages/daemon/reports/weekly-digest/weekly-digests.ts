@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { MAX_DIGEST_BYTES, weeklyDigestFileName } from '#engine/service/weekly-digest-path.ts';
 import type { WeeklyDigestState } from '#engine/service/weekly-digest-state.ts';
+import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWeeklyDigestState, saveWeeklyDigestState } from '#engine/storage/workspace/weekly-digests.ts';
 import { weeklyHtml } from '#shared/reports/weekly/weekly-document.ts';
@@ -84,14 +84,8 @@ function writeDigest({ stores }: ServiceContext, inputs: WeeklyInputs) {
   if (needsRepair) throw new Error('The saved branding is invalid.');
   const html = weeklyHtml(weeklyReport(inputs), branding);
   if (Buffer.byteLength(html) > MAX_DIGEST_BYTES) throw new Error('The report is larger than 1 MiB.');
-  const path = join(stores.layout.reportsDir, weeklyDigestFileName(site.site_uid, traffic.endDate));
-  const unfinished = `${path}.${crypto.randomUUID()}`;
-  try {
-    writeFileSync(unfinished, html, { flag: 'wx', mode: 0o600 });
-    renameSync(unfinished, path);
-  } finally {
-    rmSync(unfinished, { force: true });
-  }
+  const name = weeklyDigestFileName(site.site_uid, traffic.endDate);
+  saveWholeFile(join(stores.layout.reportsDir, name), html);
   const scope = [site.site_uid, search.property, traffic.property, traffic.endDate, revision];
   return {
     generated: isoUtcNow(),

@@ -1,5 +1,6 @@
-import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, isAbsolute, join } from 'node:path';
+import { statSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
+import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -21,7 +22,7 @@ export function exportBrief(
   // By its path it is found when the site is removed.
   const own = join(service.stores.layout.reportsDir, `briefs-${order.site.siteUid}`, name);
   const filePath = outputPath?.trim() ? chosenPath(outputPath.trim(), name) : own;
-  saveFile(filePath, markdown);
+  saveWholeFile(filePath, markdown);
   return { workOrderId: id, markdown, filePath };
 }
 
@@ -30,17 +31,6 @@ function chosenPath(path: string, name: string): string {
     throw new AppError('invalid_input', 'Give the whole path of the file.', { field: 'outputPath' });
   }
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ? join(path, name) : path;
-}
-
-function saveFile(path: string, text: string): void {
-  const unfinished = `${path}.${crypto.randomUUID()}`;
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  try {
-    writeFileSync(unfinished, text, { flag: 'wx', mode: 0o600 });
-    renameSync(unfinished, path);
-  } finally {
-    rmSync(unfinished, { force: true });
-  }
 }
 
 function briefOf(order: WorkOrderPackage): string {

@@ -194,6 +194,12 @@ test('an error inside a success is charged nothing, and a live answer that got l
   const partly = await price(['a', 'b']);
   expect(await confirm(partly.previewId)).toMatchObject({ result: { submittedTasks: 1, actualMicros: 600 } });
 
+  // One refusal of several live searches keeps none of the others back.
+  provider.troubles.push('one task refused');
+  const live = await price(['x', 'y'], { mode: 'live' });
+  expect(await confirm(live.previewId)).toMatchObject({ result: { submittedTasks: 1, actualMicros: 2_000 } });
+  const before = spent(world);
+
   provider.troubles.push('answer lost');
   const { result } = await world.call('runs.dfs', {
     siteUid,
@@ -202,12 +208,12 @@ test('an error inside a success is charged nothing, and a live answer that got l
   });
   expect(result!.estimatedMicros).toBe(12_240);
   expect(await confirm(result!.preview!.previewId)).toMatchObject({ state: 'failed' });
-  expect(spent(world)).toBe(12_840);
+  expect(spent(world)).toBe(before + 12_240);
   await collect(world);
-  expect(spent(world)).toBe(12_720);
-  expect(provider.chargedMicros).toBe(12_720);
+  expect(spent(world)).toBe(before + 12_120);
+  expect(provider.chargedMicros).toBe(before + 12_120);
 
-  await world.call('sites.update', { siteUid, monthlyBudgetMicros: 36_756 });
+  await world.call('sites.update', { siteUid, monthlyBudgetMicros: 38_756 });
   const links = await world.call('runs.dfs', { siteUid, action: 'backlinks' });
   expect(await confirm(links.result!.preview!.previewId)).toMatchObject({
     result: { observationsRecorded: 3 },
@@ -217,8 +223,12 @@ test('an error inside a success is charged nothing, and a live answer that got l
   await world.call('sites.update', { siteUid, monthlyBudgetMicros: null });
 
   provider.troubles.push('no money');
-  const poor = await price(['c']);
-  expect(await confirm(poor.previewId)).toMatchObject({ state: 'failed' });
+  const poor = await price(['c', 'd'], { mode: 'live' });
+  expect(await confirm(poor.previewId)).toMatchObject({
+    state: 'failed',
+    error: { message: expect.stringContaining('balance') },
+  });
+  expect(provider.troubles).toEqual([]);
   expect(spent(world)).toBe(provider.chargedMicros);
   expect(listSpendLedger(world.service.context.stores.dfs)[0]).toMatchObject({ status: 'error' });
 });

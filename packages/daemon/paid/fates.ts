@@ -1,5 +1,6 @@
 import { DFS_STATUS } from '#dfs/task-status.ts';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
 import {
   type AnsweredTask,
   accountProblem,
@@ -17,7 +18,13 @@ export type Fate =
       result?: unknown[];
     }
   /** Some failures are charged all the same. */
-  | { is: 'refused'; micros: number; why: string }
+  | {
+      is: 'refused';
+      micros: number;
+      why: string;
+      /** What would keep every other request from being taken on too. */
+      problem?: AppError;
+    }
   /** It may have been taken on, and nobody has said so. */
   | { is: 'unknown'; why: string };
 
@@ -32,8 +39,10 @@ export function fatesIn(answer: DataForSeoAnswer, tags: readonly string[], mode:
     const task = byTag.get(tag);
     if (task) return fateOf(task, mode);
     const why = wordsOf(code, message);
+    const problem = accountProblem(code);
+    if (problem) return { is: 'refused', micros: 0, why, problem };
     const isRefused = tasks.length === 0 && code >= 40_000 && !isItsFault(code);
-    return isRefused || accountProblem(code) ? { is: 'refused', micros: 0, why } : { is: 'unknown', why };
+    return isRefused ? { is: 'refused', micros: 0, why } : { is: 'unknown', why };
   });
 }
 
@@ -50,7 +59,9 @@ function fateOf(task: AnsweredTask, mode: DispatchMode): Fate {
     return { is: 'bought', taskId: id, micros, ...(mode === 'live' && { result: result ?? [] }) };
   }
   const isFinal = code >= 40_000 && !isItsFault(code) && !isWaiting(code);
-  return isFinal ? { is: 'refused', micros: micros ?? 0, why } : { is: 'unknown', why };
+  if (!isFinal) return { is: 'unknown', why };
+  const problem = accountProblem(code);
+  return { is: 'refused', micros: micros ?? 0, why, ...(problem && { problem }) };
 }
 
 export function isWaiting(code: number): boolean {

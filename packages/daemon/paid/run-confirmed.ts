@@ -59,8 +59,7 @@ export async function runConfirmed(
       }
       const fates = await sendPurchase(service, login, purchase);
       sent.push(...fates);
-      // Whatever keeps a whole request from being taken on would meet the next one too.
-      if (fates.every(({ is }) => is !== 'bought') && index < purchases.length - 1) {
+      if (fates.every(meetsOthersToo)) {
         releasePurchases(service, purchases.slice(index + 1));
         break;
       }
@@ -104,6 +103,10 @@ function takePreview(service: ServiceContext, previewId: string, jobId: string):
   return saved;
 }
 
+function meetsOthersToo(fate: Fate): boolean {
+  return fate.is === 'unknown' || (fate.is === 'refused' && fate.problem !== undefined);
+}
+
 function chargedMicros({ stores: { dfs } }: ServiceContext, { intentId }: Purchase): number {
   return getDispatchIntent(dfs, intentId)?.actual_micros ?? 0;
 }
@@ -119,6 +122,7 @@ function nothingBought(sent: readonly Fate[]): AppError {
     );
   }
   const refused = sent.find(({ is }) => is === 'refused');
+  if (refused?.is === 'refused' && refused.problem) return refused.problem;
   return new AppError(
     'provider_unavailable',
     'DataForSEO did not take this run on.',

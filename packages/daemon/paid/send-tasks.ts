@@ -117,7 +117,9 @@ export async function sendPurchase(
     if (!(error instanceof HttpFailure)) throw error;
     const { message: why, reason } = error;
     const neverLeft = reason === 'dns_failure' || reason === 'blocked_by_guard';
-    fates = tags.map(() => (neverLeft ? { is: 'refused', micros: 0, why } : { is: 'unknown', why }));
+    fates = tags.map(() =>
+      neverLeft ? { is: 'refused', micros: 0, why, problem: error } : { is: 'unknown', why },
+    );
   }
   saveFates(stores.dfs, intentId, new Map(fates.entries()), 'answer');
   return fates;

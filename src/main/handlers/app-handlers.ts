@@ -16,6 +16,7 @@ import { googleHandlers } from './google.ts';
 import { jobHandlers } from './jobs.ts';
 import { leadHandlers } from './leads.ts';
 import { locationHandlers } from './locations.ts';
+import { paidRunHandlers } from './paid-runs.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { previewHandlers } from './previews.ts';
@@ -66,6 +67,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...directoryHandlers(daemon),
     ...leadHandlers(daemon),
     ...freeRunHandlers(daemon),
+    ...paidRunHandlers(daemon),
     ...releaseHandlers(daemon),
     ...workOrderHandlers(daemon),
     ...evidenceHandlers(daemon),
@@ -85,8 +87,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'runs.dfs': 'paid checks',
-  'paid.confirm': 'paid checks',
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',

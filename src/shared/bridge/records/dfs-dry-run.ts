@@ -19,7 +19,7 @@ export const dfsDryRunSchema = z.object({
   cacheHits: nullableCount,
   cacheMisses: nullableCount,
   dailyRemainingMicros: nullableInt,
-  /** Under the default cap of a site. Below 0 once more than that was spent. */
+  /** Under the site's own cap, below 0 once more than that was spent. Null without a cap. */
   monthlyRemainingMicros: nullableInt,
   /** Whether the estimate fits under the caps of a run and of the day. */
   allowed: nullableBoolean,

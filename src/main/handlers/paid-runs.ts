@@ -1,0 +1,110 @@
+import type { BridgeInput } from '#bridge/bridge-types.ts';
+import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
+import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { AppHandlers, Daemon } from './app-handlers.ts';
+import { given } from './given.ts';
+
+type DfsCommand = BridgeInput<'runs.dfs'>['command'];
+
+const DFS_RUNS: Record<DfsCommand, Pick<DaemonInput<'runs.dfs'>, 'action' | 'loadAio' | 'gridSize'>> = {
+  serp_aio: { action: 'serp', loadAio: true },
+  maps_grid_5x5: { action: 'maps_grid', gridSize: 5 },
+  maps_grid_7x7: { action: 'maps_grid', gridSize: 7 },
+  keywords: { action: 'keywords' },
+  collect_pending: { action: 'collect_pending' },
+};
+
+/** Paid checks are priced here, and started by nothing but the confirmation of a price. */
+export function paidRunHandlers(daemon: Daemon) {
+  return {
+    'runs.dfs': async ({ siteUid, command, query, mode, dryRun }) => {
+      if (!dryRun && command !== 'collect_pending') refuseDirectPaidRun('A DataForSEO run');
+      const run = DFS_RUNS[command];
+      if (run.action === 'maps_grid' && !query) {
+        throw new AppError(
+          'invalid_input',
+          'Choose the search query to run the Maps grid for.',
+          {},
+          "Pick one of the site's tracked Maps queries, or type one.",
+        );
+      }
+      const takesQuery = run.action === 'serp' || run.action === 'maps_grid';
+      const { job, result } = await daemon.call('runs.dfs', {
+        ...(siteUid && { siteUid }),
+        ...run,
+        ...(takesQuery && query && { queries: [query] }),
+        mode,
+        dryRun,
+        // A collection can outlast a call. The window follows its job.
+        ...(!dryRun && { async: true }),
+      });
+      return result
+        ? pricedDfsRun(command, job, result)
+        : queuedDfsRun(command, requireStartedJob(job, 'The DataForSEO run'));
+    },
+    'paid.confirm': ({ previewId }) => daemon.call('paid.confirm', { previewId, async: true }),
+  } satisfies Partial<AppHandlers>;
+}
+
+function refuseDirectPaidRun(what: string): never {
+  throw new AppError(
+    'invalid_input',
+    `${what} spends money, so it starts from a price preview.`,
+    {},
+    'Preview the price first, then confirm that preview to run exactly what it showed.',
+  );
+}
+
+function requireStartedJob(job: JobView | null, what: string): JobView {
+  if (!job) throw new AppError('internal', `${what} did not return a job.`);
+  return job;
+}
+
+function pricedDfsRun(command: DfsCommand, job: JobView | null, result: DfsRunResult): DfsDryRun {
+  const { estimatedMicros, headroom, preview = null } = result;
+  const { runCapMicros, dailyRemainingMicros } = headroom;
+  const reason =
+    estimatedMicros > runCapMicros
+      ? 'Exceeds per-run spend cap.'
+      : estimatedMicros > dailyRemainingMicros
+        ? 'Exceeds daily workspace spend cap.'
+        : null;
+  return {
+    dryRun: result.dryRun,
+    command,
+    job,
+    estimatedMicros,
+    cacheHits: result.cacheHits,
+    cacheMisses: result.cacheMisses,
+    dailyRemainingMicros,
+    // The headroom knows only what all sites spent together.
+    monthlyRemainingMicros: preview?.caps.siteMonthlyRemainingMicros ?? null,
+    allowed: reason === null,
+    reason,
+    ...given({ runId: result.runId }),
+    collectedCount: result.collectedTasks,
+    preview,
+  };
+}
+
+/** It has neither a price nor an outcome yet. */
+function queuedDfsRun(command: DfsCommand, job: JobView): DfsDryRun {
+  return {
+    dryRun: false,
+    command,
+    job,
+    estimatedMicros: null,
+    cacheHits: null,
+    cacheMisses: null,
+    dailyRemainingMicros: null,
+    monthlyRemainingMicros: null,
+    allowed: null,
+    reason: null,
+    runId: null,
+    collectedCount: null,
+    preview: null,
+  };
+}

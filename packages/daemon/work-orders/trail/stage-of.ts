@@ -7,6 +7,8 @@ export interface Progress extends Pick<TrailOrder, 'live' | 'verdict'> {
   isDeployed: boolean;
   /** Whether anybody knows that the submitted work builds. */
   isBuilt: boolean;
+  /** Whether an agent waits for an answer */
+  isAsked: boolean;
 }
 
 type Stage = Pick<TrailOrder, 'stage' | 'reason'>;
@@ -19,16 +21,22 @@ const BEFORE_MERGE: Partial<Record<WorkOrderStatus, Stage>> = {
   submitted: { stage: 'work', reason: 'The submitted work waits to be checked.' },
   verifying: { stage: 'work', reason: 'The submitted work is being checked.' },
   pr_open: { stage: 'merge', reason: 'The work has passed its checks. Review and merge it.' },
-  needs_input: { stage: 'blocked', reason: 'The agent needs something from you before it can go on.' },
+  needs_input: {
+    stage: 'blocked',
+    reason: 'The submitted work did not pass its checks. Open the work order to see why.',
+  },
   held_freeze: { stage: 'blocked', reason: 'A release freezes its pages, so nobody may start yet.' },
   abandoned: { stage: 'blocked', reason: "The agent's lease ran out. Another one can take it." },
   cancelled: { stage: 'blocked', reason: 'This Work Order was cancelled.' },
 };
 
 /** Where an order stands between the work and the verdict, and why. */
-export function stageOf({ status, live, verdict, isDeployed, isBuilt }: Progress): Stage {
+export function stageOf({ status, live, verdict, isDeployed, isBuilt, isAsked }: Progress): Stage {
   if (status === 'pr_open' && !isBuilt) {
     return { stage: 'merge', reason: 'Nobody has checked that the work builds. Review and merge it.' };
+  }
+  if (status === 'needs_input' && isAsked) {
+    return { stage: 'blocked', reason: 'The agent has a question for you and waits for the answer.' };
   }
   const early = BEFORE_MERGE[status];
   if (early) return early;

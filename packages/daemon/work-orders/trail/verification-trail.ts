@@ -1,3 +1,4 @@
+import { listOpenQuestions } from '#engine/storage/control/work-order-events.ts';
 import { listSubmissions, type SubmissionResult } from '#engine/storage/control/work-order-submissions.ts';
 import { all, get } from '#engine/storage/query.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
@@ -92,6 +93,7 @@ function trailOf({ stores }: ServiceContext, order: WorkOrderRow, records: Recor
     live: livePages(site, order, evidence),
     verdict: (release && cards.get(release.id)) ?? null,
     isDeployed: deployment !== null,
+    isAsked: listOpenQuestions(stores.control, order.id).length > 0,
   };
   return {
     id: order.id,

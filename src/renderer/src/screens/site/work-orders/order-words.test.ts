@@ -29,6 +29,15 @@ test.each<[status: Status, audit: Audit | null, states: string, caption: string 
   expect(pipeline.caption).toBe(caption);
 });
 
+test.each<[status: Status, build: 'failed' | 'not_checked', states: string]>([
+  ['needs_input', 'failed', 'done done fail pending pending pending'],
+  ['pr_open', 'not_checked', 'done done pending done active pending'],
+  ['merged', 'not_checked', 'done done done done done active'],
+])('a Work Order that is %s, with a build that is %s', (status, build, states) => {
+  const { stages } = buildLifecyclePipeline({ status, claim_audit: audit('unverified') }, build);
+  expect(stages.map(({ state }) => state).join(' ')).toBe(states);
+});
+
 test.each([
   [audit('mismatch unverified mismatch unverified'), '2 mismatches'],
   [audit('mismatch'), '1 mismatch'],

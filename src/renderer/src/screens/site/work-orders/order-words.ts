@@ -98,19 +98,36 @@ const PROGRESS: Readonly<Record<Status, Progress>> = {
   verified_live: { done: 6 },
 };
 
-/** How far an order has come. */
-export function buildLifecyclePipeline({
-  status,
-  claim_audit: audit,
-}: Pick<WorkOrderItem, 'status' | 'claim_audit'>) {
-  // An agent also needs input when it has only asked something: then no claim is to blame, and nothing was built.
-  const isAsked = status === 'needs_input' && (!audit || audit.passed);
-  const { done, state = 'pending', caption = null } = PROGRESS[isAsked ? 'claimed' : status] ?? { done: 0 };
+const BUILD_FAILED: Progress = { done: 2, state: 'fail', caption: 'Blocked: the build failed' };
+
+/** How far an order has come. The build is that of its latest submission, once it is known. */
+export function buildLifecyclePipeline(
+  order: Pick<WorkOrderItem, 'status' | 'claim_audit'>,
+  build?: 'passed' | 'failed' | 'not_checked',
+) {
+  const { done, state = 'pending', caption = null } = progressOf(order, build) ?? { done: 0 };
+  // Whoever is about to merge must not take a build that nobody has checked for one that passed.
+  const isUnproven = build === 'not_checked' && !FINISHED.has(order.status);
   const stages = PIPELINE_LABELS.map((label, index) => ({
     label,
-    state: index < done ? 'done' : index === done ? state : ('pending' as const),
+    state:
+      index === done
+        ? state
+        : index > done || (isUnproven && label === 'Build')
+          ? ('pending' as const)
+          : 'done',
   }));
   return { stages, caption };
+}
+
+function progressOf(
+  { status, claim_audit: audit }: Pick<WorkOrderItem, 'status' | 'claim_audit'>,
+  build: 'passed' | 'failed' | 'not_checked' | undefined,
+): Progress | undefined {
+  if (status !== 'needs_input') return PROGRESS[status];
+  if (build === 'failed') return BUILD_FAILED;
+  // An agent also needs input when it has only asked something: then no claim is to blame.
+  return PROGRESS[!audit || audit.passed ? 'claimed' : status];
 }
 
 /** Why the claims of a change did not pass, in short. */

@@ -4,7 +4,6 @@ import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
-import { useCall } from '../../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { Answer } from '../../../../components/pieces/answer.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
@@ -13,6 +12,7 @@ import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
 import { WorkOrderAnswerForm } from '../../../../components/work-orders/work-order-answer-form.tsx';
+import { useSubmission } from '../order-queries.ts';
 import { FINISHED } from '../order-words.ts';
 import { buildOutcomeBadge, EVENT_LABELS, eventText, shortCommit } from './agent-words.ts';
 import { OwnerActs } from './owner-acts.tsx';
@@ -28,12 +28,8 @@ interface WorkOrderAgentPanelProps {
 
 /** What an agent has done with an order, what it asks, and what the owner can do about it. */
 export function WorkOrderAgentPanel({ workOrder, confirm }: WorkOrderAgentPanelProps) {
-  const { id, site_uid: siteUid, status } = workOrder;
-  const query = useCall(
-    'workOrders.submission',
-    { id },
-    { siteUid, invalidateDomains: ['work_orders', 'triage'] },
-  );
+  const { id, status } = workOrder;
+  const query = useSubmission(workOrder);
   const submission = query.data?.submission;
   const isFinished = FINISHED.has(status);
   return (

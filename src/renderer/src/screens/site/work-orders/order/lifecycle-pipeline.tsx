@@ -1,5 +1,6 @@
 import { Check, CircleX, type LucideIcon, Snowflake, TriangleAlert } from 'lucide-react';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import { useSubmission } from '../order-queries.ts';
 import { buildLifecyclePipeline, type StageState, statusMeta } from '../order-words.ts';
 import styles from './lifecycle-pipeline.module.css';
 
@@ -7,7 +8,8 @@ const SIGNS: Partial<Record<StageState, LucideIcon>> = { done: Check, warn: Tria
 
 /** The way of an order from ready to live: a solid line as far as it is proven. */
 export function LifecyclePipeline({ order }: { order: WorkOrderItem }) {
-  const { stages, caption } = buildLifecyclePipeline(order);
+  const build = useSubmission(order).data?.submission?.build?.outcome;
+  const { stages, caption } = buildLifecyclePipeline(order, build);
   const { label, tone } = statusMeta(order.status);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.

@@ -30,7 +30,7 @@ export const jobKinds = {
   dfs_run: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: collectResults },
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID },
-  visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID },
+  visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },
   work_order_submit: {
     paid: false,

@@ -301,3 +301,57 @@ test('AI assistants are asked several times each, and every answer counts for it
     batch_evidence: { expected: 3, total: 12, cacheHits: 6 },
   });
 });
+
+test('a batch of AI answers can be bought once a small one has shown what an answer costs', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid();
+  const { call } = world;
+  const batch = async (prompts: string[], more = {}) =>
+    (await call('visibility.runBatch', { siteUid, prompts, ...more })).result!;
+  const proof = { isCostProofRun: true, samples: 1 };
+
+  const early = await batch(['Who?', 'Where?', 'When?']);
+  expect(early).toMatchObject({ totalTasks: 18, estimatedMicros: 21_600, costProofVerified: false });
+  expect(early.note).toContain('cost check');
+  expect(early).not.toHaveProperty('preview');
+  await expect(batch(['a', 'b', 'c'], proof)).rejects.toMatchObject({ code: 'invalid_input' });
+  await expect(batch(['a'], { ...proof, dryRun: false })).rejects.toMatchObject({ code: 'invalid_input' });
+  expect(provider.asked).toEqual([]);
+
+  const small = await batch(['Who?', ' Where? '], proof);
+  expect(small).toMatchObject({ totalTasks: 4, estimatedMicros: 4_800 });
+  const job = await confirm(small.preview!.previewId);
+  expect(job).toMatchObject({
+    ...{ kind: 'visibility_batch', state: 'succeeded' },
+    result: { submittedTasks: 4, actualMicros: 4_800 },
+  });
+  expect(await call('paid.confirm', { previewId: small.preview!.previewId })).toMatchObject({
+    ...{ deduplicated: true, job: { id: job.id } },
+  });
+  expect((await call('visibility.list', { siteUid })).costProof).toMatchObject({
+    ...{ verified: true, sampleCount: 4, observedUnitMicros: 1_200 },
+  });
+  // The same answers can't show a cost twice.
+  expect(await batch(['Who?'], proof)).toMatchObject({ estimatedMicros: 0, note: expect.any(String) });
+
+  const full = await batch(['Why?', 'When?'], { engines: ['gemini'] });
+  expect(full).toMatchObject({ samplesPerPrompt: 3, costProofVerified: true, estimatedMicros: 7_200 });
+  await call('settings.updateSpendCaps', { dailyCapMicros: 11_999 });
+  const over = call('paid.confirm', { previewId: full.preview!.previewId, async: true });
+  await expect(over).rejects.toMatchObject({ code: 'spend_cap' });
+  expect(provider.book).toHaveLength(4);
+  await call('settings.updateSpendCaps', { dailyCapMicros: 12_000 });
+  expect(await confirm(full.preview!.previewId)).toMatchObject({ result: { submittedTasks: 6 } });
+  await collect(world);
+  expect(spent(world)).toBe(provider.chargedMicros);
+  const { samples } = await call('visibility.list', { siteUid, engine: 'gemini' });
+  expect(
+    samples
+      .filter(({ prompt }) => prompt === 'Why?')
+      .map((sample) => sample.sample_index)
+      .sort(),
+  ).toEqual([1, 2, 3]);
+  expect(samples.find(({ prompt }) => prompt === 'Why?')!.batch_evidence).toMatchObject({
+    expected: 3,
+    total: 6,
+  });
+});

@@ -1,6 +1,8 @@
+import { priceBatch } from '../paid/price-batch.ts';
 import type { Handlers } from '../server/handler.ts';
 import { siteAnswers } from '../visibility/site-answers.ts';
 
 export const visibilityHandlers = {
+  'visibility.runBatch': (input, service) => priceBatch(service, input),
   'visibility.list': (input, service) => siteAnswers(service, input),
 } satisfies Partial<Handlers>;

@@ -10,10 +10,11 @@ import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { requirePreview, type SavedPreview, savePreview } from './previews.ts';
+import { batchPayload } from './price-batch.ts';
 import { capsFor, priceOf } from './price-run.ts';
 
 interface PaidMethod {
-  job: Extract<JobKind, 'dfs_run'>;
+  job: Extract<JobKind, 'dfs_run' | 'visibility_batch'>;
   /** Works the payload out once more, as the method did when it was asked for the price. */
   payload: (service: ServiceContext, site: SiteRow, asked: Record<string, unknown>) => PaidRunPayload;
 }
@@ -23,6 +24,11 @@ const METHODS: Partial<Record<PaidPreviewMethod, PaidMethod>> = {
   'runs.dfs': {
     job: 'dfs_run',
     payload: (service, site, asked) => dfsPayload(service, site, asked as DaemonInput<'runs.dfs'>),
+  },
+  'visibility.runBatch': {
+    job: 'visibility_batch',
+    payload: (service, site, asked) =>
+      batchPayload(service, site, asked as DaemonInput<'visibility.runBatch'>),
   },
 };
 

@@ -6,6 +6,7 @@ import { requireSite } from '../sites/require-site.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { wordsOf } from './fates.ts';
+import { needsPreview } from './needs-preview.ts';
 import { planTasks } from './plan-tasks.ts';
 import { previewRun } from './price-run.ts';
 import { savePriceList } from './prices.ts';
@@ -19,14 +20,7 @@ type Answer = DaemonOutput<'runs.dfs'>;
 export async function runDfs(service: ServiceContext, asked: Asked, actor: string): Promise<Answer> {
   if (asked.action === 'collect_pending') return collectPending(service, asked, actor);
   if (asked.action === 'user_data') return readAccount(service, asked);
-  if (asked.dryRun === false) {
-    throw new AppError(
-      'invalid_input',
-      'A DataForSEO run spends money, so it starts from a price preview.',
-      {},
-      'Preview the price first, then confirm that preview to run exactly what it showed.',
-    );
-  }
+  if (asked.dryRun === false) throw needsPreview('A DataForSEO run');
   const site = requireSite(service.stores.workspace, asked);
   // Neither changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

@@ -4,8 +4,8 @@ import type { ChangedFile } from './submitted-change.ts';
 const SUBMODULE = '160000';
 
 /**
- * The changed files that an order doesn't allow. Without patterns it allows the whole repository. A link counts as what it leads to as well, and nobody can see which
- * files of another repository a submodule changes.
+ * The changed files that an order doesn't allow. Without patterns it allows the whole repository. A link counts as what
+ * it leads to as well, and nobody can see which files of another repository a submodule changes.
  */
 export function outsideScope(
   globs: readonly string[] | null,

@@ -17,6 +17,7 @@ test.each<[status: Status, audit: Audit | null, states: string, caption: string 
   ['ready', null, 'active pending pending pending pending pending', null],
   ['held_freeze', null, 'warn pending pending pending pending pending', 'Held by route freeze'],
   ['abandoned', null, 'done fail pending pending pending pending', 'Lease expired'],
+  ['verifying', null, 'done done active pending pending pending', null],
   ['needs_input', audit('unverified'), 'done done done warn pending pending', 'Blocked: ungrounded claim'],
   // The agent has only asked something.
   ['needs_input', null, 'done active pending pending pending pending', null],

@@ -108,22 +108,22 @@ export function buildLifecyclePipeline(
   const { done, state = 'pending', caption = null } = progressOf(order, build) ?? { done: 0 };
   // Whoever is about to merge must not take a build that nobody has checked for one that passed.
   const isUnproven = build === 'not_checked' && !FINISHED.has(order.status);
-  const stages = PIPELINE_LABELS.map((label, index) => ({
-    label,
-    state:
-      index === done
-        ? state
-        : index > done || (isUnproven && label === 'Build')
-          ? ('pending' as const)
-          : 'done',
-  }));
-  return { stages, caption };
+  const stateOf = (label: string, index: number): StageState => {
+    if (index === done) return state;
+    return index > done || (isUnproven && label === 'Build') ? 'pending' : 'done';
+  };
+  return {
+    stages: PIPELINE_LABELS.map((label, index) => ({ label, state: stateOf(label, index) })),
+    caption,
+  };
 }
 
 function progressOf(
   { status, claim_audit: audit }: Pick<WorkOrderItem, 'status' | 'claim_audit'>,
   build: 'passed' | 'failed' | 'not_checked' | undefined,
 ): Progress | undefined {
+  // The build is checked first, and until all checks are done nobody knows how it went.
+  if (status === 'verifying' && !build) return PROGRESS.submitted;
   if (status !== 'needs_input') return PROGRESS[status];
   if (build === 'failed') return BUILD_FAILED;
   // An agent also needs input when it has only asked something: then no claim is to blame.

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
 import { readForm } from '#shared/read-form.ts';
@@ -21,4 +22,9 @@ export async function saveDataForSeoLogin(service: ServiceContext, login: DataFo
 
 export async function readDataForSeoLogin(secrets: SecretStore): Promise<DataForSeoLogin | null> {
   return readForm(loginForm, await secrets.read(SECRETS.dataforseo));
+}
+
+/** The same for the same account, whatever its password, and tells nobody whose it is. */
+export function accountOf({ login }: DataForSeoLogin): string {
+  return createHash('sha256').update(login.toLowerCase()).digest('hex').slice(0, 16);
 }

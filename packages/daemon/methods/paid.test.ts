@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { deleteJobs } from '#engine/storage/control/jobs.ts';
+import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
 import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
@@ -231,6 +232,45 @@ test('an error inside a success is charged nothing, and a live answer that got l
   expect(provider.troubles).toEqual([]);
   expect(spent(world)).toBe(provider.chargedMicros);
   expect(listSpendLedger(world.service.context.stores.dfs)[0]).toMatchObject({ status: 'error' });
+});
+
+test('what one account bought is neither forgotten nor bought again while another login is saved', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  const logIn = async (login: string) => {
+    provider.login = `${login}:api-password`;
+    await world.secrets.save('dataforseo', JSON.stringify({ login, password: 'api-password' }));
+  };
+  await confirm((await price(['arrived'])).previewId);
+  provider.troubles.push('answer lost');
+  await confirm((await price(['lost'])).previewId);
+  await logIn('other@example.com');
+  await world.clock.advance(20 * MINUTE_MS);
+  await collect(world);
+  expect(spent(world)).toBe(provider.chargedMicros);
+  expect(await confirm((await price(['arrived', 'lost'])).previewId)).toMatchObject({ state: 'failed' });
+  expect(provider.book).toHaveLength(2);
+
+  await logIn('owner@example.com');
+  await collect(world);
+  const ranks = listRankObservations(world.service.context.stores.workspace, siteUid);
+  expect(ranks.map(({ query_text }) => query_text).sort()).toEqual(['arrived', 'lost']);
+  expect(spent(world)).toBe(1_200);
+});
+
+test('a request that waited behind slow ones is in doubt from when it leaves', async () => {
+  const { world, provider, price } = await startPaid();
+  const { dfs } = world.service.context.stores;
+  const ages: number[] = [];
+  provider.at = async (moment) => {
+    if (moment === 'booked') await world.clock.advance(2 * MINUTE_MS);
+    if (moment !== 'received') return;
+    const sentAt = listOpenDispatchIntents(dfs).map(({ updated_at }) => Date.parse(updated_at));
+    ages.push(Date.now() - Math.max(...sentAt));
+  };
+  const { previewId } = await price(['a', 'b', 'c'], { mode: 'live' });
+  await world.call('paid.confirm', { previewId });
+  expect(ages).toHaveLength(3);
+  expect(Math.max(...ages)).toBeLessThan(MINUTE_MS);
 });
 
 test('without a login nothing is sent, and the account tells its own prices', async () => {

@@ -1,3 +1,4 @@
+import { expiryAfter } from '#dfs/expiry.ts';
 import { DFS_STATUS } from '#dfs/task-status.ts';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
@@ -31,6 +32,8 @@ import { saveResult } from './save-fates.ts';
 import { requireDataForSeoLogin } from './spend-login.ts';
 
 const HOUR_MS = 3_600_000;
+/** The task was bought with another account's login. */
+const NOT_OURS = 40001;
 /** The provider no longer has the result. */
 const GONE = [40401, 40403];
 
@@ -111,6 +114,9 @@ async function collect(
     saveResult(dfs, task, answered.result ?? [], task.actual_micros);
     return true;
   }
+  // The owner may well go back to that login while the answer is still of use.
+  const usefulUntil = expiryAfter(new Date(task.submitted_at), task.ttl_days);
+  if (status === NOT_OURS && usefulUntil > isoUtcNow()) return false;
   const isFinal = status >= 40_000 && status < 50_000 && !isWaiting(status);
   if (!isFinal && task.receipt_expires_at > isoUtcNow()) return false;
   const lastError = wordsOf(status, answered?.status_message ?? message);

@@ -8,7 +8,8 @@ import {
 import { listIntentEntries } from '#engine/storage/spend/intent-entries.ts';
 import { getPendingTask, markPendingStatus } from '#engine/storage/spend/pending-tasks.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
-import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { parseJson } from '#shared/parse-json.ts';
+import { accountOf, type DataForSeoLogin } from '../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { askDataForSeo, chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
 import type { Fate } from './fates.ts';
@@ -39,7 +40,11 @@ export async function findLostAnswers(
   const { dfs } = service.stores;
   const running = new Set(service.jobs.active().map(({ state, id }) => (state === 'running' ? id : null)));
   const lost = listOpenDispatchIntents(dfs).filter(({ job_id }) => job_id === null || !running.has(job_id));
-  const byFamily = Map.groupBy(lost, ({ namespace }) => serviceOf(namespace)?.family);
+  const { true: ours = [], false: others = [] } = Object.groupBy(lost, (intent) =>
+    isKnownTo(login, intent) ? 'true' : 'false',
+  );
+  for (const intent of others) if (ageOf(intent) >= LISTED_MS) giveUp(dfs, intent);
+  const byFamily = Map.groupBy(ours, ({ namespace }) => serviceOf(namespace)?.family);
   for (const [family, intents] of byFamily) {
     if (family === undefined) continue;
     const since = Math.min(...intents.map(({ created_at }) => Date.parse(created_at)));
@@ -49,9 +54,19 @@ export async function findLostAnswers(
   }
 }
 
+/** What another account bought is missing from this one's lists, and that says nothing. */
+function isKnownTo(login: DataForSeoLogin, { context_json }: DispatchIntentRow): boolean {
+  const { account } = parseJson(context_json) as { account?: string };
+  return account === undefined || account === accountOf(login);
+}
+
+function ageOf({ updated_at: sentAt }: DispatchIntentRow): number {
+  return Date.now() - Date.parse(sentAt);
+}
+
 function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, dfs: DfsStore): void {
-  const { intent_id: intentId, updated_at: sentAt } = intent;
-  const age = Date.now() - Date.parse(sentAt);
+  const { intent_id: intentId } = intent;
+  const age = ageOf(intent);
   const fates = new Map<number, Fate>();
   for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {
     const task = byTag.get(tagOf(intentId, entry.entry_index));
@@ -85,8 +100,9 @@ async function findAmongReady(
       .safeParse(tasks[0]?.status_code === 20000 ? (tasks[0].result ?? []) : null);
     if (!rows.success) continue;
     const byTag = new Map(rows.data.map(({ tag, id }) => [tag, id]));
-    for (const { intent_id: intentId, updated_at: sentAt } of ofOne) {
-      const age = Date.now() - Date.parse(sentAt);
+    for (const intent of ofOne) {
+      const { intent_id: intentId } = intent;
+      const age = ageOf(intent);
       const isMissing = rows.data.length < MOST_READY && age > DONE_WITHIN_MS && age < READY_MS;
       const fates = new Map<number, Fate>();
       for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {

@@ -1,6 +1,7 @@
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import {
   markIntentDispatched,
+  markIntentSent,
   recordDispatchIntent,
   releaseDispatchIntent,
 } from '#engine/storage/spend/dispatch-intents.ts';
@@ -14,7 +15,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { accountOf, type DataForSeoLogin } from '../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
@@ -110,6 +111,7 @@ export async function sendPurchase(
   const tags = tasks.map((_task, index) => tagOf(intentId, index));
   const post = tasks.map(({ params }, index) => ({ ...params, tag: tags[index] }));
   let fates: Fate[];
+  markIntentSent(stores.dfs, intentId, accountOf(login));
   try {
     // Nothing breaks this off: what has left is paid for, and its answer is wanted.
     fates = fatesIn(await askDataForSeo(http, login, endpoint, { post }), tags, mode);

@@ -3,6 +3,8 @@ import type { Internet } from '../internet/internet.ts';
 /** One line in the provider's book: a task that it took on, and what it charged. */
 export interface BookedTask {
   id: string;
+  /** Whose login it was bought with. Nobody else is told of it. */
+  login: string;
   tag: string;
   path: string;
   isLive: boolean;
@@ -104,7 +106,7 @@ export class StandInDataForSeo {
 
   #bookIn(path: string, isLive: boolean, tag: string, posted: Record<string, unknown>): BookedTask {
     const booked = {
-      ...{ tag, path, isLive, posted },
+      ...{ tag, path, isLive, posted, login: this.login },
       id: `12080405-7652-0066-0000-${String(this.book.length + 1).padStart(12, '0')}`,
       micros: priceOf(path, isLive, posted),
       postedAt: `${new Date().toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
@@ -118,6 +120,9 @@ export class StandInDataForSeo {
   #get(id: string): object {
     const task = this.book.find((booked) => booked.id === id && !booked.isLive);
     if (!task) return { id, status_code: 40401, status_message: 'Task Not Found.', cost: 0, result: null };
+    if (task.login !== this.login) {
+      return { id, status_code: 40001, status_message: 'Wrong Client.', cost: 0, result: null };
+    }
     if (task.waits > 0) {
       task.waits -= 1;
       return { id, status_code: 40602, status_message: 'Task In Queue.', cost: 0, result: null };
@@ -137,13 +142,16 @@ export class StandInDataForSeo {
 
   #ready(path: string): Response {
     if (!this.hasList) return envelope([], 40400, 'Not Found.', 404);
-    const ready = this.book.filter((task) => task.path === path && !task.isFetched);
+    const ready = this.book.filter(
+      (task) => task.path === path && task.login === this.login && !task.isFetched,
+    );
     return envelope([done(ready.map(({ id, tag }) => ({ id, tag })))]);
   }
 
   #list({ limit, offset }: Page): Response {
     if (!this.hasList) return envelope([], 40400, 'Not Found.', 404);
-    const listed = this.book.slice(offset, offset + limit).map((task) => ({
+    const own = this.book.filter(({ login }) => login === this.login);
+    const listed = own.slice(offset, offset + limit).map((task) => ({
       id: task.id,
       datetime_posted: task.postedAt,
       status: 'ok',

@@ -141,6 +141,22 @@ export function listOpenDispatchIntents(spend: DfsStore): DispatchIntentRow[] {
   );
 }
 
+/**
+ * Records that the request leaves now, and whose account at the provider pays for it. It may have waited long behind
+ * others of its run, and only that account can tell later what became of it.
+ */
+export function markIntentSent(spend: DfsStore, intentId: string, account: string): void {
+  writeTx(spend.db, () =>
+    run(
+      spend.db,
+      `UPDATE dfs_dispatch_intents
+       SET context_json = json_set(context_json, '$.account', :account), updated_at = :now
+       WHERE intent_id = :intentId`,
+      { intentId, account, now: isoUtcNow() },
+    ),
+  );
+}
+
 /** Records that the request went out and that an answer, or a failure on the way, came back. */
 export function markIntentDispatched(
   spend: DfsStore,

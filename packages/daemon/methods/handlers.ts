@@ -102,7 +102,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'publishTargets.save': 'publishing reports',
   'publishTargets.delete': 'publishing reports',
   'reports.publish': 'publishing reports',
-  'visibility.importManual': 'recording AI answers',
   'reports.exportMonth': 'monthly reports',
   'reports.saveNote': 'monthly reports',
   'reports.publications': 'publishing reports',

@@ -34,7 +34,7 @@ export function siteAnswers(
   };
 }
 
-function sampleOf(row: VisibilityObservationRow, batch: AnswerBatch | undefined): VisibilitySample {
+export function sampleOf(row: VisibilityObservationRow, batch?: AnswerBatch): VisibilitySample {
   const { matched_entities_json, citations_json, competitors_json, ...sample } = row;
   return {
     ...sample,
@@ -74,7 +74,8 @@ function summariesOf(samples: readonly VisibilitySample[]): VisibilityPromptSumm
   });
 }
 
-function summaryOf(answers: readonly VisibilitySample[]): VisibilityPromptSummary {
+/** Of answers to one question, newest first. */
+export function summaryOf(answers: readonly VisibilitySample[]): VisibilityPromptSummary {
   const { site_uid, prompt, engine, batch_id, location_code, observed_at } = answers[0]!;
   const inOrder = answers.toSorted((a, b) => a.sample_index - b.sample_index);
   const mentions = judged(answers.map(({ mentioned }) => mentioned));

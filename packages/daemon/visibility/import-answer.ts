@@ -1,0 +1,78 @@
+import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
+import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
+import { saveEvidence } from '../evidence/save-evidence.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
+import { assessAnswer } from './assess-answer.ts';
+import { sampleOf, summaryOf } from './site-answers.ts';
+
+type Asked = DaemonInput<'visibility.importManual'>;
+
+const LONGEST = { prompt: 300, answerText: 64_000, citations: 512 };
+const MOST_CITATIONS = 40;
+
+/** Keeps an answer that somebody copied by hand, and looks for the business in it. */
+export async function importAnswer(
+  { stores: { workspace, layout } }: Pick<ServiceContext, 'stores'>,
+  asked: Asked,
+): Promise<DaemonOutput<'visibility.importManual'>> {
+  const site = requireSite(workspace, { siteUid: asked.siteUid });
+  const prompt = textIn(asked, 'prompt');
+  const answer = textIn(asked, 'answerText');
+  const citations = addressesIn(asked);
+  const observedAt = momentIn(asked);
+  const answerBlobSha256 = await saveEvidence(layout, answer);
+  const row = insertVisibilityObservation(workspace, {
+    // Nobody has to list the addresses, so without any it isn't known what the answer cites.
+    ...assessAnswer(site, { text: answer, citations: citations.length > 0 ? citations : null, named: [] }),
+    ...{ prompt, citations, answerBlobSha256, observedAt },
+    siteUid: site.site_uid,
+    engine: asked.engine,
+    source: 'manual',
+    // Answers are compared from batch to batch, and only those from the same place.
+    batchId: `manual_${uuidv7()}`,
+    locationCode: asked.locationCode ?? site.default_location_code,
+  });
+  const sample = sampleOf(row);
+  return { sample, summary: summaryOf([sample]) };
+}
+
+function textIn(asked: Asked, field: 'prompt' | 'answerText'): string {
+  const text = asked[field].trim();
+  const what = field === 'prompt' ? 'question' : 'answer';
+  if (text === '') throw new AppError('invalid_input', `The ${what} is empty.`, { field });
+  if (text.length > LONGEST[field]) {
+    throw new AppError('invalid_input', `The ${what} has more than ${LONGEST[field]} characters.`, { field });
+  }
+  return text;
+}
+
+function addressesIn({ citations = [] }: Asked): string[] {
+  const field = 'citations';
+  const addresses = [...new Set(citations.map((address) => address.trim()).filter(Boolean))];
+  if (addresses.length > MOST_CITATIONS) {
+    throw new AppError('invalid_input', `An answer is kept with at most ${MOST_CITATIONS} addresses.`, {
+      field,
+    });
+  }
+  if (addresses.some((address) => address.length > LONGEST.citations)) {
+    const message = `A cited address has more than ${LONGEST.citations} characters.`;
+    throw new AppError('invalid_input', message, { field });
+  }
+  return addresses;
+}
+
+function momentIn({ observedAt }: Asked): string {
+  const now = Date.now();
+  const at = observedAt === undefined ? now : Date.parse(observedAt);
+  // One from the future would stay the latest answer for as long.
+  if (!(at <= now)) {
+    throw new AppError('invalid_input', 'This is no moment at which the answer can have been given.', {
+      field: 'observedAt',
+    });
+  }
+  return isoUtcNow(new Date(at));
+}

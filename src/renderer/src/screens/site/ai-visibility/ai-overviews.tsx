@@ -1,12 +1,20 @@
+import { useState } from 'react';
 import type { AiVisibility } from '#bridge/records/ai-visibility.ts';
+import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
+import { invoke } from '../../../bridge/invoke.ts';
 import type { CallAnswer } from '../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
+import { plural } from '../../../components/format/figures.ts';
 import { formatMicros } from '../../../components/format/money.ts';
+import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../components/pieces/table.tsx';
+import styles from './priced.module.css';
+import { SearchCheck } from './search-check.tsx';
+import { useProvider } from './use-provider.ts';
 
 type Observation = AiVisibility['aioObservations'][number];
 
@@ -42,18 +50,46 @@ const COLUMNS: Column<Observation>[] = [
   { id: 'cost', heading: 'Cost', figure: true, cell: ({ costMicros }) => formatMicros(costMicros) },
 ];
 
-export function AiOverviews({ query }: { query: CallAnswer<AiVisibility> }) {
+interface AiOverviewsProps {
+  siteUid: string;
+  query: CallAnswer<AiVisibility>;
+}
+
+export function AiOverviews({ siteUid, query }: AiOverviewsProps) {
+  const { run, isBusy } = useProvider(siteUid);
+  const [price, setPrice] = useState<DfsDryRun | null>(null);
+  const tracked = query.data?.trackedSerpQueries.length ?? 0;
+  const askPrice = () =>
+    run(async () => {
+      setPrice(await invoke('runs.dfs', { siteUid, command: 'serp_aio', mode: 'queued', dryRun: true }));
+    });
   return (
     <Section
       title="Google AI Overviews seen in search results"
       actions={
-        query.data?.trackedSerpQueries.length === 0 && (
-          <span className="small muted">
-            No tracked search queries. Add them in Settings, Profile & Capabilities.
-          </span>
-        )
+        <>
+          {query.data && tracked === 0 && (
+            <span className="small muted">
+              No tracked search queries. Add them in Settings, Profile & Capabilities.
+            </span>
+          )}
+          <Button
+            size="small"
+            tip="Asks the daemon for the exact price before anything is sent"
+            disabled={isBusy || tracked === 0}
+            onClick={askPrice}
+          >
+            Price a search results and AI Overview check
+            {tracked > 0 && ` (${plural(tracked, 'query', 'queries')})`}
+          </Button>
+        </>
       }
     >
+      {price && (
+        <div className={styles.priced}>
+          <SearchCheck price={price} onClose={() => setPrice(null)} />
+        </div>
+      )}
       <Table
         label="Search results with an AI Overview"
         columns={COLUMNS}

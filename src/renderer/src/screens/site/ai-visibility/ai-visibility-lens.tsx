@@ -43,9 +43,9 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
           stale={answers.stale}
         />
       )}
-      <Answers key={`answers ${siteUid}`} query={answers} onReload={reload} />
+      <Answers key={`answers ${siteUid}`} siteUid={siteUid} query={answers} onReload={reload} />
       <CrawlerAccess query={surfaces} />
-      <AiOverviews query={surfaces} />
+      <AiOverviews key={`overviews ${siteUid}`} siteUid={siteUid} query={surfaces} />
     </section>
   );
 }

@@ -4,22 +4,25 @@ import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { VisibilityPromptSummary } from '#bridge/calls/visibility-calls.ts';
 import type { CallAnswer } from '../../../../bridge/use-call.ts';
 import { formatMicros } from '../../../../components/format/money.ts';
-import { IconButton } from '../../../../components/pieces/button.tsx';
+import { Button, IconButton } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { ShareBar } from '../share-bar.tsx';
+import { useProvider } from '../use-provider.ts';
 import { engineLabel, engineTiles } from './answer-rules.ts';
 import { AnswerViewer } from './answer-viewer.tsx';
 import styles from './answers.module.css';
 import { PromptTable } from './prompt-table.tsx';
 
 interface AnswersProps {
+  siteUid: string;
   query: CallAnswer<BridgeResult<'visibility.list'>>;
   onReload: () => void;
 }
 
 /** What each assistant answered to each prompt, when it was last asked. */
-export function Answers({ query, onReload }: AnswersProps) {
+export function Answers({ siteUid, query, onReload }: AnswersProps) {
+  const { collect, isBusy } = useProvider(siteUid);
   const [inspected, setInspected] = useState<VisibilityPromptSummary | null>(null);
   const { summaries = [], costProof } = query.data ?? {};
   return (
@@ -36,7 +39,17 @@ export function Answers({ query, onReload }: AnswersProps) {
         )
       }
       actions={
-        <IconButton icon={RotateCw} size="small" label="Reload AI visibility telemetry" onClick={onReload} />
+        <>
+          <Button size="small" disabled={isBusy} onClick={collect}>
+            Collect finished results (US$0)
+          </Button>
+          <IconButton
+            icon={RotateCw}
+            size="small"
+            label="Reload AI visibility telemetry"
+            onClick={onReload}
+          />
+        </>
       }
     >
       {summaries.length > 0 && <EngineTiles summaries={summaries} />}

@@ -96,7 +96,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'prospect.promote': 'making a prospect a client',
   'geoGrid.run': 'map grids',
   'gbp.sync': 'Google Business Profile figures',
-  'bing.sync': 'Bing figures',
   'directories.check': 'directory listings',
   'publishTargets.list': 'publishing reports',
   'publishTargets.save': 'publishing reports',

@@ -257,6 +257,24 @@ test('what one account bought is neither forgotten nor bought again while anothe
   expect(spent(world)).toBe(1_200);
 });
 
+test('one result that never comes through keeps no other back, and what is returned days later is noticed', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  const found = () =>
+    listRankObservations(world.service.context.stores.workspace, siteUid).map(({ query_text }) => query_text);
+  await confirm((await price(['first', 'second'], { loadAio: true })).previewId);
+  provider.stuck.add('first');
+  await world.clock.advance(3 * DAY_MS);
+  expect(await collect(world)).toMatchObject({ job: { state: 'failed' } });
+  expect(found()).toEqual(['second']);
+
+  provider.stuck.clear();
+  await collect(world);
+  expect(found().sort()).toEqual(['first', 'second']);
+  const [bought] = listSpendLedger(world.service.context.stores.dfs);
+  expect(bought).toMatchObject({ actual_micros: 1_200 });
+  expect(provider.chargedMicros).toBe(1_200);
+});
+
 test('a request that waited behind slow ones is in doubt from when it leaves', async () => {
   const { world, provider, price } = await startPaid();
   const { dfs } = world.service.context.stores;

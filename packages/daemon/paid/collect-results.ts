@@ -32,6 +32,8 @@ import { saveResult } from './save-fates.ts';
 import { requireDataForSeoLogin } from './spend-login.ts';
 
 const HOUR_MS = 3_600_000;
+/** After so many failures, the provider rather than one of its answers is to blame. */
+const MOST_FAILURES = 3;
 /** The task was bought with another account's login. */
 const NOT_OURS = 40001;
 /** The provider no longer has the result. */
@@ -64,16 +66,27 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
   const login = await requireDataForSeoLogin(service);
   let collectedTasks = 0;
   let observationsRecorded = 0;
+  const failures: HttpFailure[] = [];
+  // One answer that never comes through must not keep the others back until the provider lets go of them.
+  const attempt = async (step: Promise<unknown>) => {
+    try {
+      return await step;
+    } catch (error) {
+      if (!(error instanceof HttpFailure) || failures.push(error) === MOST_FAILURES) throw error;
+      return false;
+    }
+  };
   try {
     holdOrphans(dfs);
-    await findLostAnswers(service, login, signal);
+    await attempt(findLostAnswers(service, login, signal));
     const waiting = listPendingTasks(dfs, ['submitted']);
     for (const [index, task] of waiting.entries()) {
       safePoint();
       progress({ done: index, total: waiting.length, label: 'Collecting paid results' });
-      if (await collect(service, login, task, signal)) collectedTasks += 1;
+      if (await attempt(collect(service, login, task, signal))) collectedTasks += 1;
     }
     await correctCharges(service, login, signal);
+    if (failures[0]) throw failures[0];
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);

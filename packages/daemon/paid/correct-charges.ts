@@ -14,14 +14,18 @@ import { chargedFor, tagOf } from './save-fates.ts';
 
 const DAY_MS = 86_400_000;
 
-/** The requests whose charge can still sink: what an AI Overview costs is returned when none came. */
+/**
+ * The requests whose charge can still sink: what an AI Overview costs is returned when none came. They are looked at
+ * for a day from when their results were stored, which may be long after they were bought.
+ */
 export function listUnsureCharges({ db }: DfsStore): DispatchIntentRow[] {
   return all(
     db,
     `SELECT * FROM dfs_dispatch_intents AS intent
-     WHERE state IN ('dispatched', 'reconciled') AND actual_micros > 0 AND created_at > :since AND EXISTS (
+     WHERE state IN ('dispatched', 'reconciled') AND actual_micros > 0 AND EXISTS (
        SELECT 1 FROM dfs_intent_entries AS entry JOIN dfs_pending_tasks AS task USING (cache_key, sample_index)
        WHERE entry.intent_id = intent.intent_id AND task.status = 'completed'
+         AND (entry.materialised_at IS NULL OR entry.materialised_at > :since)
          AND task.params_json ->> '$.load_async_ai_overview'
      )`,
     { since: isoUtcNow(new Date(Date.now() - DAY_MS)) },

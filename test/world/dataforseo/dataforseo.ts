@@ -46,6 +46,8 @@ export class StandInDataForSeo {
   hasList = true;
   /** By keyword, the items of its results page. */
   readonly pages = new Map<string, object[]>();
+  /** The keywords whose results don't come through when they are asked for. */
+  readonly stuck = new Set<unknown>();
   /** Called at each step, to end the service there. */
   at: (moment: Moment) => void | Promise<void> = () => {};
 
@@ -68,7 +70,11 @@ export class StandInDataForSeo {
     if (path === 'ai_optimization/id_list') return envelope([], 40400, 'Not Found.', 404);
     if (path.endsWith('/id_list')) return this.#list(((await request.json()) as Page[])[0]!);
     if (path.includes('/task_get/')) await this.at('asked for a result');
-    if (path.includes('/task_get/')) return envelope([this.#get(path.split('/').at(-1)!)]);
+    if (path.includes('/task_get/')) {
+      const id = path.split('/').at(-1)!;
+      const isStuck = this.book.some((task) => task.id === id && this.stuck.has(task.posted.keyword));
+      return isStuck ? Response.error() : envelope([this.#get(id)]);
+    }
     return this.#sell(path, (await request.json()) as Record<string, unknown>[]);
   }
 

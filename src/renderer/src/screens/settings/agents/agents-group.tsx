@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useState } from 'react';
+import { useAct } from '../../../acts/use-act.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -34,6 +35,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
   /** The token whose first read is waited for, by client */
   const [tracked, setTracked] = useState<Readonly<Record<string, string>>>({});
   const [issued, setIssued] = useState<IssuedToken | null>(null);
+  const creating = useAct('Could not create MCP bearer token.', { on: 'new agent token' });
 
   const site = sites.find(({ site_uid }) => site_uid === promptSite) ?? sites[0];
   const { snippets, tokens, unavailable } = server;
@@ -56,7 +58,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
               server={server}
               clientId={clientId}
               isProven={probe.canCopy}
-              disabled={issued !== null}
+              disabled={creating.isBusy || issued !== null}
               onChoose={setClientId}
             />
           </Step>
@@ -64,6 +66,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
             <TokenForm
               // Another client, and the next token, begin afresh.
               key={`${clientId} ${issued?.id}`}
+              act={creating}
               suggested={client ? suggestedLabel(client.label, tokens) : ''}
               issued={issued}
               unavailable={unavailable}

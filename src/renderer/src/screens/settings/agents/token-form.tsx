@@ -1,6 +1,6 @@
 import { Eye, EyeOff } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { useAct } from '../../../acts/use-act.ts';
+import type { Act } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { CopyButton } from '../../../components/pieces/copy-button.tsx';
@@ -28,6 +28,8 @@ export interface IssuedToken {
 }
 
 interface TokenFormProps {
+  /** Whether one is being made also matters to who chooses the client. */
+  act: Act;
   suggested: string;
   issued: IssuedToken | null;
   unavailable: boolean;
@@ -39,10 +41,9 @@ interface TokenFormProps {
 
 /** Makes a token for one client. */
 export function TokenForm(props: TokenFormProps) {
-  const { suggested, issued, unavailable, isTracking, onIssued, onDone } = props;
+  const { act, suggested, issued, unavailable, isTracking, onIssued, onDone } = props;
   const [typed, setTyped] = useState<string | null>(null);
   const [chosen, setChosen] = useState<Access>('read');
-  const act = useAct('Could not create MCP bearer token.', { on: 'new agent token' });
   const label = issued?.label ?? typed ?? suggested;
   const access = issued?.access ?? chosen;
   const isFixed = act.isBusy || issued !== null;

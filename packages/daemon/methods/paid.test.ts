@@ -275,6 +275,21 @@ test('one result that never comes through keeps no other back, and what is retur
   expect(provider.chargedMicros).toBe(1_200);
 });
 
+test('a run stops where the provider charges more than was known and the rest would go over a cap', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  await world.call('settings.updateSpendCaps', { dailyCapMicros: 10_000 });
+  provider.dearness = 3;
+  const job = await confirm((await price(['a', 'b', 'c', 'd'], { mode: 'live' })).previewId);
+  expect(job).toMatchObject({ state: 'failed', error: { code: 'spend_cap' } });
+  expect(provider.book).toHaveLength(1);
+  expect(spent(world)).toBe(6_000);
+  // The others were let go of, and can be bought once there is room.
+  await world.call('settings.updateSpendCaps', { dailyCapMicros: 100_000 });
+  await confirm((await price(['a', 'b', 'c', 'd'], { mode: 'live' })).previewId);
+  expect(provider.book.map(({ posted }) => posted.keyword)).toEqual(['a', 'b', 'c', 'd']);
+  expect(spent(world)).toBe(provider.chargedMicros);
+});
+
 test('a request that waited behind slow ones is in doubt from when it leaves', async () => {
   const { world, provider, price } = await startPaid();
   const { dfs } = world.service.context.stores;

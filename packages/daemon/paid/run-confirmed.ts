@@ -7,6 +7,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { assertWithinCaps } from './assert-within-caps.ts';
 import type { Fate } from './fates.ts';
 import { findLostAnswers } from './find-lost-answers.ts';
 import { planTasks } from './plan-tasks.ts';
@@ -53,6 +54,7 @@ export async function runConfirmed(
       try {
         helpers.progress({ done: index, total: purchases.length, label: 'Asking DataForSEO' });
         helpers.safePoint();
+        assertWithinCaps(service, site, purchases);
       } catch (error) {
         releasePurchases(service, purchases.slice(index));
         throw error;

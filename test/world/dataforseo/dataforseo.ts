@@ -42,6 +42,8 @@ export class StandInDataForSeo {
   readonly troubles: Trouble[] = [];
   /** How often a queued task is asked for in vain. */
   waits = 0;
+  /** How many times its known prices it charges. */
+  dearness = 1;
   /** Whether it tells at all which tasks it took on. */
   hasList = true;
   /** By keyword, the items of its results page. */
@@ -114,7 +116,7 @@ export class StandInDataForSeo {
     const booked = {
       ...{ tag, path, isLive, posted, login: this.login },
       id: `12080405-7652-0066-0000-${String(this.book.length + 1).padStart(12, '0')}`,
-      micros: priceOf(path, isLive, posted),
+      micros: priceOf(path, isLive, posted) * this.dearness,
       postedAt: `${new Date().toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
       waits: this.waits,
       isFetched: false,

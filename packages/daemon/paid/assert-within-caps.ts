@@ -1,0 +1,33 @@
+import { getDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
+import { SpendCapError } from '#shared/errors/app-error.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { capsFor } from './price-run.ts';
+import type { Purchase } from './send-tasks.ts';
+
+/**
+ * Money is set aside at its estimate. Where the requests before turned out dearer, or the owner lowered a cap meanwhile,
+ * the rest of a run would go over.
+ */
+export function assertWithinCaps(
+  service: ServiceContext,
+  site: SiteRow,
+  purchases: readonly Purchase[],
+): void {
+  const caps = capsFor(service, site, 0);
+  const runMicros = purchases.reduce((sum, { intentId }) => {
+    const { actual_micros, estimated_micros } = getDispatchIntent(service.stores.dfs, intentId)!;
+    return sum + (actual_micros ?? estimated_micros);
+  }, 0);
+  const exceeds: PaidPreviewCaps['exceeds'] = [];
+  if (runMicros > caps.runCapMicros) exceeds.push('run');
+  if (caps.dailySpentMicros > caps.dailyCapMicros) exceeds.push('daily');
+  if (caps.siteMonthSpentMicros! > caps.siteMonthlyCapMicros!) exceeds.push('site_monthly');
+  if (exceeds.length === 0) return;
+  throw new SpendCapError(
+    'The rest of this run would go over a spend cap, so it was not sent.',
+    { exceeds, runMicros },
+    'What was bought is kept. Raise the cap in Settings › Paid data and spend limits and price the rest again.',
+  );
+}

@@ -275,6 +275,20 @@ test('one result that never comes through keeps no other back, and what is retur
   expect(provider.chargedMicros).toBe(1_200);
 });
 
+test('a result that could not be stored keeps no other back, and is stored later', async () => {
+  const { world, siteUid, price, confirm } = await startPaid();
+  const { workspace } = world.service.context.stores;
+  const found = () => listRankObservations(workspace, siteUid).map(({ query_text }) => query_text);
+  workspace.db.exec(`CREATE TEMP TRIGGER refusal BEFORE INSERT ON main.rank_observations
+    WHEN new.query_text = 'a' BEGIN SELECT raise(ABORT, 'refused'); END`);
+  const job = await confirm((await price(['a', 'b'], { mode: 'live' })).previewId);
+  expect(job).toMatchObject({ state: 'succeeded', result: { submittedTasks: 2, observationsRecorded: 1 } });
+  expect(found()).toEqual(['b']);
+  workspace.db.exec('DROP TRIGGER refusal');
+  await collect(world);
+  expect(found().sort()).toEqual(['a', 'b']);
+});
+
 test('a run stops where the provider charges more than was known and the rest would go over a cap', async () => {
   const { world, provider, price, confirm } = await startPaid();
   await world.call('settings.updateSpendCaps', { dailyCapMicros: 10_000 });

@@ -54,9 +54,14 @@ export async function storeResults(service: ServiceContext): Promise<number> {
   for (const entry of listMaterialisableEntries(dfs)) {
     const read = (READERS as Partial<Record<string, ResultReader>>)[entry.namespace];
     if (!read) continue;
-    const bought = boughtResult(service, entry);
-    if (bought) stored += await read(service, bought);
-    claimIntentEntry(dfs, entry.intent_id, entry.entry_index);
+    try {
+      const bought = boughtResult(service, entry);
+      if (bought) stored += await read(service, bought);
+      claimIntentEntry(dfs, entry.intent_id, entry.entry_index);
+    } catch (error) {
+      // It keeps no other back, and the next look tries it again.
+      service.log.error('A paid result could not be stored. It is kept as DataForSEO gave it.', error);
+    }
   }
   return stored;
 }

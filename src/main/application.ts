@@ -42,6 +42,7 @@ export class Application {
   readonly #options: ApplicationOptions;
   readonly #links = new AppLinkRouter(() => void this.#announceLink());
   readonly #windows = new Set<ShellWindow>();
+  readonly #previews: PreviewWindowManager;
   readonly #ended = Promise.withResolvers<void>();
   #prepared: Promise<unknown> = Promise.resolve();
   #mainWindow: ShellWindow | null = null;
@@ -54,6 +55,7 @@ export class Application {
   constructor(options: ApplicationOptions) {
     this.#options = options;
     this.connector = new DaemonConnector(options.connector);
+    this.#previews = new PreviewWindowManager(options.shell, (window) => this.keepOpenFor(window));
     // Whoever waits for the end hears of a failure; nobody has to.
     this.ended.catch(() => {});
     this.connector.onConnectionChange((connected) => this.#links.setDaemonReady(connected));
@@ -123,6 +125,12 @@ export class Application {
     });
   }
 
+  /** Lets go of all that would outlive the application. The service goes on running. */
+  dispose(): void {
+    this.#previews.disposeAll();
+    this.connector.dispose();
+  }
+
   async #openNewWindow(): Promise<ShellWindow> {
     const { shell, devServerUrl } = this.#options;
     const opening = openWindow(
@@ -182,7 +190,7 @@ export class Application {
       () => this.#mainWindow,
       () => this.#links.take(),
       setup,
-      new PreviewWindowManager(shell, (window) => this.keepOpenFor(window)),
+      this.#previews,
     );
     return openBridge(
       this.connector,
@@ -212,7 +220,7 @@ export class Application {
 
   #endWithoutWindows(): void {
     if (this.#windows.size > 0 || this.#opening) return;
-    this.connector.dispose();
+    this.dispose();
     if (this.#failure) this.#ended.reject(this.#failure);
     else this.#ended.resolve();
   }

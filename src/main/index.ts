@@ -57,6 +57,13 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
     return undefined;
   });
   if (!isFirst) return;
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => {
+      application.dispose();
+      // Nobody listens any more, so now it ends the process.
+      process.kill(process.pid, signal);
+    });
+  }
   try {
     await application.start(args);
   } catch (error) {

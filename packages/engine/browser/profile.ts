@@ -89,12 +89,23 @@ export async function lastingProfile(settings: BrowserSettings, browser: string)
   return profile;
 }
 
+/** Lets the browser start with a private window, whose cookies, storage and cache are never written down. */
+const IN_MEMORY = {
+  incognito: { mode_availability: 0 },
+  // A private window registers none anyway, and Chromium ends at once where this is blocked for it.
+  profile: { default_content_setting_values: { protocol_handler: undefined } },
+};
+
 /** A profile for one window or one print, to be removed afterwards. */
-export function passingProfile(settings: BrowserSettings, browser: string): string {
+export function passingProfile(
+  settings: BrowserSettings,
+  browser: string,
+  { inMemory = false }: { inMemory?: boolean | undefined } = {},
+): string {
   const parent = join(stateFolder(settings, browser), 'temporary');
   mkdirSync(parent, { recursive: true, mode: 0o700 });
   const profile = mkdtempSync(join(parent, `${process.pid}-`));
-  writePreferences(profile);
+  writePreferences(profile, inMemory ? IN_MEMORY : {});
   return profile;
 }
 
@@ -117,10 +128,10 @@ function stateFolder(settings: BrowserSettings, browser: string): string {
   return snap ? join(homedir(), 'snap', snap, 'common', settings.name) : settings.folder;
 }
 
-function writePreferences(profile: string): void {
+function writePreferences(profile: string, own: object = {}): void {
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
   const file = join(profile, 'Default', 'Preferences');
-  const merged = JSON.stringify(merge(readPreferences(file), PREFERENCES));
+  const merged = JSON.stringify(merge(merge(readPreferences(file), PREFERENCES), own));
   writeFileSync(`${file}.new`, merged, { mode: 0o600 });
   renameSync(`${file}.new`, file);
 }

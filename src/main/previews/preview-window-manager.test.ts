@@ -1,20 +1,28 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { expectSoon, testSettings } from '#shell/testing/test-window.ts';
 import { PreviewWindowManager } from './preview-window-manager.ts';
 
-test('a preview shows its server until it is closed', async () => {
+/** A site on this computer, and what it was asked for. */
+async function serve(html: string) {
   const asked: string[] = [];
   const server = createServer(({ url }, response) => {
     asked.push(url!);
-    response.setHeader('Content-Type', 'text/html').end('<title>Prices</title>');
+    response.setHeader('Cache-Control', 'max-age=600').setHeader('Content-Type', 'text/html').end(html);
   }).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   onTestFinished(() => server.closeAllConnections());
   await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  return { asked, port: (server.address() as AddressInfo).port };
+}
+
+test('a preview shows its server until it is closed', async () => {
+  const { asked, port } = await serve('<title>Prices</title>');
 
   const previews = new PreviewWindowManager(testSettings(), (window) => {
     onTestFinished(() => window.close());
@@ -29,4 +37,36 @@ test('a preview shows its server until it is closed', async () => {
   expect(await previews.close(entry.previewId)).toBe(true);
   expect(previews.list()).toEqual([]);
   expect(await previews.close(entry.previewId)).toBe(false);
+});
+
+test('a preview leaves nothing on disk, and takes the process that serves it along', async () => {
+  const secret = 'unpublished-price-list';
+  const { asked, port } = await serve(`<script>
+    localStorage.setItem('draft', '${secret}');
+    document.cookie = 'draft=${secret}; max-age=600';
+    fetch('/prices').then(() => fetch('/prices')).then(() => setTimeout(() => fetch('/done'), 6000));
+  </script>`);
+  const settings = testSettings();
+  const previews = new PreviewWindowManager(settings, (window) => {
+    onTestFinished(() => window.close());
+  });
+  const ownedChild = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
+  onTestFinished(() => void ownedChild.kill('SIGKILL'));
+  const ended = once(ownedChild, 'exit');
+  await previews.open({ url: `http://127.0.0.1:${port}/` }, { ownedChild });
+  // The browser writes storage down after some seconds.
+  await expect.poll(() => asked, { timeout: 20_000 }).toContain('/done');
+  expect(asked.filter((url) => url === '/prices')).toHaveLength(2);
+  const files = readdirSync(settings.folder, { recursive: true, withFileTypes: true }).filter((file) =>
+    file.isFile(),
+  );
+  expect(files.length).toBeGreaterThan(0);
+  const telling = files.filter(({ parentPath, name }) =>
+    readFileSync(join(parentPath, name)).includes(secret),
+  );
+  expect(telling.map(({ name }) => name)).toEqual([]);
+
+  previews.disposeAll();
+  expect(previews.list()).toEqual([]);
+  expect(await ended).toEqual([null, 'SIGTERM']);
 });

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { PreviewEntry } from '#bridge/calls/preview-calls.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
@@ -5,10 +6,17 @@ import type { ShellSettings } from '#shell/settings.ts';
 import { openWindow } from '#shell/window/open-window.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
 import { isAllowedPreviewRequest, parsePreviewTargetUrl } from './preview-target.ts';
+import { stopOwnedChild } from './stop-owned-child.ts';
 
 interface OpenPreview {
   entry: PreviewEntry;
   window: ShellWindow;
+  ownedChild: ChildProcess | undefined;
+}
+
+interface PreviewOptions {
+  /** Serves the page. Once the preview is open, it ends with it. */
+  ownedChild?: ChildProcess;
 }
 
 /**
@@ -26,7 +34,10 @@ export class PreviewWindowManager {
     this.#onOpen = onOpen;
   }
 
-  async open({ url: rawUrl, label }: { url: string; label?: string }): Promise<PreviewEntry> {
+  async open(
+    { url: rawUrl, label }: { url: string; label?: string },
+    { ownedChild }: PreviewOptions = {},
+  ): Promise<PreviewEntry> {
     const { origin, port, url } = parsePreviewTargetUrl(rawUrl);
     const previewId = randomUUID().slice(0, 12);
     const entry: PreviewEntry = {
@@ -34,7 +45,7 @@ export class PreviewWindowManager {
       url,
       label: label?.trim() || `Isolated Preview (${origin})`,
       port,
-      partition: `preview-${previewId}`,
+      partition: previewPartitionName(previewId),
       openedAt: new Date().toISOString(),
     };
     const window = await openWindow(this.#settings, {
@@ -50,9 +61,10 @@ export class PreviewWindowManager {
           address.startsWith(`blob:${origin}/`),
       },
       passing: true,
+      inMemory: true,
     });
-    this.#previews.set(previewId, { entry, window });
-    window.once('closed', () => this.#previews.delete(previewId));
+    this.#previews.set(previewId, { entry, window, ownedChild });
+    window.once('closed', () => this.cleanupEntry(previewId));
     this.#onOpen(window);
     return entry;
   }
@@ -67,4 +79,23 @@ export class PreviewWindowManager {
     await preview?.window.close();
     return preview !== undefined;
   }
+
+  /** For the application's end: all that must happen has happened when it returns. */
+  disposeAll(): void {
+    for (const [previewId, { window }] of this.#previews) {
+      void window.close();
+      this.cleanupEntry(previewId);
+    }
+  }
+
+  /** What the page stored goes with its window. */
+  cleanupEntry(previewId: string): void {
+    const preview = this.#previews.get(previewId);
+    this.#previews.delete(previewId);
+    stopOwnedChild(preview?.ownedChild);
+  }
+}
+
+export function previewPartitionName(previewId: string): string {
+  return `preview-${previewId.replaceAll(/[^\w-]/g, '').slice(0, 48) || 'ephemeral'}`;
 }

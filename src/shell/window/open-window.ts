@@ -13,7 +13,7 @@ import { ShellWindow, type WindowOptions } from './shell-window.ts';
 export async function openWindow(settings: ShellSettings, options: WindowOptions): Promise<ShellWindow> {
   const command = findBrowser(settings);
   const profile = options.passing
-    ? passingProfile(settings, command)
+    ? passingProfile(settings, command, options)
     : await lastingProfile(settings, command);
   const browser = new Browser({
     name: settings.name,
@@ -22,7 +22,11 @@ export async function openWindow(settings: ShellSettings, options: WindowOptions
     passing: options.passing ?? false,
     hidden: settings.hidden ?? false,
     server: 'allows' in options.source ? new URL(options.address).host : undefined,
-    flags: [`--app=${startPage(options)}`, `--window-size=${options.size.width},${options.size.height}`],
+    flags: [
+      `--app=${startPage(options)}`,
+      `--window-size=${options.size.width},${options.size.height}`,
+      ...(options.inMemory ? ['--incognito'] : []),
+    ],
   });
   try {
     const page = await Promise.race([firstPage(browser), browser.failure()]);

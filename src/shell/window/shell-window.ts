@@ -36,6 +36,8 @@ export interface WindowOptions {
   onDownload?: TakeDownload;
   /** Forgets what the page stored once the window has closed. */
   passing?: boolean;
+  /** For a passing window: what the page stores never reaches the disk, and nothing it loads is kept for later. */
+  inMemory?: boolean;
 }
 
 /** A value in the page. Objects stay there and are named by an id. */
@@ -93,11 +95,13 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   /** Sends the page to its address, where it gets nothing before it is locked down. */
   async load(): Promise<void> {
-    const { address, source, onDownload } = this.#options;
+    const { address, source, onDownload, inMemory } = this.#options;
     const site = this.#scheme ? null : `${new URL(address).origin}/`;
     const lockedDown: Promise<unknown> = Promise.all([
       this.#page.send('Page.enable'),
       this.#page.send('Runtime.enable'),
+      inMemory && this.#page.send('Network.enable'),
+      inMemory && this.#page.send('Network.setCacheDisabled', { cacheDisabled: true }),
       filterRequests(this.#page, {
         scheme: this.#scheme,
         allows: 'allows' in source ? source.allows : () => false,

@@ -48,6 +48,17 @@ test.each([
     ['suburb unverified: Subiaco', 'suburb verified: Fremantle', 'suburb verified: Cottesloe'],
   ],
   ['Serving homes in January. Based in Australia.', []],
+  [
+    '<h1>Emergency Plumber Subiaco</h1> COTTESLOE hot water, Surry Hills too',
+    ['suburb unverified: Subiaco', 'suburb unverified: Surry Hills', 'suburb verified: COTTESLOE'],
+  ],
+  ['Serving Fremantle Homes', ['suburb verified: Fremantle']],
+  ['Specialists in Blocked Drains. Covering Roofs and Gutters. Jobs in Progress', []],
+  [
+    'Plumbers in Success, Parramatta and Baulkham Hills',
+    ['suburb unverified: Success', 'suburb unverified: Parramatta', 'suburb unverified: Baulkham Hills'],
+  ],
+  ['Success! Cook with gas, says Bruce Campbell. The Gardens of Perth. 12 Subiaco Road', []],
 ])('%s', async (text, expected) => {
   expect(await audited(text)).toEqual(expected);
 });

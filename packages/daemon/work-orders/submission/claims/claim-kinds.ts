@@ -1,4 +1,5 @@
 import { validateAbn } from '../../../facts/business-number.ts';
+import { isThing, KNOWN_SUBURB } from './suburb-names.ts';
 
 export interface FoundClaim {
   /** As it is written. */
@@ -92,13 +93,19 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'suburb',
     find: (text) =>
-      [SERVED, WITH_STATE, IN_DATA].flatMap((pattern) =>
+      // The table has the suburbs of the larger cities. Others are told by what is said of them.
+      [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
         [...text.matchAll(pattern)].flatMap((found) =>
           found[1]!
             .split(/\s*(?:,|&|\band\b|"\s*,\s*")\s*/)
             .map((name) => name.replaceAll(/["[\]]/g, '').trim())
             .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
-            .map((name) => ({ extracted: name, value: placeOf(name) })),
+            .map((name) => {
+              // "Serving Fremantle Homes" speaks of Fremantle.
+              const [known = name] = pattern === KNOWN_SUBURB ? [] : (name.match(KNOWN_SUBURB) ?? []);
+              return { extracted: known, value: placeOf(known) };
+            })
+            .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
         ),
       ),
     rules: () => false,

@@ -1,0 +1,55 @@
+import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
+
+/** Suburbs that are also words, plants, people or places elsewhere: their name alone says nothing of where one works. */
+const ALSO_OTHER_THINGS = new Set(
+  `Abbotsford Acton Ainslie Albion Alexandria Annandale Arboretum Armadale Ascot Ashby Ashfield Ashmore Balmoral Barton
+  Bateman Bayview Beaconsfield Beaumont Bedford Belmont Bentley Bertram Beverley Brompton Bronte Brookdale Bruce Burnside
+  Butler Calista Camillo Campbell Carina Carlisle Carlton Carrington Casuarina Cheltenham Churchlands Civic Clarkson Coburg
+  Como Connolly Cook Craigie Crawley Cremorne Curtin Darch Darlington Deakin Dianella Dickson Docklands Downer Edgewater
+  Elwood Embleton Enfield Erskine Fairfield Falcon Ferndale Forrest Fulham Garran Glebe Goodwood Grange Greenfields
+  Greenmount Greenwich Greenwood Griffith Guildford Hackett Hamilton Hawthorn Hawthorne Henderson Herdsman Highgate
+  Hindmarsh Hocking Hughes Iluka Inglewood Ivanhoe Kenny Kensington Kew Kiara Kingsford Kingsley Kingston Kinross Langford
+  Lawson Lewisham Lindisfarne Macquarie Madeley Magill Malvern Manning Marden Martin Mascot Maylands Melville Midland
+  Midvale Milton Mitcham Mitchell Montrose Morley Mornington Murdoch Newmarket Newport Newton Noranda Northbridge Northcote
+  Northfield Northgate Norwood O'Connor O'Malley Paddington Panorama Paradise Parkes Parkside Parkwood Pearsall Petersham
+  Phillip Preston Prospect Redcliffe Redfern Reid Richmond Ridgewood Riverton Riverview Rokeby Rosebery Rosetta Scarborough
+  Seaforth Seaton Seddon Shelley Singleton Sorrento Southbank Stafford Stanmore Stirling Stratton Success Sydenham Tapping
+  Tempe Tranmere Trigg Turner Waikiki Warwick Waterford Waterloo Watson Wembley Westminster Wickham Willoughby Wilson
+  Windsor Winthrop Woodlands Woodvale Woolwich`.split(/\s+/),
+);
+const ALSO_OTHER_WORDS =
+  /^(?:The .*|New (?:Farm|Town)|West End|South Lake|Double Bay|Golden Bay|Safety Bay|Sandy Bay|(?:City|Main|West) Beach|(?:Camp|Red|Spring) Hill)$/;
+/** What the statistics add to a name. */
+const ADDED = / (?:Airport|CBD|City|Commercial|Industrial|Racecourse)$/;
+const PART = /^(?:North|South|East|West|Central|Residential)$/;
+
+const SUBURBS = new Set(
+  AU_LOCALITIES.flatMap(({ name }) => name.split(' - '))
+    .map((name) => name.replace(/ \(.*\)$/, '').replace(ADDED, ''))
+    .filter((name) => !PART.test(name)),
+);
+/** A whole city is no suburb. */
+const CITIES = new Set(AU_LOCALITIES.map(({ metro }) => metro));
+
+const NAMES = [...SUBURBS]
+  .filter((name) => !CITIES.has(name) && !ALSO_OTHER_THINGS.has(name) && !ALSO_OTHER_WORDS.test(name))
+  .flatMap((name) => [name, name.toUpperCase()])
+  .sort((a, b) => b.length - a.length)
+  .join('|');
+
+/** A suburb in plain sight, as in "Emergency plumber Subiaco", but not the street that is named after it. */
+export const KNOWN_SUBURB = new RegExp(
+  `(?<![\\w/.-])((?:(?:North|South|East|West) )?(?:${NAMES}))(?![\\w/-]| (?:Ave|Avenue|Cres|Crescent|Dr|Drive|Highway|Hwy|Lane|Parade|Pde|Place|Rd|Road|St|Street|Tce|Terrace|Way)\\b)`,
+  'g',
+);
+
+const THINGS =
+  /(?:s|\b(?:Detail|Gas|Solar|Water|Person|Electrical|Plumbing|Heating|Cooling|Roofing|Tiling|Painting|Landscaping))$/;
+/** Places end like this too. */
+const PLACES =
+  /^St |\b(?:Cairns|Cross|Downs|Flats|Gardens|Hastings|Heads|Heights|Hills|Innes|Lakes|Meadows|Plains|Ponds|Rocks|Springs|Waters)$/;
+
+/** Whether what somebody works "in" is a thing, such as kitchens, and no place. */
+export function isThing(name: string): boolean {
+  return THINGS.test(name) && !PLACES.test(name) && !SUBURBS.has(name);
+}

@@ -29,6 +29,26 @@ test('an order is written in the window, which follows the agent that takes it a
   await page.getByRole('button', { name: 'Send answer' }).click();
   await page.getByText('Answered. The Work Order is now claimed.').waitFor();
 
+  // While one act of the owner's runs, the others wait.
+  const { promise: mayRelease, resolve: release } = Promise.withResolvers<void>();
+  const dispatch = service.dispatcher.dispatch.bind(service.dispatcher);
+  service.dispatcher.dispatch = (async (...asked: Parameters<typeof dispatch>) => {
+    if (asked[0] === 'workOrders.claim') await mayRelease;
+    return dispatch(...asked);
+  }) as typeof dispatch;
+  await page.getByLabel('Pull request URL').fill('https://github.com/acme/site/pull/1');
+  const acts = ['Release lease', 'Attach PR', 'Cancel Work Order'].map((name) =>
+    page.getByLabel('Agent work on this Work Order').getByRole('button', { name }),
+  );
+  const areDisabled = () => Promise.all(acts.map((act) => act.isDisabled()));
+  expect(await areDisabled()).toEqual([false, false, false]);
+  await acts[0]!.click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Release lease' }).click();
+  await expect.poll(areDisabled).toEqual([true, true, true]);
+  release();
+  await page.getByText('Lease released. The Work Order is ready for another claim.').waitFor();
+  await expect.poll(() => acts[2]!.isDisabled()).toBe(false);
+
   await page.getByRole('button', { name: 'Cancel Work Order' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel Work Order' }).click();
   await page.getByText('This Work Order is finished').waitFor();

@@ -100,7 +100,7 @@ test('what is refused is said, and what an agent asked is answered', SEEDING, as
   await page.keyboard.type('20122026');
   expect(await day.inputValue()).toBe('2026-12-20');
   await page.getByRole('button', { name: 'Collect Results (US$0)', exact: true }).click();
-  await alert.getByText(/paid checks/).waitFor();
+  await alert.getByText('api.dataforseo.com could not be found on the internet').waitFor();
   await page.getByRole('button', { name: 'Collect Results (US$0)', exact: true }).waitFor();
 
   const question = entry(page, /Agent question/);

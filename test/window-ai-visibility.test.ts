@@ -41,13 +41,19 @@ test('saved answers are compared question by question, and can be read', async (
     .waitFor();
 });
 
-test('searches are paid for once their price is confirmed, and their results collected for nothing', async () => {
+test('searches are paid for once their price is confirmed, and their results collected for nothing; so are answers', async () => {
   const world = await startWorld({ seeded: true });
   const provider = new StandInDataForSeo(world.internet);
   const [login, password] = provider.login.split(':');
   await world.secrets.save('dataforseo', JSON.stringify({ login, password }));
   const { site_uid: siteUid } = getSiteBySlug(world.service.context.stores.workspace, 'tidewell-plumbing')!;
+  // As before anybody has bought an answer.
+  world.service.context.stores.dfs.db.exec(
+    `UPDATE dfs_dispatch_intents SET context_json = json_set(context_json, '$.isCostProofRun', json('false'))
+     WHERE action = 'llm_visibility'`,
+  );
   const page = await world.window();
+
   await page.evaluate(`location.hash = '#/site/${siteUid}/ai'`);
 
   const priceButton = page.getByRole('button', { name: /^Price a search results and AI Overview check \(/ });
@@ -71,4 +77,28 @@ test('searches are paid for once their price is confirmed, and their results col
   await collect.click();
   await page.getByText(`Collected ${bought} pending receipt(s) (US$0).`).waitFor();
   expect(provider.book).toHaveLength(bought);
+
+  await page.getByRole('button', { name: 'Plan a run (priced first, US$0)' }).click();
+  await page
+    .getByLabel(/^Locality-Aware Prompts/)
+    .fill(' Who fixes taps?\n\nWho fixes drains?\nWho fixes roofs?');
+  await page.getByRole('button', { name: 'Price a 2-prompt cost check (US$0)' }).click();
+  const proof = page.getByRole('region', { name: 'Confirm paid run: 2-prompt cost proof' });
+  await proof.waitFor();
+  await page
+    .getByLabel(/^Locality-Aware Prompts/)
+    .fill('Who fixes taps?\nWho fixes drains?\nWho fixes roofs?');
+  await proof.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Price a 2-prompt cost check (US$0)' }).click();
+  await proof.getByRole('button', { name: /^Confirm and spend/ }).click();
+  await page.getByText(/^Cost check \(2 prompts\) sent \(4 task\(s\), charged US\$/).waitFor();
+  expect(provider.book).toHaveLength(bought + 4);
+  await page.getByRole('button', { name: 'Dry-Run 3× Batch Cost (US$0)' }).click();
+  await page.getByRole('region', { name: 'Confirm paid run: N=3 AI visibility batch' }).waitFor();
+
+  await page.getByRole('button', { name: 'Add a Claude or Perplexity answer (US$0)' }).click();
+  await page.getByLabel('Prompt Asked').fill('Who fixes taps?');
+  await page.getByLabel('The full answer (kept as evidence)').fill('Ask Tidewell Plumbing.');
+  await page.getByRole('button', { name: 'Score & Save Manual Evidence (US$0)' }).click();
+  await page.getByText(/^Imported Claude \(Manual\) evidence \(.*matched [1-9]/).waitFor();
 });

@@ -3,6 +3,7 @@ import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
+import type { SpendHeadroom } from '#shared/daemon-registry/outputs/spend.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
@@ -15,6 +16,23 @@ const DFS_RUNS: Record<DfsCommand, Pick<DaemonInput<'runs.dfs'>, 'action' | 'loa
   maps_grid_7x7: { action: 'maps_grid', gridSize: 7 },
   keywords: { action: 'keywords' },
   collect_pending: { action: 'collect_pending' },
+};
+
+/** What isn't known of a batch before it has run */
+const NO_BATCH_FIGURES = {
+  batchId: null,
+  promptCount: null,
+  samplesPerPrompt: null,
+  totalTasks: null,
+  submittedTasks: null,
+  cacheHits: null,
+  estimatedMicros: null,
+  actualMicros: null,
+  costProofVerified: null,
+  dailyRemainingMicros: null,
+  runCapMicros: null,
+  allowed: null,
+  preview: null,
 };
 
 /** Paid checks are priced here, and started by nothing but the confirmation of a price. */
@@ -45,6 +63,22 @@ export function paidRunHandlers(daemon: Daemon) {
         ? pricedDfsRun(command, job, result)
         : queuedDfsRun(command, requireStartedJob(job, 'The DataForSEO run'));
     },
+    'visibility.runBatch': async (input) => {
+      const { dryRun, isCostProofRun, engines } = input;
+      if (!dryRun) refuseDirectPaidRun('An AI visibility batch');
+      const { job, result } = await daemon.call('visibility.runBatch', input);
+      if (!result) {
+        return {
+          ...{ dryRun: false, isCostProofRun, engines },
+          job: requireStartedJob(job, 'The AI visibility batch'),
+          ...NO_BATCH_FIGURES,
+        };
+      }
+      const { headroom, preview = null, ...figures } = result;
+      const { dailyRemainingMicros, runCapMicros } = headroom;
+      const allowed = exceededCap(result.estimatedMicros, headroom) === null;
+      return { ...figures, job, dailyRemainingMicros, runCapMicros, allowed, preview };
+    },
     'paid.confirm': ({ previewId }) => daemon.call('paid.confirm', { previewId, async: true }),
   } satisfies Partial<AppHandlers>;
 }
@@ -63,15 +97,15 @@ function requireStartedJob(job: JobView | null, what: string): JobView {
   return job;
 }
 
+/** In words, the cap that an estimate goes over */
+function exceededCap(micros: number, { runCapMicros, dailyRemainingMicros }: SpendHeadroom): string | null {
+  if (micros > runCapMicros) return 'Exceeds per-run spend cap.';
+  return micros > dailyRemainingMicros ? 'Exceeds daily workspace spend cap.' : null;
+}
+
 function pricedDfsRun(command: DfsCommand, job: JobView | null, result: DfsRunResult): DfsDryRun {
   const { estimatedMicros, headroom, preview = null } = result;
-  const { runCapMicros, dailyRemainingMicros } = headroom;
-  const reason =
-    estimatedMicros > runCapMicros
-      ? 'Exceeds per-run spend cap.'
-      : estimatedMicros > dailyRemainingMicros
-        ? 'Exceeds daily workspace spend cap.'
-        : null;
+  const reason = exceededCap(estimatedMicros, headroom);
   return {
     dryRun: result.dryRun,
     command,
@@ -79,7 +113,7 @@ function pricedDfsRun(command: DfsCommand, job: JobView | null, result: DfsRunRe
     estimatedMicros,
     cacheHits: result.cacheHits,
     cacheMisses: result.cacheMisses,
-    dailyRemainingMicros,
+    dailyRemainingMicros: headroom.dailyRemainingMicros,
     // The headroom knows only what all sites spent together.
     monthlyRemainingMicros: preview?.caps.siteMonthlyRemainingMicros ?? null,
     allowed: reason === null,

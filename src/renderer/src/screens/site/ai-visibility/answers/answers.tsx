@@ -1,4 +1,4 @@
-import { RotateCw, Sparkles } from 'lucide-react';
+import { ChevronDown, ChevronUp, RotateCw, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { VisibilityPromptSummary } from '#bridge/calls/visibility-calls.ts';
@@ -12,6 +12,8 @@ import { useProvider } from '../use-provider.ts';
 import { engineLabel, engineTiles } from './answer-rules.ts';
 import { AnswerViewer } from './answer-viewer.tsx';
 import styles from './answers.module.css';
+import { BatchComposer } from './batch-composer.tsx';
+import { OwnAnswerForm } from './own-answer-form.tsx';
 import { PromptTable } from './prompt-table.tsx';
 
 interface AnswersProps {
@@ -25,34 +27,50 @@ export function Answers({ siteUid, query, onReload }: AnswersProps) {
   const { collect, isBusy } = useProvider(siteUid);
   const [inspected, setInspected] = useState<VisibilityPromptSummary | null>(null);
   const { summaries = [], costProof } = query.data ?? {};
+  const [isAdding, setAdding] = useState(false);
+  /** Until somebody chooses, it is open where nothing was asked yet. */
+  const [planning, setPlanning] = useState<boolean | null>(null);
+  const isPlanning = planning ?? (query.data !== undefined && summaries.length === 0);
   return (
     <Section
       icon={Sparkles}
       title="AI visibility in ChatGPT and Gemini"
       aria-label="AI visibility in ChatGPT and Gemini"
       note={
-        costProof?.verified && (
+        costProof &&
+        (costProof.verified ? (
           <StatusBadge
             tone="pass"
             label={`Cost checked · ${formatMicros(costProof.observedUnitMicros)} a sample`}
           />
-        )
+        ) : (
+          <StatusBadge tone="warn" label="Run the 2-prompt cost check before the full run" />
+        ))
       }
       actions={
-        <>
-          <Button size="small" disabled={isBusy} onClick={collect}>
-            Collect finished results (US$0)
-          </Button>
-          <IconButton
-            icon={RotateCw}
-            size="small"
-            label="Reload AI visibility telemetry"
-            onClick={onReload}
-          />
-        </>
+        <IconButton icon={RotateCw} size="small" label="Reload AI visibility telemetry" onClick={onReload} />
       }
     >
+      <div className={styles.acts}>
+        <Button
+          size="small"
+          look={isPlanning ? undefined : 'primary'}
+          aria-expanded={isPlanning}
+          onClick={() => setPlanning(!isPlanning)}
+        >
+          Plan a run (priced first, US$0)
+          {isPlanning ? <ChevronUp /> : <ChevronDown />}
+        </Button>
+        <Button size="small" aria-expanded={isAdding} onClick={() => setAdding(!isAdding)}>
+          Add a Claude or Perplexity answer (US$0)
+        </Button>
+        <Button size="small" disabled={isBusy} onClick={collect}>
+          Collect finished results (US$0)
+        </Button>
+      </div>
+      <OwnAnswerForm siteUid={siteUid} hidden={!isAdding} onClose={() => setAdding(false)} />
       {summaries.length > 0 && <EngineTiles summaries={summaries} />}
+      <BatchComposer siteUid={siteUid} hidden={!isPlanning} isCostKnown={costProof?.verified ?? false} />
       <PromptTable query={query} summaries={summaries} onInspect={setInspected} />
       {inspected && <AnswerViewer summary={inspected} onClose={() => setInspected(null)} />}
     </Section>

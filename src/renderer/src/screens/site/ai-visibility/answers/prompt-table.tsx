@@ -32,7 +32,7 @@ export function PromptTable({ query, summaries, onInspect }: PromptTableProps) {
         query,
         'The AI answers could not be read.',
         'Loading the AI answers…',
-        'No multi-sample LLM visibility observations yet.',
+        'No multi-sample LLM visibility observations yet. Run a 2-prompt cost proof or import Claude / Perplexity evidence above.',
       )}
     />
   );

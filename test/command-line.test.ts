@@ -23,7 +23,7 @@ test.each([
     2,
     '--launched-by takes one of app, systemd, launchd, task-scheduler.',
   ],
-  [['dfs', '--action', 'collect_pending'], 1, "isn't built yet"],
+  [['dfs', '--action', 'serp'], 2, '--action takes collect_pending.'],
   [['backup', 'schedule', '--keep', '61'], 2, '--keep takes a whole number from 1 to 60.'],
   [['restore', 'old.drumel-backup'], 2, '--to tells which new folder to restore into.'],
   [['restore', 'activate', '/nowhere'], 1, 'That folder is not a completed restore'],

@@ -1,4 +1,3 @@
-import { AppError } from '#shared/errors/app-error.ts';
 import type { Command } from './command.ts';
 
 export interface CommandEntry {
@@ -104,16 +103,9 @@ export const commands: readonly CommandEntry[] = [
     summary: 'Restore a backup into a new folder',
     load: () => import('./restore.ts'),
   },
-  // The application names these already, so that they have to answer, whatever follows them.
   {
     name: 'dfs',
-    summary: 'Collect finished DataForSEO results (not built yet)',
-    load: notYet(
-      "Collecting DataForSEO results isn't built yet, and there is nothing to do meanwhile: this version runs no paid checks, so none has results waiting.",
-    ),
+    summary: 'Collect finished DataForSEO results',
+    load: () => import('./dfs.ts'),
   },
 ];
-
-function notYet(sentence: string): CommandEntry['load'] {
-  return () => Promise.reject(new AppError('conflict', sentence, { reason: 'not_built' }));
-}

@@ -73,7 +73,7 @@ async function bundle(scripts: string[], entry: string, record: string): Promise
     cwd: root,
     input: Object.fromEntries(scripts.map((file) => [basename(file, '.ts'), file])),
     platform: 'node',
-    external: ['@napi-rs/keyring'],
+    external: ['@napi-rs/keyring', 'ssh2'],
     // Schemas that nobody asks for are left out. Without this, making one counts as doing something.
     treeshake: { manualPureFunctions: ['z'] },
   });

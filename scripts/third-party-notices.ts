@@ -62,7 +62,9 @@ function readPackage(folder: string, licences = folder): ShippedPackage {
   const {
     name,
     version,
-    license = null,
+    // Some older packages still name theirs in a list.
+    licenses,
+    license = licenses?.[0]?.type ?? null,
   } = JSON.parse(readFileSync(join(root, folder, 'package.json'), 'utf8'));
   const files = readdirSync(join(root, licences))
     .filter((file) => /^(licen[cs]e|copying|notice)/i.test(file))

@@ -10,6 +10,8 @@ import type { HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 
 const TIMEOUT_MS = 15_000;
+const SHORTEST_PAUSE_MS = 250;
+const LONGEST_PAUSE_MS = 10_000;
 /** Then there is no site that could have rules. */
 const NO_SITE = ['dns_failure', 'connection_failure', 'tls_failure', 'blocked_by_guard'];
 
@@ -31,10 +33,12 @@ export class CrawlerRules {
     return rules && robotsVerdict(rules, PRODUCT_NAME, pathname + search).isAllowed;
   }
 
-  /** The pause that a host asks for between two pages. */
-  async pauseMs(address: string): Promise<number> {
-    const rules = await this.#of(new URL(address).origin);
-    return rules ? crawlDelayFor(rules, PRODUCT_NAME) * 1000 : 0;
+  /** How long to leave a host alone between two pages: as long as it asks for, within reason. */
+  async pauseMs(address: string, atLeastMs = 0): Promise<number> {
+    // A host that can't be reached is told by what comes next.
+    const rules = await this.#of(new URL(address).origin).catch(() => null);
+    const askedMs = rules ? crawlDelayFor(rules, PRODUCT_NAME) * 1000 : 0;
+    return Math.min(Math.max(SHORTEST_PAUSE_MS, atLeastMs, askedMs), LONGEST_PAUSE_MS);
   }
 
   #of(origin: string): Promise<RobotsTxt | null> {

@@ -15,6 +15,7 @@ import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
 import { PageResources } from './page-resources.ts';
 import { fingerprintOf, type PageContent, readContent, wordsOf } from './read-content.ts';
+import { requestPage } from './request-page.ts';
 import { type ScriptedGap, scriptedGap } from './scripted-gap.ts';
 
 export interface CrawlOptions {
@@ -46,11 +47,6 @@ export interface CrawledSite {
   missing: Missing[];
 }
 
-const TIMEOUT_MS = 20_000;
-/** Search engines don't read more of a page either. */
-const MAX_BYTES = 2_000_000;
-const SHORTEST_PAUSE_MS = 250;
-const LONGEST_PAUSE_MS = 10_000;
 /** Meanwhile no other job works on the site. */
 const LONGEST_CRAWL_MS = 2 * 3_600_000;
 /** In a row. Then the site has trouble, or doesn't want to be read. */
@@ -156,7 +152,7 @@ export class SiteCrawl {
         continue;
       }
       if (!(await this.#allows(next))) continue;
-      await pause(await this.#pauseMs(next), null, { signal });
+      await pause(await this.#rules.pauseMs(next.url, this.#lastTookMs), null, { signal });
       safePoint();
       await this.#visit(next);
       if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS) {
@@ -176,11 +172,6 @@ export class SiteCrawl {
       this.#refuse(problemOf(error));
       return null;
     }
-  }
-
-  async #pauseMs({ url }: KnownAddress): Promise<number> {
-    const wanted = Math.max(SHORTEST_PAUSE_MS, this.#lastTookMs, await this.#rules.pauseMs(url));
-    return Math.min(wanted, LONGEST_PAUSE_MS);
   }
 
   async #visit(known: KnownAddress): Promise<void> {
@@ -211,17 +202,7 @@ export class SiteCrawl {
 
   async #ask(url: string): Promise<HttpAnswer | null> {
     try {
-      return await this.#helpers.service.http.request({
-        url,
-        headers: { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' },
-        // Each step may lead off the site, or to where crawlers aren't wanted.
-        maxRedirects: 0,
-        maxBytes: MAX_BYTES,
-        tooLong: 'cut',
-        timeoutMs: TIMEOUT_MS,
-        tries: 2,
-        signal: this.#helpers.signal,
-      });
+      return await requestPage(this.#helpers.service.http, url, this.#helpers.signal);
     } catch (error) {
       this.#refuse(problemOf(error));
       return null;

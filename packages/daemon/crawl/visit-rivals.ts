@@ -1,7 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { CompetitorPage } from '#shared/competitors/competitor-history.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
@@ -11,6 +10,7 @@ import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from './crawler-rules.ts';
 import { fingerprintOf, readContent, wordsOf } from './read-content.ts';
+import { visitPage } from './request-page.ts';
 
 export interface RivalVisits {
   checked: number;
@@ -24,11 +24,6 @@ interface Visit {
 }
 
 const HOSTS_AT_ONCE = 4;
-const TIMEOUT_MS = 15_000;
-const MAX_BYTES = 2_000_000;
-const MOST_REDIRECTS = 5;
-const SHORTEST_PAUSE_MS = 250;
-const LONGEST_PAUSE_MS = 10_000;
 
 /** Looks at the pages that stand beside a site in its searches, and stores what they look like and which changed. */
 export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise<RivalVisits> {
@@ -42,8 +37,8 @@ export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise
   const visitAll = async (ofHost: string[]) => {
     for (const [index, address] of ofHost.entries()) {
       safePoint();
-      if (index > 0) await pause(await pauseMs(rules, address), null, { signal });
-      const visit = await visitPage(address, rules, helpers);
+      if (index > 0) await pause(await rules.pauseMs(address), null, { signal });
+      const visit = await visitRival(address, rules, helpers);
       if (!visit) continue;
       save(siteUid, address, visit, helpers);
       checked += 1;
@@ -60,43 +55,19 @@ export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise
   return { checked, changed: changed.filter(({ after }) => after!.observedAt >= began).length };
 }
 
-async function pauseMs(rules: CrawlerRules, address: string): Promise<number> {
-  const wanted = await rules.pauseMs(address).catch(() => 0);
-  return Math.min(Math.max(SHORTEST_PAUSE_MS, wanted), LONGEST_PAUSE_MS);
-}
-
 /** Null for a page that is to be left alone. Throws when this computer is offline, which says nothing about the page. */
-async function visitPage(
+async function visitRival(
   address: string,
   rules: CrawlerRules,
   { service, signal }: JobHelpers,
 ): Promise<Visit | null> {
-  let url = address;
   try {
-    for (let redirects = 0; ; redirects += 1) {
-      if ((await rules.allows(url)) !== true) return null;
-      const answer = await service.http.request({
-        url,
-        headers: { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' },
-        // Each step may lead to somebody else, or to where crawlers aren't wanted.
-        maxRedirects: 0,
-        maxBytes: MAX_BYTES,
-        tooLong: 'cut',
-        timeoutMs: TIMEOUT_MS,
-        tries: 2,
-        signal,
-      });
-      const { status, headers } = answer;
-      const location = status >= 300 && status < 400 ? headers.get('location') : null;
-      const target = location === null ? null : URL.parse(location, url);
-      if (target && normalizeDomain(target.href) === normalizeDomain(url) && redirects < MOST_REDIRECTS) {
-        url = target.href;
-        continue;
-      }
-      if (status < 200 || status > 299) return { status, page: null };
-      // A file has no title or heading to compare.
-      return /html|^$/i.test(headers.get('content-type') ?? '') ? { status, page: answer } : null;
-    }
+    const answer = await visitPage(service.http, rules, address, signal);
+    if (!answer) return null;
+    const { status, headers } = answer;
+    if (status < 200 || status > 299) return { status, page: null };
+    // A file has no title or heading to compare.
+    return /html|^$/i.test(headers.get('content-type') ?? '') ? { status, page: answer } : null;
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     if (error.reason === 'blocked_by_guard') return null;

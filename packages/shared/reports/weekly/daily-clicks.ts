@@ -1,4 +1,4 @@
-import { html, type Markup } from './markup.ts';
+import { html, type Markup } from '../markup.ts';
 import type { DayOfClicks } from './weekly-report.ts';
 import { valueText, weekday } from './weekly-words.ts';
 

@@ -1,8 +1,8 @@
 import { PRODUCT_NAME } from '../../brand.ts';
 import type { WhiteLabelConfig } from '../../daemon-registry/inputs/branding.ts';
+import { html, type Markup } from '../markup.ts';
 import { validateWhiteLabelConfig, type WhiteLabel } from '../white-label.ts';
 import { dailyClicks } from './daily-clicks.ts';
-import { html, type Markup } from './markup.ts';
 import { weeklyPrintStyles } from './weekly-print-styles.ts';
 import type { Measure, WeeklyReport } from './weekly-report.ts';
 import { change, count, plural, valueText } from './weekly-words.ts';

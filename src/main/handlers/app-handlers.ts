@@ -20,6 +20,7 @@ import { paidRunHandlers } from './paid-runs.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { previewHandlers } from './previews.ts';
+import { prospectHandlers } from './prospects.ts';
 import { recoveryHandlers } from './recovery.ts';
 import { releaseHandlers } from './releases.ts';
 import { reportHandlers } from './reports.ts';
@@ -68,6 +69,7 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...leadHandlers(daemon),
     ...freeRunHandlers(daemon),
     ...paidRunHandlers(daemon),
+    ...prospectHandlers(daemon),
     ...releaseHandlers(daemon),
     ...workOrderHandlers(daemon),
     ...evidenceHandlers(daemon),
@@ -87,9 +89,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'prospect.list': 'prospects',
-  'prospect.audit': 'auditing a prospect',
-  'prospect.promote': 'making a prospect a client',
   'geoGrid.run': 'map grids',
   'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',

@@ -83,7 +83,7 @@ export function paidRunHandlers(daemon: Daemon) {
   } satisfies Partial<AppHandlers>;
 }
 
-function refuseDirectPaidRun(what: string): never {
+export function refuseDirectPaidRun(what: string): never {
   throw new AppError(
     'invalid_input',
     `${what} spends money, so it starts from a price preview.`,
@@ -92,13 +92,16 @@ function refuseDirectPaidRun(what: string): never {
   );
 }
 
-function requireStartedJob(job: JobView | null, what: string): JobView {
+export function requireStartedJob(job: JobView | null, what: string): JobView {
   if (!job) throw new AppError('internal', `${what} did not return a job.`);
   return job;
 }
 
 /** In words, the cap that an estimate goes over */
-function exceededCap(micros: number, { runCapMicros, dailyRemainingMicros }: SpendHeadroom): string | null {
+export function exceededCap(
+  micros: number,
+  { runCapMicros, dailyRemainingMicros }: SpendHeadroom,
+): string | null {
   if (micros > runCapMicros) return 'Exceeds per-run spend cap.';
   return micros > dailyRemainingMicros ? 'Exceeds daily workspace spend cap.' : null;
 }

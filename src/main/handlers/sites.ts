@@ -71,7 +71,7 @@ function siteSettings(input: Omit<BridgeRequest<'sites.update'>, 'siteUid'>) {
 }
 
 /** The stored site as the window reads it. What it has no use for is held back by the contract. */
-function toSiteRecord(site: SiteRecord): WindowSiteRecord {
+export function toSiteRecord(site: SiteRecord): WindowSiteRecord {
   return {
     ...site,
     tags: siteTags(site),

@@ -2,8 +2,8 @@ import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
 import { nullText } from '../../../components/format/figures.ts';
 import { formatMicros } from '../../../components/format/money.ts';
 import { PaidConfirmPanel } from '../../../components/paid/paid-confirm-panel.tsx';
+import { usePaidRun } from '../../../components/paid/use-paid-run.ts';
 import { jobNumber } from '../../../jobs/job-result.ts';
-import { usePaidRun } from './use-paid-run.ts';
 import { PROVIDER_FAILED } from './use-provider.ts';
 
 const TITLE = 'Search results and AI Overview check';

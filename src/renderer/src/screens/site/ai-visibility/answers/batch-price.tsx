@@ -2,9 +2,9 @@ import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { nullText } from '../../../../components/format/figures.ts';
 import { formatMicros } from '../../../../components/format/money.ts';
 import { PaidConfirmPanel } from '../../../../components/paid/paid-confirm-panel.tsx';
+import { usePaidRun } from '../../../../components/paid/use-paid-run.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { jobNumber } from '../../../../jobs/job-result.ts';
-import { usePaidRun } from '../use-paid-run.ts';
 
 export const BATCH_FAILED = 'Multi-sample AI Visibility run failed.';
 

@@ -101,4 +101,21 @@ test('searches are paid for once their price is confirmed, and their results col
   await page.getByLabel('The full answer (kept as evidence)').fill('Ask Tidewell Plumbing.');
   await page.getByRole('button', { name: 'Score & Save Manual Evidence (US$0)' }).click();
   await page.getByText(/^Imported Claude \(Manual\) evidence \(.*matched [1-9]/).waitFor();
+
+  const sync = page.getByRole('button', { name: 'Sync Bing Webmaster Tools (US$0)' });
+  await sync.click();
+  await page.getByText('Bing Webmaster Tools was not synced: add its API key in Settings.').waitFor();
+  const listed: Record<string, object[]> = {
+    GetUserSites: [{ Url: 'https://tidewell.example/', IsVerified: true }],
+    GetRankAndTrafficStats: [{ Date: `/Date(${Date.now()})/`, Clicks: 1234, Impressions: 5000 }],
+    GetCrawlStats: [{ Date: `/Date(${Date.now()})/`, InIndex: 4321 }],
+  };
+  world.internet.host('ssl.bing.com', ({ url }) =>
+    Response.json({ d: listed[new URL(url).pathname.split('/').at(-1)!] }),
+  );
+  await world.call('bing.saveApiKey', { apiKey: 'bing-api-key' });
+  await world.call('sites.update', { siteUid, bingSiteUrl: 'https://tidewell.example/' });
+  await sync.click();
+  await page.getByText('Bing Webmaster Tools synced: 1,234 clicks · 4,321 indexed pages.').waitFor();
+  await page.getByText('Bing Webmaster Tools: Linked · Indexed pages: 4,321').waitFor();
 });

@@ -44,7 +44,7 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
         />
       )}
       <Answers key={`answers ${siteUid}`} siteUid={siteUid} query={answers} onReload={reload} />
-      <CrawlerAccess query={surfaces} />
+      <CrawlerAccess siteUid={siteUid} query={surfaces} />
       <AiOverviews key={`overviews ${siteUid}`} siteUid={siteUid} query={surfaces} />
     </section>
   );

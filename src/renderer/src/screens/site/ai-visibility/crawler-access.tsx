@@ -1,9 +1,13 @@
 import { ShieldCheck } from 'lucide-react';
 import type { AiVisibility } from '#bridge/records/ai-visibility.ts';
+import { useNotices } from '../../../acts/notices.ts';
+import { useAct } from '../../../acts/use-act.ts';
+import { invoke } from '../../../bridge/invoke.ts';
 import type { CallAnswer } from '../../../bridge/use-call.ts';
 import { formatCalendarDate, formatTimestamp } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
-import { formatInt } from '../../../components/format/figures.ts';
+import { formatInt, nullText } from '../../../components/format/figures.ts';
+import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -43,7 +47,12 @@ const COLUMNS: Column<Rule>[] = [
   },
 ];
 
-export function CrawlerAccess({ query }: { query: CallAnswer<AiVisibility> }) {
+interface CrawlerAccessProps {
+  siteUid: string;
+  query: CallAnswer<AiVisibility>;
+}
+
+export function CrawlerAccess({ siteUid, query }: CrawlerAccessProps) {
   return (
     <Section
       icon={ShieldCheck}
@@ -52,7 +61,12 @@ export function CrawlerAccess({ query }: { query: CallAnswer<AiVisibility> }) {
           Which AI crawlers your <code className="mono">robots.txt</code> lets in
         </>
       }
-      actions={<BingStatus status={query.data?.bingStatus} />}
+      actions={
+        <>
+          <BingStatus status={query.data?.bingStatus} />
+          <SyncBing siteUid={siteUid} onSynced={query.reload} />
+        </>
+      }
     >
       <Table
         label="AI crawler access"
@@ -91,5 +105,26 @@ function BingStatus({ status }: { status: AiVisibility['bingStatus'] | undefined
       )}
       {status?.lastObservedAt && ` (as of ${formatCalendarDate(status.lastObservedAt)})`}
     </span>
+  );
+}
+
+function SyncBing({ siteUid, onSynced }: { siteUid: string; onSynced: () => void }) {
+  const notices = useNotices();
+  const { run } = useAct('Bing Webmaster Tools sync failed.', { on: `bing ${siteUid}` });
+  const sync = () =>
+    run(async () => {
+      const { synced, reason, clicks, indexedPages } = await invoke('bing.sync', { siteUid });
+      notices.tell(
+        synced
+          ? `Bing Webmaster Tools synced: ${nullText(clicks, formatInt)} clicks · ${nullText(indexedPages, formatInt)} indexed pages.`
+          : reason || 'Bing Webmaster Tools was not synced: add its API key in Settings.',
+        synced ? {} : { tone: 'warn' },
+      );
+      onSynced();
+    });
+  return (
+    <Button size="small" onClick={sync}>
+      Sync Bing Webmaster Tools (US$0)
+    </Button>
   );
 }

@@ -20,6 +20,7 @@ import type { DaemonConnectorOptions } from './connector/connector-settings.ts';
 import { DaemonConnector } from './connector/daemon-connector.ts';
 import { desktopHost } from './desktop-host.ts';
 import { PreviewWindowManager } from './previews/preview-window-manager.ts';
+import { createWindowPdfPrinter } from './reports/window-pdf-printer.ts';
 import { offerBackgroundServiceOnce } from './service-offer/offer-once.ts';
 import { fileSetupHost } from './setup/setup-host.ts';
 import { mainWindowOptions } from './window/main-window.ts';
@@ -191,6 +192,7 @@ export class Application {
       () => this.#links.take(),
       setup,
       this.#previews,
+      createWindowPdfPrinter(shell),
     );
     return openBridge(
       this.connector,

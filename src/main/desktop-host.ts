@@ -6,6 +6,7 @@ import type { ShellWindow } from '#shell/window/shell-window.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import type { AppHandlerHost } from './handlers/app-handlers.ts';
 import type { PreviewWindowManager } from './previews/preview-window-manager.ts';
+import type { PdfPrinter } from './reports/window-pdf-printer.ts';
 import type { SetupHost } from './setup/setup-host.ts';
 
 /** What the handlers ask of the desktop, done by the shell. */
@@ -14,6 +15,7 @@ export function desktopHost(
   takeOpenLink: () => string | null,
   setup: SetupHost,
   previews: PreviewWindowManager,
+  printPdf: PdfPrinter,
 ): AppHandlerHost {
   return {
     appVersion: packageJson.version,
@@ -27,6 +29,7 @@ export function desktopHost(
     takeOpenLink,
     setup,
     previews,
+    printPdf,
     chooseDirectory: (title = 'Choose folder', folder) => shown(chooseFolder({ title, folder })),
     chooseFile: (title = 'Choose file', extensions) =>
       shown(chooseFile({ title, extensions }, mainWindow() ?? undefined)),

@@ -37,6 +37,7 @@ export async function askBridge(world: World): Promise<AskedBridge> {
     chooseDirectory: async () => null,
     chooseFile: async () => null,
     previews: null,
+    printPdf: null,
     setup: fileSetupHost({
       userDataDir: temporaryFolder(),
       serviceManager: () => connector.serviceManager,

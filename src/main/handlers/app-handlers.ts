@@ -3,6 +3,7 @@ import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.t
 import { notBuilt } from '#shared/errors/not-built.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { PreviewWindowManager } from '../previews/preview-window-manager.ts';
+import type { PdfPrinter } from '../reports/window-pdf-printer.ts';
 import type { SetupHost } from '../setup/setup-host.ts';
 import { agentConnectionHandlers } from './agent-connection.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';
@@ -52,6 +53,8 @@ export interface AppHandlerHost {
   setup: SetupHost;
   /** Null where there are no windows. */
   previews: PreviewWindowManager | null;
+  /** Null where there are no windows. */
+  printPdf: PdfPrinter | null;
 }
 
 /** What works. A call that stands neither here nor below doesn't compile. */
@@ -92,14 +95,6 @@ const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>,
   'geoGrid.run': 'map grids',
   'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',
-  'reports.list': 'reports',
-  'reports.preview': 'report previews',
-  'reports.export': 'exporting reports',
-  'reports.exportMonth': 'monthly reports',
-  'reports.savePdf': 'printing reports',
-  'reports.openExport': 'opening reports',
-  'reports.publications': 'publishing reports',
-  'publishTargets.save': 'publishing reports',
 };
 
 const refusing = Object.fromEntries(

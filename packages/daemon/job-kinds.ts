@@ -29,7 +29,7 @@ export const jobKinds = {
   crawl: { paid: false, resumable: false, ifInterrupted: AGAIN, run: crawlSite },
   dfs_run: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: collectResults },
-  geo_grid: { paid: true, resumable: false, ifInterrupted: PAID },
+  geo_grid: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },
   work_order_submit: {

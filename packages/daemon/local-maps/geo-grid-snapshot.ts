@@ -93,7 +93,7 @@ function lineThrough(points: [place: number, degrees: number][]): { start: numbe
   return { start: first[1] - step * first[0], step };
 }
 
-function requireLocation(workspace: WorkspaceStore, siteUid: string, id: string): SiteLocationRow {
+export function requireLocation(workspace: WorkspaceStore, siteUid: string, id: string): SiteLocationRow {
   const location = getSiteLocation(workspace, id);
   if (location?.site_uid === siteUid) return location;
   throw new AppError('not_found', 'That location is not on this site.', { locationId: id });

@@ -94,7 +94,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'prospect.list': 'prospects',
   'prospect.audit': 'auditing a prospect',
   'prospect.promote': 'making a prospect a client',
-  'geoGrid.run': 'map grids',
   'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',
   'publishTargets.list': 'publishing reports',

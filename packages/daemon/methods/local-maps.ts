@@ -1,6 +1,7 @@
 import { listDirectoryProfiles } from '#engine/storage/workspace/directory-profiles.ts';
 import { importProfileCsv, profileSummary } from '../local-maps/profile-figures.ts';
 import { siteLocalMaps } from '../local-maps/site-local-maps.ts';
+import { priceGrid } from '../paid/price-grid.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -8,6 +9,7 @@ import { requireSite } from '../sites/require-site.ts';
 export const localMapsHandlers = {
   'site.localMaps': ({ siteUid }, { stores }) => siteLocalMaps(stores.workspace, siteUid),
   'geoGrid.snapshot': (input, { storeWork }) => storeWork.read('geoGridSnapshot', input),
+  'geoGrid.run': (input, service) => priceGrid(service, input),
   'gbp.importCsv': (file, { stores }) => importProfileCsv(stores.workspace, file),
   'gbp.summary': ({ siteUid }, { stores }) => profileSummary(stores.workspace, siteUid),
   'directories.list': ({ siteUid }, { stores: { workspace } }) => {

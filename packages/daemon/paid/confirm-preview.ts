@@ -11,10 +11,11 @@ import { requireSite } from '../sites/require-site.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { requirePreview, type SavedPreview, savePreview } from './previews.ts';
 import { batchPayload } from './price-batch.ts';
+import { gridPayload } from './price-grid.ts';
 import { capsFor, priceOf } from './price-run.ts';
 
 interface PaidMethod {
-  job: Extract<JobKind, 'dfs_run' | 'visibility_batch'>;
+  job: Extract<JobKind, 'dfs_run' | 'geo_grid' | 'visibility_batch'>;
   /** Works the payload out once more, as the method did when it was asked for the price. */
   payload: (service: ServiceContext, site: SiteRow, asked: Record<string, unknown>) => PaidRunPayload;
 }
@@ -24,6 +25,10 @@ const METHODS: Partial<Record<PaidPreviewMethod, PaidMethod>> = {
   'runs.dfs': {
     job: 'dfs_run',
     payload: (service, site, asked) => dfsPayload(service, site, asked as DaemonInput<'runs.dfs'>),
+  },
+  'geoGrid.run': {
+    job: 'geo_grid',
+    payload: (service, site, asked) => gridPayload(service, site, asked as DaemonInput<'geoGrid.run'>),
   },
   'visibility.runBatch': {
     job: 'visibility_batch',

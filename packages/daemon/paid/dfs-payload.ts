@@ -8,10 +8,11 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';
-import { gridLocation } from '../local-maps/geo-grid-snapshot.ts';
+import { gridLocation, requireLocation } from '../local-maps/geo-grid-snapshot.ts';
 import type { ServiceContext } from '../service-context.ts';
 
-type Asked = DaemonInput<'runs.dfs'>;
+/** A map grid can also lie around another place of the business than its first. */
+type Asked = DaemonInput<'runs.dfs'> & Pick<DaemonInput<'geoGrid.run'>, 'locationId'>;
 
 /** The limits of DataForSEO for one request of keyword figures. */
 const MOST_KEYWORDS = 700;
@@ -86,7 +87,9 @@ function mapsGrid({ workspace }: Stores, site: SiteRow, asked: Asked): PaidRunPa
     });
   }
   if (keyword.length > LONGEST_QUERY) throw tooLong(keyword);
-  const place = gridLocation(listSiteLocations(workspace, site.site_uid, true));
+  const place = asked.locationId
+    ? requireLocation(workspace, site.site_uid, asked.locationId)
+    : gridLocation(listSiteLocations(workspace, site.site_uid, true));
   const centerLat = asked.centerLat ?? place?.center_lat ?? null;
   const centerLng = asked.centerLng ?? place?.center_lng ?? null;
   if (centerLat === null || centerLng === null) {

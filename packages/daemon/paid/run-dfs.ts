@@ -25,12 +25,21 @@ export async function runDfs(service: ServiceContext, asked: Asked, actor: strin
   // Neither changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;
   const payload = dfsPayload(service, site, kept);
-  const { preview, price } = previewRun(service, { method: 'runs.dfs', site, payload, asked: kept });
+  return pricedRun(service, asked.action, { method: 'runs.dfs', site, payload, asked: kept });
+}
+
+/** The price of a run, to be confirmed. */
+export function pricedRun(
+  service: ServiceContext,
+  action: Asked['action'],
+  run: Parameters<typeof previewRun>[1],
+): Answer {
+  const { preview, price } = previewRun(service, run);
   return free(
     runResult(service, {
       dryRun: true,
-      action: asked.action,
-      mode: planTasks(service.stores, payload).mode,
+      action,
+      mode: planTasks(service.stores, run.payload).mode,
       estimatedMicros: price.estimatedMicros,
       cacheHits: price.known,
       cacheMisses: price.toBuy,

@@ -63,6 +63,14 @@ export function paidRunHandlers(daemon: Daemon) {
         ? pricedDfsRun(command, job, result)
         : queuedDfsRun(command, requireStartedJob(job, 'The DataForSEO run'));
     },
+    'geoGrid.run': async (input) => {
+      if (!input.dryRun) refuseDirectPaidRun('A Maps geo-grid sweep');
+      const command = input.gridSize === 5 ? 'maps_grid_5x5' : 'maps_grid_7x7';
+      const { job, result } = await daemon.call('geoGrid.run', input);
+      return result
+        ? pricedDfsRun(command, job, result)
+        : queuedDfsRun(command, requireStartedJob(job, 'The geo-grid sweep'));
+    },
     'visibility.runBatch': async (input) => {
       const { dryRun, isCostProofRun, engines } = input;
       if (!dryRun) refuseDirectPaidRun('An AI visibility batch');

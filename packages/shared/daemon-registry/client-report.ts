@@ -35,6 +35,7 @@ const reportedReleaseSchema = z.object({
     })
     .nullable(),
 });
+export type ReportedRelease = z.infer<typeof reportedReleaseSchema>;
 
 export const clientReportDataSchema = z.object({
   siteName: z.string(),

@@ -3,9 +3,7 @@ import type { WhiteLabelConfig } from '#shared/daemon-registry/inputs/branding.t
 import { weeklyContent } from '#shared/reports/weekly/weekly-document.ts';
 import { weeklyPrintStyles } from '#shared/reports/weekly/weekly-print-styles.ts';
 import type { WeeklyReport } from '#shared/reports/weekly/weekly-report.ts';
-
-const styles = new CSSStyleSheet();
-styles.replaceSync(weeklyPrintStyles);
+import { useFileStyles } from '../use-file-styles.ts';
 
 /** The window refuses styles within its markup, so this one is set through the element. */
 const ACCENT = /^(<div class="weekly-brand") style="border-color:(#[\da-f]{6})"/;
@@ -14,12 +12,7 @@ const ACCENT = /^(<div class="weekly-brand") style="border-color:(#[\da-f]{6})"/
 export function WeeklySheet({ report, branding }: { report: WeeklyReport; branding: WhiteLabelConfig }) {
   const sheet = useRef<HTMLElement>(null);
   const { __html: content } = weeklyContent(report, branding);
-  useLayoutEffect(() => {
-    document.adoptedStyleSheets.push(styles);
-    return () => {
-      document.adoptedStyleSheets = document.adoptedStyleSheets.filter((each) => each !== styles);
-    };
-  }, []);
+  useFileStyles(weeklyPrintStyles);
   useLayoutEffect(() => {
     // Whatever stands in it was escaped when it was made.
     sheet.current!.innerHTML = content.replace(ACCENT, '$1');

@@ -9,6 +9,7 @@ import { crawlSite } from './crawl/crawl-site.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
 import type { JobFunction, JobTable } from './jobs/job.ts';
 import { collectResults } from './paid/collect-results.ts';
+import { runAudit } from './paid/run-audit.ts';
 import { runConfirmed } from './paid/run-confirmed.ts';
 import { exportSite } from './site-export/export-site.ts';
 import { removeSite } from './site-removal/remove-site.ts';
@@ -31,7 +32,7 @@ export const jobKinds = {
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: collectResults },
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
-  prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID },
+  prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID, run: runAudit },
   work_order_submit: {
     paid: false,
     resumable: true,

@@ -5,7 +5,7 @@ import { SECRETS } from '../secrets/workspace-secrets.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { askGoogle } from '../sources/google/ask-google.ts';
 import { googleError, googleProblem } from '../sources/google/google-problems.ts';
-import { type CollectHelpers, collector } from './collector.ts';
+import { type Collected, type CollectHelpers, collector } from './collector.ts';
 
 /** One run in Google's laboratory, or what a page's (or the whole site's) visitors had over four weeks. */
 type FigureSource = 'lab' | 'field_url' | 'field_origin';
@@ -27,14 +27,24 @@ type Device = keyof typeof DEVICES;
 /** Google loads the page several times before it answers. */
 const TIMEOUT_MS = 120_000;
 
+const SOURCE = { name: 'PageSpeed Insights', setting: 'url' } as const;
+
 /** How fast Google finds a home page to load. It takes an API key, and without one a site does without. */
-export const pageSpeed = collector({ name: 'PageSpeed Insights', setting: 'url' }, async (site, helpers) => {
+export const pageSpeed = collector(SOURCE, async (site, helpers) => {
+  const onPhones = await measurePhones(site, helpers);
+  if (onPhones.got !== null) keep(site, 'desktop', await measure(site, 'desktop', helpers), helpers);
+  return onPhones;
+});
+
+/** The same on phones alone, for somebody who waits for it. */
+export const phoneSpeed = collector(SOURCE, measurePhones);
+
+async function measurePhones(site: SiteRow, helpers: CollectHelpers): Promise<Collected> {
   if ((await helpers.service.secrets.read(SECRETS.pagespeed)) === null) return { got: null, missing: [] };
   const phones = await measure(site, 'mobile', helpers);
   keep(site, 'mobile', phones, helpers);
-  keep(site, 'desktop', await measure(site, 'desktop', helpers), helpers);
   return { got: inWords(phones), missing: [] };
-});
+}
 
 function keep(
   site: SiteRow,

@@ -27,10 +27,10 @@ export class CrawlerRules {
   }
 
   /** Null when the rules can't be known, and nothing may be fetched. Throws when the host can't be reached at all. */
-  async allows(address: string): Promise<boolean | null> {
+  async allows(address: string, crawler = PRODUCT_NAME): Promise<boolean | null> {
     const { origin, pathname, search } = new URL(address);
     const rules = await this.#of(origin);
-    return rules && robotsVerdict(rules, PRODUCT_NAME, pathname + search).isAllowed;
+    return rules && robotsVerdict(rules, crawler, pathname + search).isAllowed;
   }
 
   /** How long to leave a host alone between two pages: as long as it asks for, within reason. */

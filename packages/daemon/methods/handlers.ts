@@ -28,6 +28,7 @@ import { paidHandlers } from './paid.ts';
 import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
+import { prospectHandlers } from './prospects.ts';
 import { queryHandlers } from './query.ts';
 import { releaseHandlers } from './releases.ts';
 import { reportHandlers } from './reports.ts';
@@ -75,6 +76,7 @@ const built = {
   ...siteReportHandlers,
   ...briefingHandlers,
   ...portfolioHandlers,
+  ...prospectHandlers,
   ...trackedQueryHandlers,
   ...triageHandlers,
   ...inboxHandlers,
@@ -91,9 +93,6 @@ const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'reports.export': 'exporting reports',
   'reports.list': 'reports',
   'reports.preview': 'report previews',
-  'prospect.list': 'prospects',
-  'prospect.audit': 'auditing a prospect',
-  'prospect.promote': 'making a prospect a client',
   'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',
   'publishTargets.list': 'publishing reports',

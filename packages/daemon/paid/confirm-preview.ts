@@ -6,6 +6,8 @@ import type { PaidConfirmResult } from '#shared/daemon-registry/outputs/dfs-runs
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
+import { auditPayload } from '../prospects/audit-payload.ts';
+import { findProspect, saveProspect } from '../prospects/prospect-site.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { dfsPayload } from './dfs-payload.ts';
@@ -15,7 +17,7 @@ import { gridPayload } from './price-grid.ts';
 import { capsFor, priceOf } from './price-run.ts';
 
 interface PaidMethod {
-  job: Extract<JobKind, 'dfs_run' | 'geo_grid' | 'visibility_batch'>;
+  job: Extract<JobKind, 'dfs_run' | 'geo_grid' | 'visibility_batch' | 'prospect_audit'>;
   /** Works the payload out once more, as the method did when it was asked for the price. */
   payload: (service: ServiceContext, site: SiteRow, asked: Record<string, unknown>) => PaidRunPayload;
 }
@@ -35,6 +37,10 @@ const METHODS: Partial<Record<PaidPreviewMethod, PaidMethod>> = {
     payload: (service, site, asked) =>
       batchPayload(service, site, asked as DaemonInput<'visibility.runBatch'>),
   },
+  'prospect.audit': {
+    job: 'prospect_audit',
+    payload: (_service, _site, asked) => auditPayload(asked as DaemonInput<'prospect.audit'>),
+  },
 };
 
 /**
@@ -44,13 +50,19 @@ const METHODS: Partial<Record<PaidPreviewMethod, PaidMethod>> = {
 export function confirmPreview(service: ServiceContext, previewId: string, actor: string): PaidConfirmResult {
   const { control } = service.stores;
   const saved = requirePreview(control, previewId);
-  const { preview } = saved;
-  const { method, siteUid } = preview;
+  const { method, payload } = saved.preview;
   if (saved.job) {
     const job = service.jobs.find(saved.job.id) ?? forgottenJob(saved, saved.job);
     return { previewId, method, job, deduplicated: true };
   }
   const { job: kind } = assertStillHolds(service, saved);
+  // Only now is a prospect worth keeping.
+  const siteUid =
+    payload.kind === 'prospect_audit'
+      ? saveProspect(service.stores.workspace, payload).site_uid
+      : saved.preview.siteUid;
+  const confirmed = { ...saved, preview: { ...saved.preview, siteUid } };
+  savePreview(control, confirmed);
   // Should the service end before the job is noted, the job itself notes it before it sends anything.
   const { job, deduplicated } = service.jobs.start(kind, {
     payload: { previewId },
@@ -58,7 +70,7 @@ export function confirmPreview(service: ServiceContext, previewId: string, actor
     siteUid,
     idempotencyKey: previewId,
   });
-  savePreview(control, { ...saved, job });
+  savePreview(control, { ...confirmed, job });
   return { previewId, method, job, deduplicated };
 }
 
@@ -71,9 +83,14 @@ function assertStillHolds(service: ServiceContext, { preview, asked }: SavedPrev
   if (now >= Date.parse(expiresAt) || now < Date.parse(createdAt)) {
     throw priceAgain('This price has lapsed, so nothing was sent.', { reason: 'preview_expired', previewId });
   }
-  const site = requireSite(service.stores.workspace, { siteUid: siteUid ?? undefined });
+  const { workspace } = service.stores;
+  const site =
+    payload.kind === 'prospect_audit'
+      ? findProspect(workspace, payload.domain)
+      : requireSite(workspace, { siteUid: siteUid ?? undefined });
   const price = priceOf(service, payload);
-  const isSame = isDeepStrictEqual(known.payload(service, site, asked), payload);
+  // The payload of an audit follows from the request alone: its site may be yet to be added.
+  const isSame = isDeepStrictEqual(known.payload(service, site as SiteRow, asked), payload);
   if (!isSame || price.estimatedMicros > preview.estimatedMicros) {
     throw priceAgain('What this price was worked out from has changed since, so nothing was sent.', {
       reason: 'preview_changed',
@@ -86,7 +103,7 @@ function assertStillHolds(service: ServiceContext, { preview, asked }: SavedPrev
 
 function assertUnderCaps(
   service: ServiceContext,
-  site: SiteRow,
+  site: SiteRow | null,
   { caps, estimatedMicros }: PaidPreview,
 ): void {
   const { exceeds } = capsFor(service, site, estimatedMicros);

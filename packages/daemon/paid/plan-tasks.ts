@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
+import { auditParts } from '../prospects/audit-parts.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { type AnswerBatch, answerCost } from '../visibility/answer-batches.ts';
 import { gridPoints } from './grid-points.ts';
@@ -43,7 +43,8 @@ export function planTasks(stores: Stores, payload: PaidRunPayload): PaidPlan {
   return { ...plan, tasks: [...tasks.values()].toReversed() };
 }
 
-function planOf({ control, dfs }: Stores, payload: PaidRunPayload): PaidPlan {
+function planOf(stores: Stores, payload: PaidRunPayload): PaidPlan {
+  const { control, dfs } = stores;
   switch (payload.kind) {
     case 'serp': {
       const { mode, queries, languageCode, loadAio, targetDomain } = payload;
@@ -113,8 +114,11 @@ function planOf({ control, dfs }: Stores, payload: PaidRunPayload): PaidPlan {
       const params = { target: payload.target, include_subdomains: true };
       return { mode: 'live', tasks: [task('backlinks_summary', params, LINKS_PRICE, {})] };
     }
-    default:
-      throw notBuilt('this kind of paid check');
+    case 'prospect_audit': {
+      const { mode, businessName: targetName } = payload;
+      const tasks = auditParts(payload).flatMap((part) => planOf(stores, part).tasks);
+      return { mode, tasks: tasks.map((each) => ({ ...each, context: { ...each.context, targetName } })) };
+    }
   }
 }
 

@@ -94,8 +94,8 @@ export async function runConfirmed(
   return result;
 }
 
-/** Only the first job that takes a preview may send it. */
-function takePreview(service: ServiceContext, previewId: string, jobId: string): SavedPreview {
+/** Only the first job that takes a preview may run it. */
+export function takePreview(service: ServiceContext, previewId: string, jobId: string): SavedPreview {
   const { control } = service.stores;
   const saved = requirePreview(control, previewId);
   if (saved.job && saved.job.id !== jobId) {

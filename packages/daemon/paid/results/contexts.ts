@@ -18,6 +18,8 @@ export interface PinContext {
   targetCid: string | null;
   targetPlaceId: string | null;
   targetDomain: string | null;
+  /** Of a business whose listing nobody has found yet. */
+  targetName?: string | null;
 }
 
 export interface KeywordsContext {

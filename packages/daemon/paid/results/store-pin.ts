@@ -48,11 +48,13 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
 /** By the surest sign that is known: several businesses can share a web site. */
 function ownListing(
   items: readonly ResultItem[],
-  { targetCid, targetPlaceId, targetDomain }: PinContext,
+  { targetCid, targetPlaceId, targetDomain, targetName }: PinContext,
 ): ResultItem | undefined {
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
-    items.find((item) => isOn(targetDomain, item))
+    items.find((item) => isOn(targetDomain, item)) ??
+    // A listing may name no web site.
+    items.find(({ title }) => targetName && normalizeKeyword(title ?? '') === normalizeKeyword(targetName))
   );
 }

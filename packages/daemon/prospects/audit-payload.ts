@@ -1,0 +1,104 @@
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { validateCoordinates } from '#shared/validate-coordinates.ts';
+import { homePage, hostIn } from '../sites/site-address.ts';
+import { searchesFor } from './trade-searches.ts';
+import { placeCode, readPlace } from './typed-place.ts';
+
+export type AuditPayload = Extract<PaidRunPayload, { kind: 'prospect_audit' }>;
+type Asked = DaemonInput<'prospect.audit'>;
+
+const LONGEST_NAME = 140;
+const LONGEST_WORDS = 120;
+const LONGEST_QUERY = 200;
+const MOST_QUERIES = 20;
+const MOST_KM = 80;
+/** Line breaks and other blanks, and what turns the direction of the text after it: all of it is shown in one line. */
+const UNSEEN = /[\s\p{Cc}\u202A-\u202E\u2066-\u2069]+/gu;
+/** Beyond it the points of a grid would lie on top of each other. */
+const HIGHEST_LATITUDE = 85;
+
+/** Exactly what an audit looks at, worked out from the request alone. A free look asks the paid provider nothing. */
+export function auditPayload(asked: Asked): AuditPayload {
+  const url = homePage(asked.url);
+  const trade = text(asked.trade, 'trade', LONGEST_WORDS);
+  const locality = text(asked.locality, 'locality', LONGEST_WORDS);
+  const about = {
+    kind: 'prospect_audit',
+    url,
+    domain: hostIn(url),
+    mode: asked.mode ?? 'queued',
+    gridSize: asked.gridSize ?? 5,
+    businessName: text(asked.businessName, 'businessName', LONGEST_NAME),
+    ...{ trade, locality },
+  } as const;
+  if (asked.freeOnly) {
+    return { ...about, queries: [], centerLat: null, centerLng: null, radiusKm: null, locationCode: null };
+  }
+  const place = readPlace(locality ?? '');
+  return {
+    ...about,
+    queries: givenQueries(asked) ?? usualQueries(trade, place.suburb),
+    ...gridArea(asked),
+    locationCode: asked.locationCode || placeCode(place),
+  };
+}
+
+/** Whether the paid provider is asked anything at all. */
+export function isPaidAudit({ queries, centerLat }: AuditPayload): boolean {
+  return queries.length > 0 || centerLat !== null;
+}
+
+function givenQueries({ queries }: Asked): string[] | null {
+  const given = [...new Set((queries ?? []).flatMap((query) => text(query, 'queries', LONGEST_QUERY) ?? []))];
+  if (given.length > MOST_QUERIES) {
+    throw new AppError('invalid_input', `One audit checks at most ${MOST_QUERIES} searches.`, {
+      field: 'queries',
+    });
+  }
+  return given.length > 0 ? given : null;
+}
+
+function usualQueries(trade: string | null, suburb: string): string[] {
+  if (trade) return searchesFor(trade, suburb);
+  throw new AppError(
+    'invalid_input',
+    'Without a trade nobody knows what its customers search for.',
+    { field: 'trade' },
+    'Name the trade or main service, or the searches to check.',
+  );
+}
+
+function gridArea({ centerLat, centerLng, radiusKm = 10 }: Asked) {
+  if (centerLat === undefined && centerLng === undefined) {
+    return { centerLat: null, centerLng: null, radiusKm: null };
+  }
+  if (centerLat === undefined || centerLng === undefined) {
+    const field = centerLat === undefined ? 'centerLat' : 'centerLng';
+    throw new AppError('invalid_input', 'A Maps grid needs both coordinates of its centre, or neither.', {
+      field,
+    });
+  }
+  const problem =
+    validateCoordinates(centerLat, centerLng) ??
+    (Math.abs(centerLat) > HIGHEST_LATITUDE
+      ? `Maps grids need a latitude between -${HIGHEST_LATITUDE} and ${HIGHEST_LATITUDE}.`
+      : null);
+  if (problem) throw new AppError('invalid_input', problem, { field: 'centerLat' });
+  if (!(radiusKm >= 1 && radiusKm <= MOST_KM)) {
+    throw new AppError('invalid_input', `The radius of a Maps grid is between 1 and ${MOST_KM} km.`, {
+      field: 'radiusKm',
+    });
+  }
+  return { centerLat, centerLng, radiusKm };
+}
+
+/** Null for one that was left out or is blank. */
+function text(typed: string | undefined, field: string, longest: number): string | null {
+  const words = (typed ?? '').replace(UNSEEN, ' ').trim();
+  if (words.length > longest) {
+    throw new AppError('invalid_input', `This text has at most ${longest} characters.`, { field });
+  }
+  return words || null;
+}

@@ -1,0 +1,102 @@
+import { z } from 'zod';
+import { all, get } from '#engine/storage/query.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { psiMetricSourceSchema } from '#shared/daemon-registry/primitives.ts';
+import { missingFor } from '../collect/missing.ts';
+import { phoneSpeed } from '../collect/page-speed.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { isOnline, offline } from '../site-checks/own-connection.ts';
+import type { AuditPayload } from './audit-payload.ts';
+import { readHomePage } from './home-page.ts';
+
+const AUDIT_RUN = 'prospect';
+
+const text = z.string().nullable().catch(null);
+const figure = z.number().nullable().catch(null);
+
+/** What is kept of a free look, and what the audit was about. Anything may be missing in what an older version kept. */
+const freeLookSchema = z.object({
+  businessName: text,
+  trade: text,
+  locality: text,
+  httpStatus: figure,
+  title: text,
+  h1: text,
+  hasText: z.boolean().catch(false),
+  mayGoogleRead: z.boolean().nullable().catch(null),
+  lcpMs: figure,
+  lcpSource: psiMetricSourceSchema.nullable().catch(null),
+  cls: figure,
+  inpMs: figure,
+});
+
+export interface FreeLook extends z.infer<typeof freeLookSchema> {
+  runId: number;
+  at: string;
+}
+
+/** Looks at a prospect's site without paying anybody, and keeps what was seen. */
+export async function takeFreeLook(
+  site: SiteRow,
+  { url, businessName, trade, locality }: AuditPayload,
+  helpers: JobHelpers,
+): Promise<FreeLook> {
+  const { service, signal } = helpers;
+  const { workspace } = service.stores;
+  const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: AUDIT_RUN });
+  try {
+    const { problem, ...home } = await readHomePage(url, helpers);
+    if (problem && home.mayGoogleRead === null && !(await isOnline(service, signal))) throw offline();
+    helpers.safePoint();
+    const isThere = home.httpStatus !== null && home.httpStatus < 400;
+    const speed = isThere ? await phoneSpeed.collect(site, { ...helpers, runId }) : null;
+    const missing = [...(problem ? [problem] : []), ...(speed?.missing ?? [])];
+    const look = { businessName, trade, locality, ...home, ...speedOf(workspace, runId) };
+    finishCollectionRun(workspace, runId, {
+      status: missing.length === 0 ? 'ok' : isThere ? 'partial' : 'failed',
+      summary: { ...look, missing },
+    });
+  } catch (error) {
+    const interrupted = signal.aborted && { interrupted_reason: 'job_ended' };
+    finishCollectionRun(workspace, runId, {
+      status: 'failed',
+      summary: { businessName, trade, locality, missing: [missingFor(error)], ...interrupted },
+    });
+    throw error;
+  }
+  return latestLook(workspace, site.site_uid)!;
+}
+
+/** What came of the last audit that was finished; null before the first. */
+export function latestLook({ db }: WorkspaceStore, siteUid: string): FreeLook | null {
+  const run = get<{ id: number; finished_at: string; summary_json: string }>(
+    db,
+    `SELECT id, finished_at, summary_json FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = '${AUDIT_RUN}' AND status <> 'running'
+       AND summary_json ->> '$.interrupted_reason' IS NULL
+     ORDER BY started_at DESC, id DESC LIMIT 1`,
+    { siteUid },
+  );
+  return (
+    run && { ...freeLookSchema.parse(safeJsonObject(run.summary_json)), runId: run.id, at: run.finished_at }
+  );
+}
+
+function speedOf({ db }: WorkspaceStore, runId: number) {
+  const figures = all<{ key: string; value: number | null; source: string | null }>(
+    db,
+    `SELECT metric_key AS key, value_num AS value, provenance_json ->> '$.source' AS source
+     FROM metric_observations WHERE run_id = :runId AND source = 'psi'`,
+    { runId },
+  );
+  const of = (key: string) => figures.find((each) => each.key === `mobile_${key}`);
+  return {
+    lcpMs: of('lcp_ms')?.value ?? null,
+    lcpSource: of('lcp_ms')?.source ?? null,
+    cls: of('cls')?.value ?? null,
+    inpMs: of('inp_ms')?.value ?? null,
+  };
+}

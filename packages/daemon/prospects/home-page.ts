@@ -1,0 +1,61 @@
+import { CrawlerRules } from '../crawl/crawler-rules.ts';
+import { readContent, wordsOf } from '../crawl/read-content.ts';
+import { visitPage } from '../crawl/request-page.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+
+/** What anybody can see of a home page. Null is what nobody can tell. */
+export interface HomePage {
+  httpStatus: number | null;
+  title: string | null;
+  h1: string | null;
+  /** The page has text of its own before any script has run, so that what it lacks is really missing. */
+  hasText: boolean;
+  mayGoogleRead: boolean | null;
+  /** Why there is less than that. */
+  problem: { reason: string; text: string } | null;
+}
+
+const LEAST_WORDS = 25;
+/** There is no such site, or none that anybody else can visit. */
+const NOWHERE = ['dns_failure', 'blocked_by_guard'];
+
+const NOTHING_SEEN = { httpStatus: null, title: null, h1: null, hasText: false };
+const KEPT_OUT = {
+  reason: 'robots_disallow',
+  text: 'Its robots.txt keeps programs out, so the home page was not read.',
+};
+const RULES_UNKNOWN = {
+  reason: 'robots_unavailable',
+  text: 'Its robots.txt could not be read, so nobody knows whether programs may read the home page.',
+};
+
+/** Reads a stranger's home page as politely as a crawler. Throws when there is no such site. */
+export async function readHomePage(
+  url: string,
+  { service: { http }, signal }: Pick<JobHelpers, 'service' | 'signal'>,
+): Promise<HomePage> {
+  const rules = new CrawlerRules(http, signal);
+  let mayGoogleRead: boolean | null = null;
+  try {
+    mayGoogleRead = await rules.allows(url, 'Googlebot');
+    const answer = await visitPage(http, rules, url, signal);
+    if (answer) return { ...whatItSays(answer), mayGoogleRead, problem: null };
+    const isKeptOut = (await rules.allows(url)) !== null;
+    return { ...NOTHING_SEEN, mayGoogleRead, problem: isKeptOut ? KEPT_OUT : RULES_UNKNOWN };
+  } catch (error) {
+    if (!(error instanceof HttpFailure) || NOWHERE.includes(error.reason)) throw error;
+    return { ...NOTHING_SEEN, mayGoogleRead, problem: { reason: error.reason, text: error.message } };
+  }
+}
+
+/** The title of an error page says nothing about the business. */
+function whatItSays(answer: HttpAnswer) {
+  const { status: httpStatus, headers, url } = answer;
+  const isPage = httpStatus >= 200 && httpStatus < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
+  if (!isPage) return { ...NOTHING_SEEN, httpStatus };
+  const content = readContent(answerText(answer), url);
+  const { title, h1 } = content;
+  return { httpStatus, title, h1, hasText: wordsOf(content).length >= LEAST_WORDS };
+}

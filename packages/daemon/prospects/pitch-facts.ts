@@ -1,0 +1,79 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
+import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
+import { findLocalityForCoord, KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
+import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
+import type { FreeLook } from './free-look.ts';
+import { countOverviews, latestGrid, type MapGrid, searchResults } from './search-results.ts';
+import { namesTrade } from './trade-searches.ts';
+import { readPlace } from './typed-place.ts';
+
+/** What there is to tell a prospect after an audit. What an earlier one found is no longer news. */
+export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeLook): PitchFacts {
+  const lookedOn = dayOfSite(site, new Date(look.at));
+  // An answer that somebody bought the day before serves a day longer.
+  const since = addDays(lookedOn, -1);
+  const suburb = look.locality === null ? null : readPlace(look.locality).suburb || null;
+  const results = searchResults(workspace, site.site_uid, since);
+  const grid = latestGrid(workspace, site.site_uid, since);
+  return {
+    name: look.businessName ?? site.name,
+    domain: site.domain,
+    trade: look.trade,
+    locality: look.locality,
+    suburb,
+    lookedOn,
+    page: pageOf(look, suburb),
+    mayGoogleRead: look.mayGoogleRead,
+    phone:
+      look.lcpMs === null
+        ? null
+        : { seconds: Number((look.lcpMs / 1000).toFixed(1)), isVisitors: look.lcpSource !== 'lab' },
+    map: grid && mapOf(grid),
+    searches: results.map(({ query, rank }) => ({ query, place: rank })),
+    answers: countOverviews(results),
+  };
+}
+
+function pageOf(
+  { httpStatus, title, h1, hasText, trade }: FreeLook,
+  suburb: string | null,
+): PitchedPage | null {
+  // What a redirect to another site leads to isn't the prospect's.
+  if (httpStatus === null || (httpStatus >= 300 && httpStatus < 400)) return null;
+  return {
+    httpStatus,
+    title,
+    ...(hasText && { h1 }),
+    saysTrade: trade === null || namesTrade(title ?? '', trade),
+    saysPlace: suburb === null || (title ?? '').toLowerCase().includes(suburb.toLowerCase()),
+  };
+}
+
+function mapOf({ query, pins }: MapGrid): PitchedMap | null {
+  const size = Math.sqrt(pins.length);
+  // With a gap in it nobody could tell which point is which.
+  if (size !== 5 && size !== 7) return null;
+  const middle = (size - 1) / 2;
+  const at = (row: number, col: number) => pins[row * size + col]!;
+  const [north, south] = [at(0, middle), at(size - 1, middle)];
+  return {
+    search: query,
+    size,
+    radiusKm: Number((((north.lat - south.lat) / 2) * KM_PER_DEGREE_NORTH).toFixed(1)),
+    places: pins.map(({ rankPos }) => rankPos),
+    edges: {
+      north: suburbAt(north),
+      east: suburbAt(at(middle, size - 1)),
+      south: suburbAt(south),
+      west: suburbAt(at(middle, 0)),
+    },
+  };
+}
+
+function suburbAt({ lat, lng }: GeoGridPin): string | null {
+  return findLocalityForCoord(lat, lng, AU_LOCALITIES)?.name ?? null;
+}

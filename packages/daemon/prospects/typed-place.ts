@@ -1,0 +1,36 @@
+import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
+import codes from './place-codes.json' with { type: 'json' };
+
+/** What was typed under "Suburb", such as "Joondalup, WA 6027". */
+export interface TypedPlace {
+  suburb: string;
+  state: State | null;
+  postcode: string | null;
+}
+
+type State = keyof typeof codes.states;
+
+export function readPlace(typed: string): TypedPlace {
+  const state =
+    /(?<=[\s,])(ACT|NSW|NT|QLD|SA|TAS|VIC|WA)(?=[\s,]|$)/i.exec(typed)?.[1]?.toUpperCase() ?? null;
+  const postcode = /\b\d{4}\b/.exec(typed)?.[0] ?? null;
+  const suburb = typed
+    .split(',', 1)[0]!
+    .replace(/\s+(?:(?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA)|\d{4})(?=\s|$)/gi, '')
+    .trim()
+    .replace(/\s+/g, ' ');
+  return { suburb, state: state as State | null, postcode };
+}
+
+/** By what code the paid provider knows it: the postcode's, or else that of the city, the state or the country. */
+export function placeCode({ suburb, state, postcode }: TypedPlace): number {
+  const name = suburb.toLowerCase();
+  const listed = AU_LOCALITIES.find((place) => place.state === state && place.name.toLowerCase() === name);
+  const ofPostcode = (codes.postcodes as Record<string, number>)[postcode ?? listed?.postcode ?? ''];
+  if (ofPostcode) return ofPostcode;
+  const states = state ? [state] : (Object.keys(codes.cities) as State[]);
+  const cities = states.flatMap((each) => (codes.cities[each] as Record<string, number>)[name] ?? []);
+  // Without its state, a name that several have means none of them.
+  if (cities.length === 1) return cities[0]!;
+  return state ? codes.states[state] : codes.country;
+}

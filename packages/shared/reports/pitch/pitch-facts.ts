@@ -1,0 +1,65 @@
+/** What a page for a prospect is made from. Whatever is null there is left out of it. */
+export interface PitchFacts {
+  name: string;
+  domain: string;
+  trade: string | null;
+  /** As it was typed, such as "Highton, VIC 3216". */
+  locality: string | null;
+  suburb: string | null;
+  /** A calendar day. */
+  lookedOn: string;
+  page: PitchedPage | null;
+  mayGoogleRead: boolean | null;
+  phone: PitchedPhone | null;
+  map: PitchedMap | null;
+  searches: { query: string; place: number | null }[];
+  answers: AnswersSeen;
+}
+
+/** The home page as it was served. */
+export interface PitchedPage {
+  httpStatus: number;
+  title: string | null;
+  /** Null for a page without a main heading; left out where that can't be told. */
+  h1?: string | null;
+  saysTrade: boolean;
+  saysPlace: boolean;
+}
+
+/** How long the main part of the home page takes to show on a phone. */
+export interface PitchedPhone {
+  /** With one decimal. */
+  seconds: number;
+  /** What three of four visitors had, and not one test. */
+  isVisitors: boolean;
+}
+
+export interface PitchedMap {
+  search: string;
+  size: number;
+  radiusKm: number;
+  /** The places in the list, row by row from the north-west; null for none in the first 20. */
+  places: (number | null)[];
+  /** The suburbs at the ends of the two middle lines, where they are known. */
+  edges: Record<'north' | 'east' | 'south' | 'west', string | null>;
+}
+
+/** Google calls a page good whose main part shows within this time. */
+export const GOOD_SECONDS = 2.5;
+
+/** Google's AI answers above the searches. Null where nobody looked for them, or none could be read. */
+export interface AnswersSeen {
+  checked: number;
+  present: number | null;
+  /** Those that lead to the site. */
+  cited: number | null;
+}
+
+/** Whether any of the answers leads to the site; null when there was none to do so. */
+export function isInAnswers({ answers: { present, cited } }: PitchFacts): boolean | null {
+  return present && cited !== null ? cited > 0 : null;
+}
+
+export function top3Of({ places }: PitchedMap): number {
+  return places.filter((place) => place !== null && place <= 3).length;
+}

@@ -1,0 +1,90 @@
+import { GOOD_SECONDS, isInAnswers, type PitchedMap, type PitchFacts, top3Of } from './pitch-facts.ts';
+
+/** Something that could be better, and what would be done about it. */
+export interface PitchFinding {
+  issue: string;
+  step: string;
+}
+
+/** From here on a business is on a later page of the list on the map. */
+const FAR_DOWN = 10;
+
+/** Each follows from what was seen by a rule, and what matters most comes first. */
+export function pitchFindings(facts: PitchFacts): PitchFinding[] {
+  const { page, mayGoogleRead, phone, map } = facts;
+  const found: (PitchFinding | null)[] = [
+    mayGoogleRead === false
+      ? { issue: 'Google is told not to read the home page.', step: 'Let Google read your home page.' }
+      : null,
+    page && page.httpStatus >= 400
+      ? {
+          issue: `The home page answers with an error (HTTP ${page.httpStatus}).`,
+          step: 'A home page that opens without an error.',
+        }
+      : null,
+    titleFinding(facts),
+    page?.h1 === null
+      ? { issue: 'The home page has no main heading.', step: 'A main heading on your home page.' }
+      : null,
+    phone && phone.seconds > GOOD_SECONDS
+      ? {
+          issue: `The main part of the home page takes ${phone.seconds} seconds to show on a phone.`,
+          step: `A home page that shows within ${GOOD_SECONDS} seconds on a phone.`,
+        }
+      : null,
+    map && mapFinding(map),
+    isInAnswers(facts) === false
+      ? {
+          issue: 'Google’s AI answers lead to other sites.',
+          step: 'Pages that answer what your customers ask, for Google’s AI to quote.',
+        }
+      : null,
+  ];
+  return found.filter((finding) => finding !== null);
+}
+
+function titleFinding({ page, trade, suburb }: PitchFacts): PitchFinding | null {
+  if (!page || page.httpStatus >= 400) return null;
+  const lacksTrade = trade !== null && !page.saysTrade;
+  const lacksPlace = suburb !== null && !page.saysPlace;
+  if (page.title !== null && !lacksTrade && !lacksPlace) return null;
+  const lacking = [lacksTrade && 'what you do', lacksPlace && 'where'].filter(Boolean).join(' and ');
+  const words = [lacksTrade && trade, lacksPlace && suburb].filter(Boolean).join(' nor ');
+  return {
+    issue:
+      page.title === null
+        ? 'The home page has no title.'
+        : `The title of the home page doesn’t say ${words}.`,
+    step: lacking ? `A home page title that says ${lacking}.` : 'A title for your home page.',
+  };
+}
+
+function mapFinding(map: PitchedMap): PitchFinding | null {
+  const top3 = top3Of(map);
+  const far = farSuburbs(map);
+  if (far.length === 0) return null;
+  return {
+    issue: `Google Maps lists the business among the first three at ${top3} of ${map.places.length} places.`,
+    step: far.length === 1 ? `A page for ${far[0]}.` : `A page each for ${listed(far)}.`,
+  };
+}
+
+/** Of the suburbs at the edges those where the business is far down the list, or not in it. */
+function farSuburbs({ edges, places, size }: PitchedMap): string[] {
+  const middle = (size - 1) / 2;
+  const at = (row: number, col: number) => places[row * size + col] ?? null;
+  const ends = [
+    [edges.north, at(0, middle)],
+    [edges.east, at(middle, size - 1)],
+    [edges.south, at(size - 1, middle)],
+    [edges.west, at(middle, 0)],
+  ] as const;
+  const far = ends.flatMap(([suburb, place]) =>
+    suburb && (place === null || place >= FAR_DOWN) ? suburb : [],
+  );
+  return [...new Set(far)];
+}
+
+function listed(names: readonly string[]): string {
+  return `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`;
+}

@@ -7,6 +7,8 @@ import { geoGridSnapshot } from './geo-grid-snapshot.ts';
 
 const CENTRE = { centerLat: -32, centerLng: 115.9, gridRadiusKm: 10 };
 const ACME = { position: 1, title: 'Acme', domain: 'acme.example', rating: 4.6, reviews: 35 };
+/** First at one point, and nowhere else among the three. */
+const LUCKY = { ...ACME, title: 'Lucky', domain: 'lucky.example' };
 const OWN = { rank_absolute: 2, title: 'Own', domain: 'www.own.example', rating: null };
 
 /** A grid of 5 × 5 points, 0.02 degrees apart, with a rank for each; answers the tracked points. */
@@ -29,7 +31,7 @@ function storeGrid(
       {
         ...{ siteUid, queryText, locationCoordinate, observedDate, kind: 'maps_pin', targetId: target.id },
         rankPos: rankAt(row, col),
-        top3Competitors: [ACME, OWN],
+        top3Competitors: at === 24 ? [LUCKY] : [ACME, OWN],
       },
     ]);
     return target.id;
@@ -80,7 +82,8 @@ test('a grid is told by its own points, also once the business has moved and the
       isOwnSite: true,
       points: [{ avgRank: null }, { avgRank: null }, { avgRank: 4, top3Pins: 2 }],
     },
-    { name: 'Acme', isOwnSite: false, points: [{}, {}, { date: '2026-11-22', avgRank: 1 }] },
+    { name: 'Acme', isOwnSite: false, points: [{}, {}, { date: '2026-11-22', avgRank: 1.12 }] },
+    { name: 'Lucky', points: [{}, {}, { avgRank: 3.88, top3Pins: 1 }] },
   ]);
 
   // Beyond the twentieth place nobody looks.

@@ -14,10 +14,10 @@ interface Seen extends GeoGridCompetitorEntry {
   key: string;
 }
 
-/**
- * The site's average place from grid to grid, then that of the rivals seen most often among the first three. Where a
- * rival stood at the other points isn't known, so its average is over those alone.
- */
+/** Only the first three of a point are stored, so a rival that isn't among them stood there at best. */
+const BEST_UNSEEN_PLACE = 4;
+
+/** The site's average place from grid to grid, then that of the rivals seen most often among the first three. */
 export function rankHistory(site: SiteRow, grids: readonly StoredGrid[]): Series[] {
   if (grids.length === 0) return [];
   const own: Series = {
@@ -35,21 +35,28 @@ export function rankHistory(site: SiteRow, grids: readonly StoredGrid[]): Series
   );
   const seen = grids.flatMap(({ date, pins }) =>
     pins.flatMap(({ top3Competitors }) =>
-      top3Competitors.flatMap((rival): Seen[] => {
-        const domain = normalizeDomain(rival.domain);
-        const key = rival.cid || domain || rival.title;
-        const isOwn = (domain && domain === ownDomain) || (rival.cid && ownListings.has(rival.cid));
-        return key && !isOwn ? [{ ...rival, date, key }] : [];
-      }),
+      top3Competitors
+        .flatMap((rival): Seen[] => {
+          const domain = normalizeDomain(rival.domain);
+          const key = rival.cid || domain || rival.title;
+          const isOwn = (domain && domain === ownDomain) || (rival.cid && ownListings.has(rival.cid));
+          return key && !isOwn ? [{ ...rival, date, key }] : [];
+        })
+        // A business can be listed twice at one point.
+        .filter(({ key }, at, all) => all.findIndex((rival) => rival.key === key) === at),
     ),
   );
   const rivals = [...Map.groupBy(seen, ({ key }) => key).values()]
     .sort((a, b) => b.length - a.length)
     .slice(0, MOST_RIVALS);
-  return [own, ...rivals.map(seriesOf)];
+  const pointsOn = new Map(
+    grids.map(({ date, pins }) => [date, pins.filter((pin) => pin.top3Competitors.length > 0).length]),
+  );
+  return [own, ...rivals.map((sightings) => seriesOf(sightings, pointsOn))];
 }
 
-function seriesOf(sightings: Seen[]): Series {
+/** A rival that leads at a few points and is nowhere else must not look better than a site that is found everywhere. */
+function seriesOf(sightings: Seen[], pointsOn: ReadonlyMap<string, number>): Series {
   const { title, domain, key } = sightings.at(-1)!;
   const byDate = Map.groupBy(sightings, ({ date }) => date);
   return {
@@ -57,9 +64,11 @@ function seriesOf(sightings: Seen[]): Series {
     isOwnSite: false,
     points: [...byDate].map(([date, there]) => {
       const places = there.flatMap(({ position }) => position ?? []);
+      const unseen = pointsOn.get(date)! - there.length;
       return {
         date,
-        avgRank: places.length === 0 ? null : sum(places) / places.length,
+        avgRank:
+          places.length === 0 ? null : (sum(places) + unseen * BEST_UNSEEN_PLACE) / (places.length + unseen),
         top3Pins: there.length,
       };
     }),

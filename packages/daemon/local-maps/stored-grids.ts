@@ -4,6 +4,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { GeoGridCompetitorEntry, GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { sum } from '#shared/timeline/known-values.ts';
+import { layoutInKey } from './pin-key.ts';
 
 /** Nobody scrolls further than that on a map, so a place below it counts as none. */
 const LAST_PLACE = 20;
@@ -27,7 +28,12 @@ type Row = Pick<
   | 'own_rating'
   | 'own_reviews'
   | 'top3_competitors_json'
-> & { grid_row: number | null; grid_col: number | null; location_id: string | null };
+> & {
+  grid_row: number | null;
+  grid_col: number | null;
+  location_id: string | null;
+  target_key: string | null;
+};
 
 /** Every search that the site has map grids of, the one checked last first. */
 export function listGridQueries(
@@ -56,7 +62,7 @@ export function listStoredGrids(
   const rows = all<Row>(
     db,
     `SELECT observed_date, location_label, observation.location_coordinate, rank_pos, matched_url, matched_cid,
-       own_rating, own_reviews, top3_competitors_json, grid_row, grid_col, location_id
+       own_rating, own_reviews, top3_competitors_json, grid_row, grid_col, location_id, target_key
      FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
      WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
        AND observation.query_text = :query AND (:locationId IS NULL OR location_id = :locationId)
@@ -66,7 +72,7 @@ export function listStoredGrids(
   return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => ({
     date,
     locationId: checks.at(-1)!.location_id,
-    pins: pinsOf(checks),
+    pins: pinsOf(latestGrid(checks)),
   }));
 }
 
@@ -78,6 +84,12 @@ export function averageRank(pins: readonly GeoGridPin[]): number | null {
 
 export function rankedPlaces(pins: readonly GeoGridPin[]): number[] {
   return pins.flatMap(({ rankPos }) => rankPos ?? []);
+}
+
+/** Two sizes can be checked on one day. The points of the one say nothing of the other. */
+function latestGrid(checks: Row[]): Row[] {
+  const layout = layoutInKey(checks.at(-1)!.target_key);
+  return checks.filter(({ target_key }) => layoutInKey(target_key) === layout);
 }
 
 function pinsOf(checks: Row[]): GeoGridPin[] {

@@ -1,10 +1,5 @@
-import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
-
-type Grid = Pick<
-  Extract<PaidRunPayload, { kind: 'maps_grid' }>,
-  'centerLat' | 'centerLng' | 'gridSize' | 'radiusKm'
->;
+import type { GridLayout } from '../local-maps/pin-key.ts';
 
 export interface GridPoint {
   /** Both from 0, from the north-west. */
@@ -15,7 +10,7 @@ export interface GridPoint {
 }
 
 /** The points of a square grid, whose outer rows lie at the radius from its centre. */
-export function gridPoints({ centerLat, centerLng, gridSize, radiusKm }: Grid): GridPoint[] {
+export function gridPoints({ centerLat, centerLng, gridSize, radiusKm }: GridLayout): GridPoint[] {
   const middle = (gridSize - 1) / 2;
   const step = radiusKm / middle / KM_PER_DEGREE_NORTH;
   const eastward = step / Math.cos((centerLat * Math.PI) / 180);

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { layoutName } from '../local-maps/pin-key.ts';
 import { auditParts } from '../prospects/audit-parts.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { type AnswerBatch, answerCost } from '../visibility/answer-batches.ts';
@@ -64,6 +65,7 @@ function planOf(stores: Stores, payload: PaidRunPayload): PaidPlan {
     }
     case 'maps_grid': {
       const { mode, keyword, languageCode, locationId, targetCid, targetPlaceId, targetDomain } = payload;
+      const layout = layoutName(payload);
       const tasks = gridPoints(payload).map(({ coordinate, row, col }) => {
         const params = {
           keyword: asSent(keyword),
@@ -73,7 +75,8 @@ function planOf(stores: Stores, payload: PaidRunPayload): PaidPlan {
           search_places: false,
         };
         const business = { targetCid, targetPlaceId, targetDomain };
-        const context = { keyword, locationId, coordinate, row, col, ...business } satisfies PinContext;
+        const point = { coordinate, row, col, layout };
+        const context = { keyword, locationId, ...point, ...business } satisfies PinContext;
         return task('serp_maps', params, searchPrice(control, keyword, mode), context);
       });
       return { mode, tasks };

@@ -15,6 +15,8 @@ export interface PinContext {
   coordinate: string;
   row: number;
   col: number;
+  /** Names the grid that the point belongs to. */
+  layout: string;
   targetCid: string | null;
   targetPlaceId: string | null;
   targetDomain: string | null;

@@ -1,5 +1,6 @@
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
+import { pinKey } from '../../local-maps/pin-key.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { PinContext } from './contexts.ts';
 import { observeOnce } from './observe-once.ts';
@@ -20,7 +21,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
     .get(locationId, siteUid);
   const target = upsertTrackedTarget(service.stores.workspace, {
     siteUid,
-    targetKey: `grid_${siteUid}_${normalizeKeyword(keyword)}_${coordinate}_${row}_${col}`,
+    targetKey: pinKey(siteUid, keyword, context),
     kind: 'maps_pin',
     queryText: keyword,
     locationId: place ? locationId : null,

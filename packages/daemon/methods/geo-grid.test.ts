@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const listing = (place: number, name: string) => ({
+  type: 'maps_search',
+  rank_group: place,
+  title: name,
+  domain: `www.${name}.example`,
+  cid: `cid-${name}`,
+});
+
+test('a map grid is priced, bought once and shown whole, also when another size was checked on the same day', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const provider = new StandInDataForSeo(world.internet);
+  const [login, password] = provider.login.split(':');
+  await world.secrets.save('dataforseo', JSON.stringify({ login, password }));
+  const { site } = await world.call('sites.create', {
+    ...{ slug: 'tidewell', name: 'Tidewell', domain: 'tidewell.example' },
+    url: 'https://tidewell.example/',
+  });
+  const siteUid = site.site_uid;
+  const asked = { siteUid, queryText: ' plumber ', mode: 'live' as const };
+  await expect(world.call('geoGrid.run', asked)).rejects.toMatchObject({ code: 'invalid_input' });
+  const place = async (label: string, centerLat: number) => {
+    const { location } = await world.call('locations.upsert', {
+      siteUid,
+      label,
+      centerLat,
+      centerLng: 144.3,
+    });
+    return location.id;
+  };
+  await place('Depot', -37);
+  const locationId = await place('Shop', -38.15);
+  await expect(world.call('geoGrid.run', { ...asked, dryRun: false })).rejects.toThrow('price preview');
+
+  provider.pages.set('plumber', [
+    { ...listing(1, 'advertiser'), type: 'maps_paid_item' },
+    ...['first', 'second', 'third', 'tidewell'].map((name, at) => listing(at + 1, name)),
+  ]);
+  const buy = async (gridSize: 5 | 7) => {
+    const { result } = await world.call('geoGrid.run', { ...asked, locationId, gridSize, radiusKm: 6 });
+    expect(result!.preview).toMatchObject({
+      method: 'geoGrid.run',
+      payload: { keyword: 'plumber', centerLat: -38.15, gridSize, radiusKm: 6 },
+    });
+    const { job } = await world.call('paid.confirm', { previewId: result!.preview!.previewId });
+    expect(job).toMatchObject({ kind: 'geo_grid', state: 'succeeded' });
+    return result!.estimatedMicros;
+  };
+  const shown = () => world.call('geoGrid.snapshot', { siteUid });
+  expect(await buy(7)).toBe(49 * 2_000);
+  expect(await shown()).toMatchObject({
+    gridSize: 7,
+    totalPins: 49,
+    avgRank: 4,
+    location: { label: 'Shop' },
+  });
+
+  // The outer corners and the middle lie where they lay before.
+  expect(await buy(5)).toBe(16 * 2_000);
+  const small = await shown();
+  expect(small).toMatchObject({
+    gridSize: 5,
+    totalPins: 25,
+    radiusKm: 6,
+    centerLat: -38.15,
+    top3HitCount: 0,
+  });
+  expect(small.pins.map(({ row, col }) => row * 5 + col)).toEqual([...Array(25).keys()]);
+  expect(small.pins[0]!.lat).toBeGreaterThan(small.pins[24]!.lat);
+  expect(small.pins[0]!.lng).toBeLessThan(small.pins[24]!.lng);
+  expect(provider.book).toHaveLength(49 + 16);
+});

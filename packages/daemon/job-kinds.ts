@@ -11,6 +11,8 @@ import type { JobFunction, JobTable } from './jobs/job.ts';
 import { collectResults } from './paid/collect-results.ts';
 import { runAudit } from './paid/run-audit.ts';
 import { runConfirmed } from './paid/run-confirmed.ts';
+import { exportMonth } from './reports/monthly/export-month.ts';
+import { exportReport } from './reports/monthly/export-report.ts';
 import { exportSite } from './site-export/export-site.ts';
 import { removeSite } from './site-removal/remove-site.ts';
 import { checkSubmission } from './work-orders/submission/check-submission.ts';
@@ -39,12 +41,12 @@ export const jobKinds = {
     ifInterrupted: 'Submit the Work Order again.',
     run: checkSubmission,
   },
-  report_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  report_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportReport },
   backup_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportBackup },
   backup_verify: { paid: false, resumable: false, ifInterrupted: AGAIN, run: verifyBackup },
   backup_restore: { paid: false, resumable: false, ifInterrupted: AGAIN, run: restoreBackup },
   run_due: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: doDueWork },
-  report_month_export: { paid: false, resumable: false, ifInterrupted: AGAIN },
+  report_month_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportMonth },
   site_export: { paid: false, resumable: false, ifInterrupted: AGAIN, run: exportSite },
   site_purge: {
     paid: false,

@@ -17,9 +17,12 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Turns } from '../jobs/turns.ts';
-import { keepAnswer, takeOver } from './handed-over.ts';
+import { keepAnswer } from '../jobs/whole-answers.ts';
+import { takeOver } from './handed-over.ts';
 
 const MIN_PASSPHRASE = 8;
+/** More would not fit into one message. */
+const MOST_FILES = 20_000;
 
 /** The stores stay as they are while they are copied: nothing is cleared away, and no second backup is made. */
 const turns = new Turns();
@@ -38,7 +41,7 @@ export async function exportBackup({ archivePath, passphraseId }: ArchiveJob, he
   const checked = await alone(() => backUp(archivePath, takeOver(passphraseId), helpers));
   const { manifest, archiveBytes: bytes } = checked;
   const { createdAt, blobCount } = manifest;
-  keepAnswer(helpers.jobId, manifest, {
+  keepWhole(helpers.jobId, manifest, {
     archivePath,
     bytes,
     manifest,
@@ -71,7 +74,7 @@ export async function verifyBackup({ archivePath, passphraseId }: ArchiveJob, he
     status: checked.valid ? 'ok' : 'failed',
     detail: { archivePath, bytes: checked.archiveBytes, formatVersion: checked.formatVersion },
   });
-  keepAnswer(helpers.jobId, checked.manifest, checked);
+  keepWhole(helpers.jobId, checked.manifest, checked);
   return checkInShort(checked);
 }
 
@@ -116,11 +119,16 @@ export async function restoreBackup(
     return inBackupProcess('restoreBackup', backup, watching(helpers));
   });
   const { targetDataDir, activateCommand, verification } = restored;
-  keepAnswer(helpers.jobId, verification.manifest, {
+  keepWhole(helpers.jobId, verification.manifest, {
     ...restored,
     purgedSites: purgedSites.map(({ name, slug, purgedAt }) => ({ name, slug, purgedAt })),
   } satisfies BackupRestoreResult);
   return { targetDataDir, activateCommand, ...checkInShort(verification) };
+}
+
+/** A full answer lists every file of a backup. The stored result has the counts. */
+function keepWhole(jobId: string, manifest: { files: unknown[] } | null, answer: object): void {
+  if (!manifest || manifest.files.length <= MOST_FILES) keepAnswer(jobId, answer);
 }
 
 /** A whole path to a new backup, outside the data folder: a copy in there would be lost with it. */

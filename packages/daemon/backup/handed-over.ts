@@ -25,21 +25,3 @@ export function takeOver(id: string): string {
     'Start it again and type the passphrase once more.',
   );
 }
-
-/** A full answer lists every file of a backup. Only who waits for the job gets it; the stored result has the counts. */
-const answers = new Map<string, object>();
-const MOST_ANSWERS = 5;
-/** More would not fit into one message. */
-const MOST_FILES = 20_000;
-
-export function keepAnswer(jobId: string, manifest: { files: unknown[] } | null, answer: object): void {
-  if (manifest && manifest.files.length > MOST_FILES) return;
-  answers.set(jobId, answer);
-  if (answers.size > MOST_ANSWERS) answers.delete(answers.keys().next().value!);
-}
-
-export function takeAnswer(jobId: string): object | null {
-  const answer = answers.get(jobId) ?? null;
-  answers.delete(jobId);
-  return answer;
-}

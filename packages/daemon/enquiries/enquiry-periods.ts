@@ -1,7 +1,7 @@
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { monthInWords } from '#shared/month-in-words.ts';
 import type { Optional } from '#shared/optional.ts';
-import { LOCALE } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 
 export interface EnquiryPeriods {
@@ -62,9 +62,7 @@ function period(
 ): EnquiryPeriod {
   const [start, end] = [first.toString(), last.toString()];
   const isWholeMonth = kind === 'month' && last.equals(lastOf(first));
-  const label = isWholeMonth
-    ? first.toLocaleString(LOCALE, { month: 'long', year: 'numeric' })
-    : plainDateRange(start, end)!;
+  const label = isWholeMonth ? monthInWords(start.slice(0, 7)) : plainDateRange(start, end)!;
   return { kind, start, end, timeZone, label };
 }
 

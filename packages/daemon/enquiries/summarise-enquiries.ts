@@ -1,11 +1,11 @@
 import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { dayIn } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { EnquirySummaryResult } from '#shared/daemon-registry/enquiry-summary.ts';
 import type { LeadSummary } from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { validZone } from '#shared/plain-date.ts';
-import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { COUNTING_RULES, countEnquiries, type KnownEnquiries, RULES_VERSION } from './count-enquiries.ts';
@@ -14,11 +14,11 @@ import { enquirySource } from './enquiry-source.ts';
 
 /** The enquiries of a period beside those of the period before and of a year earlier. */
 export function summariseEnquiries(
-  service: ServiceContext,
+  workspace: WorkspaceStore,
   { siteUid, slug, ...asked }: DaemonInput<'enquiries.summary'>,
 ): EnquirySummaryResult {
-  const site = requireSite(service.stores.workspace, { siteUid, slug });
-  const { known, timeZone, today } = enquiriesOf(service, site);
+  const site = requireSite(workspace, { siteUid, slug });
+  const { known, timeZone, today } = enquiriesOf(workspace, site);
   const periods = enquiryPeriods(asked, today, timeZone);
   return {
     siteUid: site.site_uid,
@@ -35,8 +35,8 @@ export function summariseEnquiries(
 }
 
 /** All enquiries of a site by their verdicts. */
-export function summariseVerdicts(service: ServiceContext, site: SiteRow): LeadSummary {
-  const { known, timeZone, today } = enquiriesOf(service, site);
+export function summariseVerdicts(workspace: WorkspaceStore, site: SiteRow): LeadSummary {
+  const { known, timeZone, today } = enquiriesOf(workspace, site);
   const enquiries = countEnquiries(known, allTime(timeZone), today);
   const { received, won, lost, spam, wonValue } = enquiries;
   const isCounted = received !== null;
@@ -53,12 +53,12 @@ export function summariseVerdicts(service: ServiceContext, site: SiteRow): LeadS
   };
 }
 
-function enquiriesOf({ stores }: ServiceContext, { site_uid: siteUid, time_zone }: SiteRow) {
+function enquiriesOf(workspace: WorkspaceStore, { site_uid: siteUid, time_zone }: SiteRow) {
   const ownZone = validZone(time_zone);
   const timeZone = ownZone ?? workspaceTimeZone();
-  const source = enquirySource(stores.workspace, siteUid);
+  const source = enquirySource(workspace, siteUid);
   const known: KnownEnquiries = {
-    receipts: listAllLeadReceipts(stores.workspace, siteUid),
+    receipts: listAllLeadReceipts(workspace, siteUid),
     setUpAt: source?.setUpAt ?? null,
     syncedAt: source?.syncedAt ?? null,
     timeZoneSource: ownZone ? 'site' : 'computer',

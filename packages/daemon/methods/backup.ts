@@ -2,22 +2,29 @@ import { wholePath } from '#engine/storage/whole-path.ts';
 import { backupPath, existingBackup, newPassphrase } from '../backup/backup-jobs.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
 import { compactStores } from '../backup/compact-stores.ts';
-import { handOver, takeAnswer } from '../backup/handed-over.ts';
-import type { StartedJob } from '../jobs/job-runner.ts';
+import { handOver } from '../backup/handed-over.ts';
+import { wholeAnswer } from '../jobs/whole-answers.ts';
 import { importLegacy } from '../legacy-import/import-legacy.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
-import type { ServiceContext } from '../service-context.ts';
 
 export const backupHandlers = {
   'backup.export': async ({ outputPath, passphrase, async }, service, caller) => {
     const archivePath = backupPath(outputPath, service.stores.layout.root);
     const payload = { archivePath, passphraseId: handOver(newPassphrase(passphrase)) };
-    return answer(service, service.jobs.start('backup_export', { payload, actor: actorOf(caller) }), async);
+    return wholeAnswer(
+      service,
+      service.jobs.start('backup_export', { payload, actor: actorOf(caller) }),
+      async,
+    );
   },
   'backup.verify': async ({ archivePath, passphrase, async }, service, caller) => {
     const payload = { archivePath: existingBackup(archivePath), passphraseId: handOver(passphrase) };
-    return answer(service, service.jobs.start('backup_verify', { payload, actor: actorOf(caller) }), async);
+    return wholeAnswer(
+      service,
+      service.jobs.start('backup_verify', { payload, actor: actorOf(caller) }),
+      async,
+    );
   },
   'backup.restore': async ({ archivePath, passphrase, targetDataDir, async }, service, caller) => {
     const payload = {
@@ -25,21 +32,14 @@ export const backupHandlers = {
       targetDir: targetDataDir ? wholePath(targetDataDir, 'targetDataDir') : null,
       passphraseId: handOver(passphrase),
     };
-    return answer(service, service.jobs.start('backup_restore', { payload, actor: actorOf(caller) }), async);
+    return wholeAnswer(
+      service,
+      service.jobs.start('backup_restore', { payload, actor: actorOf(caller) }),
+      async,
+    );
   },
   'backup.schedule': (_input, service) => scheduleStatus(service),
   'backup.saveSchedule': (input, service) => saveSchedule(service, input),
   'maintenance.compact': (input, service) => compactStores(service, input),
   'import.legacy': (input, service) => importLegacy(service, input),
 } satisfies Partial<Handlers>;
-
-/** Who waits gets the whole answer, of which the job keeps only the counts. */
-async function answer<Result extends object>(
-  { jobs }: ServiceContext,
-  started: StartedJob<object>,
-  isAsync = false,
-): Promise<StartedJob<Result>> {
-  if (isAsync) return { ...started, result: null };
-  const ended = await jobs.finished(started);
-  return { ...ended, result: takeAnswer(ended.job.id) as Result | null };
-}

@@ -90,20 +90,14 @@ const built = {
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'reports.export': 'exporting reports',
-  'reports.list': 'reports',
-  'reports.preview': 'report previews',
   'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',
   'publishTargets.list': 'publishing reports',
   'publishTargets.save': 'publishing reports',
   'publishTargets.delete': 'publishing reports',
   'reports.publish': 'publishing reports',
-  'reports.exportMonth': 'monthly reports',
-  'reports.saveNote': 'monthly reports',
   'reports.publications': 'publishing reports',
   'reports.unpublish': 'publishing reports',
-  'reports.recordPdf': 'printing reports',
 };
 
 const refusing = Object.fromEntries(

@@ -18,7 +18,7 @@ export const leadHandlers = {
     const site = requireSite(workspace, { siteUid });
     return {
       receipts: listLeadReceipts(workspace, siteUid, limit).map(withoutExternalId).filter(roomInAnswer()),
-      summary: summariseVerdicts(service, site),
+      summary: summariseVerdicts(workspace, site),
     };
   },
   'leads.sync': (input, service) => syncEnquiries(service, input),

@@ -1,8 +1,58 @@
+import { statSync } from 'node:fs';
+import { createPrivateFolder } from '#engine/storage/private-folder.ts';
+import { wholePath } from '#engine/storage/whole-path.ts';
+import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { wholeAnswer } from '../jobs/whole-answers.ts';
+import { previewReport } from '../reports/monthly/preview-report.ts';
+import { saveNote } from '../reports/monthly/save-note.ts';
+import { recordedExports, recordPdf } from '../reports/recorded-exports.ts';
 import { reportBranding, saveReportBranding } from '../reports/report-branding.ts';
+import { soundBranding } from '../reports/sound-branding.ts';
 import { setWeeklyDigest, weeklyDigest } from '../reports/weekly-digest/weekly-digest.ts';
+import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { requireSite } from '../sites/require-site.ts';
 
 export const reportHandlers = {
+  'reports.preview': ({ siteUid, slug, ...asked }, service) => {
+    const site = requireSite(service.stores.workspace, { siteUid, slug });
+    return previewReport(service, { siteUid: site.site_uid, ...asked });
+  },
+  'reports.export': async (input, service, caller) => {
+    const {
+      siteUid: uid,
+      slug,
+      outputDir,
+      idempotencyKey,
+      async: isAsync,
+      format = 'html',
+      ...asked
+    } = input;
+    const { workspace } = service.stores;
+    const { site_uid: siteUid } = requireSite(workspace, { siteUid: uid, slug });
+    soundBranding(workspace, siteUid);
+    const started = service.jobs.start('report_export', {
+      payload: { siteUid, ...asked, format, folder: folderFor(service, outputDir) },
+      actor: actorOf(caller),
+      siteUid,
+      idempotencyKey,
+    });
+    return isAsync ? started : service.jobs.finished(started);
+  },
+  'reports.exportMonth': async (input, service, caller) => {
+    const { month, sites: siteUids = [], outputDir, idempotencyKey, async: isAsync } = input;
+    const started = service.jobs.start('report_month_export', {
+      payload: { month, siteUids, folder: folderFor(service, outputDir) },
+      actor: actorOf(caller),
+      idempotencyKey,
+    });
+    return wholeAnswer<MonthlyReportExportResult>(service, started, isAsync);
+  },
+  'reports.list': (input, { stores }, caller) => ({ exports: recordedExports(stores, input, caller) }),
+  'reports.recordPdf': (input, { stores }) => recordPdf(stores, input),
+  'reports.saveNote': (input, { stores }) => saveNote(stores.workspace, input),
   'reports.getBranding': (input, { stores: { workspace } }) =>
     reportBranding(workspace, input?.siteUid ?? null, input?.preview),
   'reports.saveBranding': ({ siteUid = null, branding, expectedRevision }, { stores: { workspace } }) =>
@@ -10,3 +60,14 @@ export const reportHandlers = {
   'site.weeklyDigest': ({ siteUid }, { stores }) => weeklyDigest(stores, siteUid),
   'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setWeeklyDigest(stores, siteUid, enabled),
 } satisfies Partial<Handlers>;
+
+/** Where exports go: the service's own folder for them, or one that the owner chose. */
+function folderFor({ stores }: ServiceContext, chosen: string | undefined): string {
+  if (!chosen) {
+    createPrivateFolder(stores.layout.reportsDir);
+    return stores.layout.reportsDir;
+  }
+  const folder = wholePath(chosen, 'outputDir');
+  if (statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return folder;
+  throw new AppError('invalid_input', 'The folder for the reports does not exist.', { field: 'outputDir' });
+}

@@ -1,3 +1,4 @@
+const names = new Intl.DisplayNames('en', { type: 'region' });
 /** By their two letters, as ISO 3166-1 has them. */
 const THREE_LETTERS: Readonly<Record<string, string>> = Object.fromEntries(
   `AD:AND AE:ARE AF:AFG AG:ATG AI:AIA AL:ALB AM:ARM AO:AGO AQ:ATA AR:ARG AS:ASM AT:AUT AU:AUS AW:ABW AX:ALA AZ:AZE
@@ -30,8 +31,13 @@ export function countryCode(text: string): string | null {
   return Object.values(THREE_LETTERS).includes(code) ? code.toLowerCase() : null;
 }
 
+/** In English, from the three letters by which Google names it. */
+export function countryName(code: string): string {
+  const letters = Object.keys(THREE_LETTERS).find((each) => THREE_LETTERS[each] === code.toUpperCase());
+  return (letters && names.of(letters)) || code.toUpperCase();
+}
+
 function codeOfName(name: string): string {
-  const names = new Intl.DisplayNames('en', { type: 'region' });
   const letters = Object.keys(THREE_LETTERS).find((each) => names.of(each)?.toUpperCase() === name);
   return letters ? THREE_LETTERS[letters]! : '';
 }

@@ -6,6 +6,7 @@ import type { BriefingInput, DailyBriefing } from '#shared/briefing/daily-briefi
 import type { WeeklyIntelligence, WeeklyIntelligenceInput } from '#shared/briefing/weekly-intelligence.ts';
 import type { CompetitorHistory } from '#shared/competitors/competitor-history.ts';
 import type { RivalMonitor } from '#shared/competitors/rival-monitor.ts';
+import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
@@ -53,6 +54,7 @@ import { type SearchFigures, searchFigures } from '../portfolio/search-figures.t
 import { type JobHistory, type JobHistoryInput, readJobHistory } from '../proof/read-job-history.ts';
 import { type Readiness, releaseReadiness } from '../releases/release-readiness.ts';
 import { siteReleases } from '../releases/site-releases.ts';
+import { clientReport, type ReportRequest } from '../reports/monthly/client-report.ts';
 import { type TablesWanted, type WrittenTable, writeSiteTables } from '../site-export/write-site-tables.ts';
 import { type CleanedCopies, cleanOlderCopies } from '../site-removal/older-copies.ts';
 import {
@@ -164,6 +166,7 @@ export const storeTasks = {
     DaemonInput<'geoGrid.snapshot'>,
     GeoGridSnapshot
   >,
+  clientReport: { writes: false, run: clientReport } satisfies StoreTask<ReportRequest, ClientReportData>,
   readJobHistory: { writes: false, run: readJobHistory } satisfies StoreTask<JobHistoryInput, JobHistory>,
 };
 

@@ -1,0 +1,46 @@
+import type { ReportExportResult } from '#shared/daemon-registry/outputs/report-exports.ts';
+import type { JobHelpers } from '../../jobs/job.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import type { ReportRequest } from './client-report.ts';
+import { monthOf, recordReports, writeReport } from './written-reports.ts';
+
+export interface ReportExport extends ReportRequest {
+  folder: string;
+  format: 'html' | 'pdf' | 'both';
+}
+
+/** Writes a client's report as a page that needs nothing else. */
+export async function exportReport(
+  { folder, format, ...request }: ReportExport,
+  { service, safePoint }: JobHelpers,
+): Promise<ReportExportResult> {
+  const data = await service.storeWork.read('clientReport', request);
+  safePoint();
+  const site = requireSite(service.stores.workspace, request);
+  const month = monthOf(data);
+  const { start, end, label: periodLabel } = data.period;
+  const written = await writeReport(
+    service,
+    site,
+    data,
+    folder,
+    `${site.slug}-${month ?? `${start}-to-${end}`}.html`,
+  );
+  const [exportId] = recordReports(service, [written]);
+  const { htmlPath, htmlBytes, htmlSha256 } = written;
+  return {
+    exportId: exportId!,
+    siteUid: site.site_uid,
+    siteSlug: site.slug,
+    generatedAt: data.generatedAt,
+    htmlPath,
+    htmlBytes,
+    pdfPath: null,
+    pdfBytes: null,
+    pdfFallbackReason:
+      format === 'html' ? null : 'PDFs are printed by the application: save this report as a PDF there.',
+    htmlSha256,
+    periodLabel,
+    month,
+  };
+}

@@ -1,0 +1,27 @@
+import { basename } from 'node:path';
+import { monthInWords } from '#shared/month-in-words.ts';
+import { plainDateTime } from '#shared/plain-date.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import type { SkippedSite } from './month-reports.ts';
+import type { WrittenReport } from './written-reports.ts';
+
+/** The text file beside a month's reports. Each site's address is in it, by which a removal of the site finds it. */
+export function monthSummary(
+  month: string,
+  written: readonly WrittenReport[],
+  skipped: readonly SkippedSite[],
+): string {
+  const madeAt = plainDateTime(isoUtcNow(), { timeZone: workspaceTimeZone() });
+  return [
+    `Client reports for ${monthInWords(month)}`,
+    `Written ${madeAt}`,
+    '',
+    `Exported: ${written.length}`,
+    ...written.map(({ site, htmlPath }) => `- ${site.name} (${site.domain}): ${basename(htmlPath)}`),
+    '',
+    `Skipped: ${skipped.length}`,
+    ...skipped.map(({ siteName, slug, detail }) => `- ${siteName ?? slug}: ${detail}`),
+    '',
+  ].join('\n');
+}

@@ -1,0 +1,54 @@
+import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
+import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
+import { liveReleases } from '../../releases/compared-releases.ts';
+import type { ReadBack } from '../../releases/read-back.ts';
+import { signedReadBack } from '../../releases/signed-read-back.ts';
+import { verdictCard } from '../../releases/verdict-card.ts';
+import type { TaskStores } from '../../store-work/store-tasks.ts';
+
+type ReportedRelease = ClientReportData['releases'][number];
+type Outcome = Pick<ReportedRelease, 'verdict' | 'readyDate' | 'evidence'>;
+
+/** The changes that went live in a period, the earliest first, each with what became of it as far as that is known. */
+export function reportedReleases(
+  { gsc, workspace }: TaskStores,
+  site: SiteRow,
+  { start, end }: EnquiryPeriod,
+  includeDraftVerdicts: boolean,
+): ReportedRelease[] {
+  const isLive = liveReleases(workspace);
+  const outcomeOf = (release: ReleaseRow): Outcome => {
+    if (!includeDraftVerdicts && release.verdict !== null) return decided(signedReadBack(release));
+    const card = verdictCard(gsc, site, release);
+    if (!card) return UNKNOWN;
+    const isSound = includeDraftVerdicts && card.isFinal && card.metricTests.length > 0;
+    return release.verdict !== null || isSound ? decided(card) : undecided(card);
+  };
+  return listReleases(workspace, site.site_uid)
+    .filter((release) => release.release_date >= start! && release.release_date <= end! && isLive(release))
+    .reverse()
+    .map((release) => ({
+      date: release.release_date,
+      label: release.label,
+      notes: release.notes,
+      ...outcomeOf(release),
+    }));
+}
+
+const UNKNOWN: Outcome = { verdict: null, readyDate: null, evidence: null };
+
+function decided({ verdict, ...compared }: ReadBack): Outcome {
+  const { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } = compared;
+  // Of older verdicts only the word was kept.
+  const evidence =
+    windowDays > 0 ? { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } : null;
+  return { verdict, readyDate: null, evidence };
+}
+
+/** Nothing is claimed before the figures are in. If nobody can say when that will be, they are at least awaited. */
+function undecided({ isFinal, readyDate, siteFinalDataDate }: ReadBack): Outcome {
+  if (isFinal || siteFinalDataDate === null) return UNKNOWN;
+  return { ...UNKNOWN, verdict: readyDate === null ? 'waiting_gsc_lag' : null, readyDate };
+}

@@ -1,0 +1,61 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
+import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
+import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { countryName } from '../../sites/country-code.ts';
+import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+
+/** How often a site was found through Google in two periods, by the days whose figures are final. */
+export function reportedSearches(
+  gsc: GscStore,
+  site: SiteRow,
+  period: EnquiryPeriod,
+  before: EnquiryPeriod,
+): ClientReportData['search'] {
+  const property = searchPropertyOf(gsc, site);
+  const current = searchWindow(gsc, property, period);
+  const previous = searchWindow(gsc, property, before);
+  const isPartial = [current, previous].some(
+    ({ knownDays, totalDays }) => knownDays > 0 && knownDays < totalDays,
+  );
+  const notes = [
+    current.clicks === null &&
+      (site.gsc_property?.trim()
+        ? `No figures from Google have been collected for ${period.label}.`
+        : 'The site is not linked to Google Search Console, so visits from Google are not known.'),
+    isPartial && 'The missing days are left out, not counted as zero.',
+    property &&
+      current.clicks !== null &&
+      property.filterScope !== UNFILTERED &&
+      `Only searches from one country are counted: ${countryName(property.filterScope.split(':')[1]!)}.`,
+  ];
+  return {
+    current,
+    previous,
+    dataThrough: property?.dataThrough ?? null,
+    note: notes.filter(Boolean).join(' ') || null,
+  };
+}
+
+function searchWindow(
+  gsc: GscStore,
+  property: SearchProperty | null,
+  { start, end, label }: EnquiryPeriod,
+): ClientReportSearchWindow {
+  const known = property ? getPropertyDays(gsc, property, start!, end!) : [];
+  const total = (figure: 'clicks' | 'impressions') =>
+    known.length > 0 ? sum(known.map((day) => day[figure])) : null;
+  return {
+    label,
+    start: start!,
+    end: end!,
+    clicks: total('clicks'),
+    impressions: total('impressions'),
+    knownDays: known.length,
+    totalDays: datesBetween(start!, end!).length,
+  };
+}

@@ -1,0 +1,86 @@
+import { rmSync } from 'node:fs';
+import { saveNewFile } from '#engine/storage/save-new-file.ts';
+import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { monthlyDocument } from '#shared/reports/monthly/monthly-document.ts';
+import { saveEvidence } from '../../evidence/save-evidence.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { paperFonts } from '../paper-fonts.ts';
+import { soundBranding } from '../sound-branding.ts';
+
+/** A report that lies on the disk and is still to be recorded. */
+export interface WrittenReport {
+  site: SiteRow;
+  data: ClientReportData;
+  htmlPath: string;
+  htmlBytes: number;
+  /** Of the file, and of the same page among the evidence, from where it gets into backups. */
+  htmlSha256: string;
+  brandingRevision: string;
+}
+
+export async function writeReport(
+  { stores: { workspace, layout } }: ServiceContext,
+  site: SiteRow,
+  data: ClientReportData,
+  folder: string,
+  fileName: string,
+): Promise<WrittenReport> {
+  const { brand, revision } = soundBranding(workspace, site.site_uid);
+  const html = monthlyDocument(data, brand, paperFonts());
+  const htmlSha256 = await saveEvidence(layout, html);
+  return {
+    site,
+    data,
+    htmlPath: saveNewFile(folder, fileName, html),
+    htmlBytes: Buffer.byteLength(html),
+    htmlSha256,
+    brandingRevision: revision,
+  };
+}
+
+/** Records reports, all or none, and answers the ids of their exports. Files that can't be recorded are deleted. */
+export function recordReports(
+  { stores: { workspace } }: ServiceContext,
+  reports: readonly WrittenReport[],
+): string[] {
+  try {
+    return joinWrites(workspace.db, () =>
+      reports.map(({ site: { site_uid: siteUid }, data, ...file }) => {
+        if (soundBranding(workspace, siteUid).revision !== file.brandingRevision)
+          throw brandingChanged(siteUid);
+        const { brandingRevision } = file;
+        const { id } = recordReportExport(workspace, {
+          siteUid,
+          format: 'html',
+          title: `${data.siteName}, ${data.period.label}`,
+          filePath: file.htmlPath,
+          blobSha256: file.htmlSha256,
+          windowDays: data.search.current.totalDays,
+          metadata: { month: monthOf(data), brandingRevision },
+        });
+        return id;
+      }),
+    );
+  } catch (error) {
+    for (const { htmlPath } of reports) rmSync(htmlPath, { force: true });
+    throw error;
+  }
+}
+
+/** The month that a report covers, such as "2026-11". Null for one about some days. */
+export function monthOf({ period }: ClientReportData): string | null {
+  return period.kind === 'month' ? period.start!.slice(0, 7) : null;
+}
+
+function brandingChanged(siteUid: string): AppError {
+  return new AppError(
+    'conflict',
+    'The report branding was changed meanwhile, so nothing was exported.',
+    { reason: 'branding_changed', siteUid },
+    'Export it again.',
+  );
+}

@@ -1,0 +1,37 @@
+import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
+import { join, parse } from 'node:path';
+import { saveWholeFile } from './save-whole-file.ts';
+
+/**
+ * Writes a file for the user alone and answers its path. What is there already stays: beside "report.html" the next one
+ * is "report-2.html". When writing fails, nothing is left.
+ */
+export function saveNewFile(folder: string, fileName: string, text: string): string {
+  // An empty file holds the name, so that nobody else takes it meanwhile.
+  const path = takeName(folder, fileName, (free) => closeSync(openSync(free, 'wx', 0o600)));
+  try {
+    saveWholeFile(path, text);
+    return path;
+  } catch (error) {
+    rmSync(path, { force: true });
+    throw error;
+  }
+}
+
+/** Creates a folder for the user alone beside those that are there, and answers its path. */
+export function createNewFolder(parent: string, name: string): string {
+  return takeName(parent, name, (free) => mkdirSync(free, { mode: 0o700 }));
+}
+
+function takeName(folder: string, wanted: string, create: (path: string) => void): string {
+  const { name, ext } = parse(wanted);
+  for (let copy = 1; ; copy += 1) {
+    const path = join(folder, copy === 1 ? wanted : `${name}-${copy}${ext}`);
+    try {
+      create(path);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+}

@@ -1,6 +1,6 @@
 import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { ClientReportData } from '#shared/daemon-registry/client-report.ts';
+import type { ReportedRelease } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { liveReleases } from '../../releases/compared-releases.ts';
 import type { ReadBack } from '../../releases/read-back.ts';
@@ -8,7 +8,6 @@ import { signedReadBack } from '../../releases/signed-read-back.ts';
 import { verdictCard } from '../../releases/verdict-card.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 
-type ReportedRelease = ClientReportData['releases'][number];
 type Outcome = Pick<ReportedRelease, 'verdict' | 'readyDate' | 'evidence'>;
 
 /** The changes that went live in a period, the earliest first, each with what became of it as far as that is known. */

@@ -43,7 +43,7 @@ export function ProspectDetail({ id, prospect, onClose, onPromoted, ...removal }
         </Button>
       </header>
       <Columns>
-        <Section level={3} title="Results">
+        <Section level={3} title="Results" className={styles.results}>
           <TermList>
             <Term name="Home page">
               {prospect.httpStatus === null ? (

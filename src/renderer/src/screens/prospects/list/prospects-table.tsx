@@ -110,7 +110,7 @@ function columnsOf(
     {
       id: 'last',
       heading: 'Last teardown',
-      width: 196,
+      width: 212,
       cell: ({ lastRunAt }) => <LastTeardown at={lastRunAt} />,
     },
     {

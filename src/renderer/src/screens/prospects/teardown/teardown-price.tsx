@@ -19,7 +19,9 @@ export function TeardownPrice({ teardown, price }: TeardownPriceProps) {
   const { invalidatePrice, setConfirming } = teardown;
   const area = useRef<HTMLDivElement>(null);
   const follow = usePaidRun();
-  useEffect(() => area.current?.scrollIntoView({ block: 'nearest' }), []);
+  useEffect(() => {
+    area.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
 
   const isFree = paidChecks === 'free_only' || paidChecks === 'not_set_up';
   const modeWord = mode === 'live' ? 'Fast Live' : 'Budget Queued';

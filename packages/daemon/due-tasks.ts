@@ -12,6 +12,7 @@ import type { DueTask } from './jobs/due-task.ts';
 import { runBookedInspections } from './live-checks/run-inspections.ts';
 import { collectPaidResults } from './paid/collect-results.ts';
 import { endLiveHoldsInTime } from './paid/end-live-holds.ts';
+import { owedPitches } from './paid/owed-pitches.ts';
 import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
 import { weeklyDigests } from './reports/weekly-digest/weekly-digests.ts';
@@ -32,6 +33,7 @@ export const dueTasks: readonly DueTask[] = [
   clockSetBack,
   endLiveHoldsInTime,
   collectPaidResults,
+  owedPitches,
   finishRemovals,
   deleteOldJobs,
   deleteOldChecks,

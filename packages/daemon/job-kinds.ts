@@ -34,7 +34,13 @@ export const jobKinds = {
   dfs_collect: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: collectResults },
   geo_grid: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
   visibility_batch: { paid: true, resumable: false, ifInterrupted: PAID, run: runConfirmed },
-  prospect_audit: { paid: true, resumable: false, ifInterrupted: PAID, run: runAudit },
+  prospect_audit: {
+    paid: true,
+    resumable: false,
+    ifInterrupted:
+      'What was already sent is charged. Its results are collected for free, and the pitch is written by itself.',
+    run: runAudit,
+  },
   work_order_submit: {
     paid: false,
     resumable: true,

@@ -6,6 +6,7 @@ import { startWorld } from '#test/world/world.ts';
 
 type Audit = Omit<DaemonInput<'prospect.audit'>, 'url'>;
 
+const DAY_MS = 86_400_000;
 const HOST = 'coastal-roofing.example';
 const home = `<title>Home</title><h1>Welcome</h1><p>${'We look after your place. '.repeat(10)}</p>`;
 
@@ -58,4 +59,91 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
   expect(page).toContain('6.2<span> seconds</span>');
   expect(page).toContain('It says neither <b>roof restoration</b> nor <b>Joondalup</b>.');
   expect(page).not.toContain('On Google Maps');
+});
+
+const centre = { centerLat: -31.745, centerLng: 115.766 };
+const listing = { type: 'maps_search', rank_group: 2, title: 'Coastal', domain: `www.${HOST}` };
+const results = [
+  { type: 'ai_overview', references: [{ domain: 'rival.example', url: 'https://rival.example/' }] },
+  { type: 'organic', rank_group: 7, domain: HOST, url: `https://${HOST}/` },
+];
+
+test('paid checks are sent as they were shown, and their results are kept with the prospect', async () => {
+  const { provider, price, confirm, list } = await startPitching();
+  provider.pages.set('roof repairs joondalup', results);
+  provider.pages.set('roof repairs', [listing]);
+  const priced = await price({ mode: 'live', ...centre });
+  expect(priced).toMatchObject({ paidChecks: 'included', estimatedMicros: 4 * 4_000 + 25 * 2_000 });
+  expect(provider.asked).toEqual([]);
+  const job = await confirm(priced.preview!.previewId);
+  expect(job).toMatchObject({ state: 'succeeded', result: { actualMicros: provider.chargedMicros } });
+  const [prospect] = await list();
+  expect(prospect).toMatchObject({ mapsTop3Count: 25, mapsTotalPins: 25, aioCitedCount: 0 });
+  const page = readFileSync(prospect!.latestPitchPath!, 'utf8');
+  expect(page).toContain('25<span> of 25</span>');
+  expect(page).toContain('<b>place 7</b>');
+  expect(page).toContain('leads to others, not to you');
+});
+
+test('what a stopped service had paid for is collected later, and then the page is written', async () => {
+  const { world, provider, price, list } = await startPitching();
+  provider.pages.set('roof repairs joondalup', results);
+  provider.pages.set('roof repairs', [listing]);
+  const { preview } = await price(centre);
+  const { promise: booked, resolve } = Promise.withResolvers<void>();
+  provider.at = (moment) => {
+    // The searches go out first, and then the grid.
+    if (moment === 'booked' && provider.book.length === 4 + 25) resolve();
+  };
+  await world.call('paid.confirm', { previewId: preview!.previewId, async: true });
+  await booked;
+  await world.restart();
+  await world.call('runs.dfs', { action: 'collect_pending' });
+  const [prospect] = await list();
+  expect(prospect).toMatchObject({ mapsTotalPins: 25, httpStatus: 200 });
+  expect(readFileSync(prospect!.latestPitchPath!, 'utf8')).toContain('25<span> of 25</span>');
+  expect(provider.book).toHaveLength(4 + 25);
+});
+
+test('a second audit keeps the date to decide, and a client is left alone', async () => {
+  const { world, price, confirm, list } = await startPitching({ withLogin: false });
+  await confirm((await price()).preview!.previewId);
+  const [first] = await list();
+  const decideBy = first!.site.prospect_expires_at!;
+  expect(Date.parse(decideBy) - Date.parse(first!.site.created_at)).toBe(30 * DAY_MS);
+  await world.clock.advance(31 * DAY_MS);
+  const inbox = await world.call('inbox.list');
+  expect(inbox.items).toContainEqual(expect.objectContaining({ kind: 'prospect_expired' }));
+
+  await confirm((await price({}, `https://www.${HOST}/contact`)).preview!.previewId);
+  const [again, ...others] = await list();
+  expect(others).toEqual([]);
+  expect(again!.site).toMatchObject({ site_uid: first!.site.site_uid, prospect_expires_at: decideBy });
+
+  const late = await price();
+  const siteUid = first!.site.site_uid;
+  const { site } = await world.call('prospect.promote', { siteUid, hasGbp: true });
+  expect(site).toMatchObject({ site_uid: siteUid, client_group: 'local_client', prospect_expires_at: null });
+  expect(await list()).toEqual([]);
+  await expect(confirm(late.preview!.previewId)).rejects.toMatchObject({ code: 'conflict' });
+  await expect(price()).rejects.toMatchObject({ code: 'conflict' });
+  expect((await world.call('sites.get', { siteUid })).site).toEqual(site);
+});
+
+test('a site on a private network is never visited, and nothing is paid for it', async () => {
+  const { world, provider, price, confirm } = await startPitching();
+  await expect(price({}, 'http://192.168.0.10/shop')).rejects.toMatchObject({ code: 'invalid_input' });
+  world.internet.leads('inside.example', '10.0.0.7');
+  world.internet.host('moved.example', ({ url }) =>
+    url.endsWith('/robots.txt') ? new Response('') : Response.redirect('https://www.moved.example/'),
+  );
+  world.internet.leads('www.moved.example', '127.0.0.1');
+  for (const url of ['inside.example', 'moved.example']) {
+    const { preview } = await price({}, url);
+    expect(await confirm(preview!.previewId)).toMatchObject({
+      state: 'failed',
+      error: { code: 'ssrf_blocked' },
+    });
+  }
+  expect(provider.asked).toEqual([]);
 });

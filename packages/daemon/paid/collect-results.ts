@@ -26,6 +26,7 @@ import { HttpFailure } from '../sources/http/http-failure.ts';
 import { correctCharges, listUnsureCharges } from './correct-charges.ts';
 import { isWaiting, wordsOf } from './fates.ts';
 import { findLostAnswers } from './find-lost-answers.ts';
+import { writeOwedPitches } from './owed-pitches.ts';
 import { storeResults } from './results/store-results.ts';
 import { runResult } from './run-result.ts';
 import { saveResult } from './save-fates.ts';
@@ -92,6 +93,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
     throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);
   } finally {
     observationsRecorded = await storeResults(service);
+    writeOwedPitches(service);
   }
   return runResult(service, {
     action: 'collect_pending',

@@ -4,6 +4,7 @@ import { type AuditPayload, isPaidAudit } from '../prospects/audit-payload.ts';
 import { takeFreeLook } from '../prospects/free-look.ts';
 import { makePitch } from '../prospects/make-pitch.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { countResults } from './owed-pitches.ts';
 import { requirePreview, savePreview } from './previews.ts';
 import { runConfirmed, takePreview } from './run-confirmed.ts';
 import { spendHeadroom } from './spend-headroom.ts';
@@ -25,13 +26,14 @@ export async function runAudit(
   progress({ label: `Looking at ${site.domain}` });
   const look = await takeFreeLook(site, audit, helpers);
   // Whatever becomes of the paid checks, there is something to send already.
+  const write = () => makePitch(service, site, look, countResults(service, jobId).come);
   const bought = isPaid
     ? await runConfirmed(request, helpers).catch((error) => {
-        makePitch(service, site, look);
+        write();
         throw error;
       })
     : null;
-  const pitch = makePitch(service, site, look);
+  const pitch = write();
   const result: ProspectAuditResult = {
     dryRun: false,
     mode: audit.mode,

@@ -8,7 +8,7 @@ import { psiMetricSourceSchema } from '#shared/daemon-registry/primitives.ts';
 import { missingFor } from '../collect/missing.ts';
 import { phoneSpeed } from '../collect/page-speed.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { isOnline, offline } from '../site-checks/own-connection.ts';
+import { isOffline, isOnline, offline } from '../site-checks/own-connection.ts';
 import type { AuditPayload } from './audit-payload.ts';
 import { readHomePage } from './home-page.ts';
 
@@ -19,6 +19,8 @@ const figure = z.number().nullable().catch(null);
 
 /** What is kept of a free look, and what the audit was about. Anything may be missing in what an older version kept. */
 const freeLookSchema = z.object({
+  /** The job that the whole audit was done by. */
+  jobId: text,
   businessName: text,
   trade: text,
   locality: text,
@@ -44,8 +46,9 @@ export async function takeFreeLook(
   { url, businessName, trade, locality }: AuditPayload,
   helpers: JobHelpers,
 ): Promise<FreeLook> {
-  const { service, signal } = helpers;
+  const { service, signal, jobId } = helpers;
   const { workspace } = service.stores;
+  const about = { jobId, businessName, trade, locality };
   const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: AUDIT_RUN });
   try {
     const { problem, ...home } = await readHomePage(url, helpers);
@@ -54,16 +57,18 @@ export async function takeFreeLook(
     const isThere = home.httpStatus !== null && home.httpStatus < 400;
     const speed = isThere ? await phoneSpeed.collect(site, { ...helpers, runId }) : null;
     const missing = [...(problem ? [problem] : []), ...(speed?.missing ?? [])];
-    const look = { businessName, trade, locality, ...home, ...speedOf(workspace, runId) };
+    const look = { ...about, ...home, ...speedOf(workspace, runId) };
     finishCollectionRun(workspace, runId, {
       status: missing.length === 0 ? 'ok' : isThere ? 'partial' : 'failed',
       summary: { ...look, missing },
     });
   } catch (error) {
-    const interrupted = signal.aborted && { interrupted_reason: 'job_ended' };
+    // Neither says anything about the site.
+    const reason = signal.aborted ? 'job_ended' : isOffline(error) && 'offline';
+    const interrupted = reason && { interrupted_reason: reason };
     finishCollectionRun(workspace, runId, {
       status: 'failed',
-      summary: { businessName, trade, locality, missing: [missingFor(error)], ...interrupted },
+      summary: { ...about, missing: [missingFor(error)], ...interrupted },
     });
     throw error;
   }

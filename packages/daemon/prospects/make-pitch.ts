@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { get } from '#engine/storage/query.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
 import { type ReportExportRow, recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { ProspectAuditSummary } from '#shared/daemon-registry/outputs/prospects.ts';
 import { pitchDocument } from '#shared/reports/pitch/pitch-document.ts';
-import { type PitchFacts, top3Of } from '#shared/reports/pitch/pitch-facts.ts';
+import { isWorthSending, type PitchFacts, top3Of } from '#shared/reports/pitch/pitch-facts.ts';
 import { pitchFindings } from '#shared/reports/pitch/pitch-findings.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { paperFonts } from '../reports/paper-fonts.ts';
@@ -19,7 +20,8 @@ import { pitchFacts } from './pitch-facts.ts';
 const KIND = 'prospect_pitch';
 
 export interface Pitch {
-  path: string;
+  /** Null when there was nothing to tell. */
+  path: string | null;
   summary: ProspectAuditSummary;
 }
 
@@ -27,11 +29,19 @@ export interface Pitch {
  * Writes the page that a prospect is sent, from its last free look and from whatever paid checks have brought since. It
  * stands under the agency's own name. Earlier ones stay as they may have been sent.
  */
-export function makePitch({ stores }: ServiceContext, site: SiteRow, look: FreeLook): Pitch {
+export function makePitch(
+  { stores }: ServiceContext,
+  site: SiteRow,
+  look: FreeLook,
+  paidResults: number,
+): Pitch {
   const { workspace, layout } = stores;
   const facts = pitchFacts(workspace, site, look);
+  const summary = summaryOf(site, look, facts);
+  if (!isWorthSending(facts)) return { path: null, summary };
   const { branding } = reportBranding(workspace, null);
   const document = pitchDocument(facts, branding, paperFonts());
+  const sha256 = createHash('sha256').update(document).digest('hex');
   const id = `rep_${uuidv7()}`;
   const path = join(layout.reportsDir, `pitch-${site.slug}-${facts.lookedOn}-${id.slice(-8)}.html`);
   saveWholeFile(path, document);
@@ -41,25 +51,29 @@ export function makePitch({ stores }: ServiceContext, site: SiteRow, look: FreeL
     format: 'html',
     title: `${facts.name}, website check`,
     filePath: path,
-    metadata: { kind: KIND, lookId: look.runId, sha256: createHash('sha256').update(document).digest('hex') },
+    metadata: { kind: KIND, lookId: look.runId, paidResults, sha256 },
   });
-  return { path, summary: summaryOf(site, look, facts) };
+  return { path, summary };
 }
 
-/** The newest pitch of a site, or of one look at it. */
-export function latestPitch(
-  { db }: WorkspaceStore,
-  siteUid: string,
-  lookId: number | null = null,
-): ReportExportRow | null {
+export function latestPitch({ db }: WorkspaceStore, siteUid: string): ReportExportRow | null {
   return get(
     db,
     `SELECT * FROM report_exports
      WHERE site_uid = :siteUid AND metadata_json ->> '$.kind' = '${KIND}'
-       AND (:lookId IS NULL OR metadata_json ->> '$.lookId' = :lookId)
-     ORDER BY created_at DESC, id DESC LIMIT 1`,
-    { siteUid, lookId },
+     ORDER BY created_at DESC, rowid DESC LIMIT 1`,
+    { siteUid },
   );
+}
+
+/** How many paid results the newest page after a look had to tell of; null when there is no such page. */
+export function pitchedResults(
+  workspace: WorkspaceStore,
+  siteUid: string,
+  { runId }: FreeLook,
+): number | null {
+  const { lookId, paidResults } = safeJsonObject(latestPitch(workspace, siteUid)?.metadata_json);
+  return lookId === runId ? Number(paidResults) : null;
 }
 
 function summaryOf(site: SiteRow, look: FreeLook, facts: PitchFacts): ProspectAuditSummary {

@@ -60,6 +60,11 @@ export function isInAnswers({ answers: { present, cited } }: PitchFacts): boolea
   return present && cited !== null ? cited > 0 : null;
 }
 
+/** Whether there is anything to tell at all. */
+export function isWorthSending({ page, mayGoogleRead, phone, map, searches }: PitchFacts): boolean {
+  return Boolean(page || phone || map) || mayGoogleRead === false || searches.length > 0;
+}
+
 export function top3Of({ places }: PitchedMap): number {
   return places.filter((place) => place !== null && place <= 3).length;
 }

@@ -275,6 +275,24 @@ test('one result that never comes through keeps no other back, and what is retur
   expect(provider.chargedMicros).toBe(1_200);
 });
 
+test('a result that two sites wait for still comes when the one that it was bought for is removed', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  const { call } = world;
+  const { site } = await call('sites.create', {
+    ...{ slug: 'rival', name: 'Rival', domain: 'rival.example', url: 'https://rival.example/' },
+  });
+  provider.pages.set('plumber geelong', page);
+  await confirm((await price(['plumber geelong'])).previewId);
+  const second = await price(['plumber geelong'], { siteUid: site.site_uid });
+  expect(second.estimatedMicros).toBe(0);
+  await confirm(second.previewId);
+  await call('sites.delete', { siteUid, confirm: 'purge tidewell', linksRemovedByOwner: true });
+  expect((await collect(world)).result).toMatchObject({ collectedTasks: 1, observationsRecorded: 1 });
+  const ranks = listRankObservations(world.service.context.stores.workspace, site.site_uid);
+  expect(ranks).toMatchObject([{ query_text: 'plumber geelong', rank_pos: 1 }]);
+  expect(provider.book).toHaveLength(1);
+});
+
 test('a result that could not be stored keeps no other back, and is stored later', async () => {
   const { world, siteUid, price, confirm } = await startPaid();
   const { workspace } = world.service.context.stores;

@@ -22,6 +22,7 @@ import { forgetSiteOfJob } from '#engine/storage/control/jobs.ts';
 import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.ts';
 import { foldLogs } from '#engine/storage/generations/compact-workspace.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { leaveTasksToOthers } from '#engine/storage/spend/pending-tasks.ts';
 import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-removal.ts';
@@ -84,6 +85,7 @@ async function deleteEverything(
   begin(2, 'Deleting search figures');
   count(await storeWork.write('deleteSiteSearches', sought));
   begin(3, 'Deleting paid results');
+  leaveTasksToOthers(dfs, siteUid);
   const paid = deleteSiteRows(dfs.db, 'dfs', sought);
   removed.spendRowsAnonymised += paid.blanked;
   count(paid);

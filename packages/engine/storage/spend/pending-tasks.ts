@@ -129,6 +129,27 @@ export function listPendingTasks(
   );
 }
 
+/**
+ * Leaves a site's tasks to another site that asked the same, and so rests on what was ordered for this one. Without
+ * them its results would never come.
+ */
+export function leaveTasksToOthers(spend: DfsStore, siteUid: string): void {
+  writeTx(spend.db, () =>
+    run(
+      spend.db,
+      `UPDATE dfs_pending_tasks AS task SET site_uid = other.site_uid
+       FROM (
+         SELECT entry.cache_key, entry.sample_index, min(intent.site_uid) AS site_uid
+         FROM dfs_intent_entries AS entry JOIN dfs_dispatch_intents AS intent USING (intent_id)
+         WHERE intent.site_uid <> :siteUid GROUP BY entry.cache_key, entry.sample_index
+       ) AS other
+       WHERE task.site_uid = :siteUid AND task.cache_key = other.cache_key
+         AND task.sample_index = other.sample_index`,
+      { siteUid },
+    ),
+  );
+}
+
 /** Gives up the open tasks whose results can no longer be fetched, and tells how many. */
 export function expirePendingTasks(spend: DfsStore, now: string = isoUtcNow()): number {
   return writeTx(spend.db, () =>

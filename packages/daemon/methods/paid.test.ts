@@ -257,22 +257,23 @@ test('what one account bought is neither forgotten nor bought again while anothe
   expect(spent(world)).toBe(1_200);
 });
 
-test('one result that never comes through keeps no other back, and what is returned days later is noticed', async () => {
+test('results that never come through keep no other back, and what is returned days later is noticed', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   const found = () =>
     listRankObservations(world.service.context.stores.workspace, siteUid).map(({ query_text }) => query_text);
-  await confirm((await price(['first', 'second'], { loadAio: true })).previewId);
-  provider.stuck.add('first');
+  const stuck = ['a', 'b', 'c'];
+  await confirm((await price([...stuck, 'last'], { loadAio: true })).previewId);
+  for (const query of stuck) provider.stuck.add(query);
   await world.clock.advance(3 * DAY_MS);
   expect(await collect(world)).toMatchObject({ job: { state: 'failed' } });
-  expect(found()).toEqual(['second']);
+  expect(found()).toEqual(['last']);
 
   provider.stuck.clear();
   await collect(world);
-  expect(found().sort()).toEqual(['first', 'second']);
+  expect(found().sort()).toEqual([...stuck, 'last']);
   const [bought] = listSpendLedger(world.service.context.stores.dfs);
-  expect(bought).toMatchObject({ actual_micros: 1_200 });
-  expect(provider.chargedMicros).toBe(1_200);
+  expect(bought).toMatchObject({ actual_micros: 2_400 });
+  expect(provider.chargedMicros).toBe(2_400);
 });
 
 test('a result that two sites wait for still comes when the one that it was bought for is removed', async () => {

@@ -33,8 +33,8 @@ import { saveResult } from './save-fates.ts';
 import { requireDataForSeoLogin } from './spend-login.ts';
 
 const HOUR_MS = 3_600_000;
-/** After so many failures, the provider rather than one of its answers is to blame. */
-const MOST_FAILURES = 3;
+/** After so many failures it is time to see whether the provider answers anything at all. */
+const DOUBTFUL_FAILURES = 3;
 /** The task was bought with another account's login. */
 const NOT_OURS = 40001;
 /** The provider no longer has the result. */
@@ -73,7 +73,10 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
     try {
       return await step;
     } catch (error) {
-      if (!(error instanceof HttpFailure) || failures.push(error) === MOST_FAILURES) throw error;
+      if (!(error instanceof HttpFailure)) throw error;
+      if (failures.push(error) % DOUBTFUL_FAILURES === 0) {
+        await askDataForSeo(service.http, login, 'appendix/user_data', { signal });
+      }
       return false;
     }
   };

@@ -381,16 +381,22 @@ test('a map grid is bought point by point, and the service collects it by itself
 test('AI assistants are asked several times each, and every answer counts for its batch', async () => {
   const { world, provider, siteUid, confirm } = await startPaid();
   const { call, clock } = world;
-  const ask = { siteUid, action: 'llm_visibility' as const, queries: ['Who?', 'Where?'], samples: 3 };
+  const ask = { siteUid, action: 'llm_visibility' as const, queries: ['Who?', 'Where?'] };
+  const early = await call('runs.dfs', ask);
+  expect(early.result).toMatchObject({ details: { note: expect.stringContaining('cost check') } });
+  expect(early.result).not.toHaveProperty('preview');
+  const check = await call('runs.dfs', { ...ask, isCostProofRun: true });
+  await confirm(check.result!.preview!.previewId);
+  expect(provider.book).toHaveLength(4);
   const { result } = await call('runs.dfs', ask);
   expect(result).toMatchObject({ estimatedMicros: 14_400, cacheMisses: 12 });
   // The answer to one of the two requests gets lost, and no list tells what came of it.
   provider.troubles.push('answer lost');
   const job = await confirm(result!.preview!.previewId);
   expect(job).toMatchObject({ state: 'failed' });
-  expect(provider.book).toHaveLength(6);
+  expect(provider.book).toHaveLength(10);
   await collect(world);
-  expect(spent(world)).toBe(7_200);
+  expect(spent(world)).toBe(12_000);
 
   const rest = await call('runs.dfs', ask);
   expect(rest.result).toMatchObject({ estimatedMicros: 7_200, cacheHits: 6 });
@@ -398,7 +404,7 @@ test('AI assistants are asked several times each, and every answer counts for it
   await clock.advance(MINUTE_MS);
   await collect(world);
   expect(spent(world)).toBe(provider.chargedMicros);
-  expect(new Set(provider.book.map(({ tag }) => tag)).size).toBe(12);
+  expect(new Set(provider.book.map(({ tag }) => tag)).size).toBe(16);
   const { samples } = await call('visibility.list', { siteUid });
   const latest = samples.filter(({ batch_id }) => batch_id === samples[0]!.batch_id);
   expect(latest.map((sample) => sample.sample_index).sort()).toEqual([1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3]);
@@ -439,7 +445,8 @@ test('a batch of AI answers can be bought once a small one has shown what an ans
   // The same answers can't show a cost twice.
   expect(await batch(['Who?'], proof)).toMatchObject({ estimatedMicros: 0, note: expect.any(String) });
 
-  const full = await batch(['Why?', 'When?'], { engines: ['gemini'] });
+  // What the check bought is no part of the batch, which could not be compared then.
+  const full = await batch(['Who?', 'When?'], { engines: ['gemini'] });
   expect(full).toMatchObject({ samplesPerPrompt: 3, costProofVerified: true, estimatedMicros: 7_200 });
   await call('settings.updateSpendCaps', { dailyCapMicros: 11_999 });
   const over = call('paid.confirm', { previewId: full.preview!.previewId, async: true });
@@ -450,14 +457,8 @@ test('a batch of AI answers can be bought once a small one has shown what an ans
   await collect(world);
   expect(spent(world)).toBe(provider.chargedMicros);
   const { samples } = await call('visibility.list', { siteUid, engine: 'gemini' });
-  expect(
-    samples
-      .filter(({ prompt }) => prompt === 'Why?')
-      .map((sample) => sample.sample_index)
-      .sort(),
-  ).toEqual([1, 2, 3]);
-  expect(samples.find(({ prompt }) => prompt === 'Why?')!.batch_evidence).toMatchObject({
-    expected: 3,
-    total: 6,
-  });
+  const ofBatch = samples.filter(({ batch_evidence }) => batch_evidence?.expected === 3);
+  const asked = ofBatch.filter(({ prompt }) => prompt === 'Who?');
+  expect(asked.map((sample) => sample.sample_index).sort()).toEqual([1, 2, 3]);
+  expect(asked[0]!.batch_evidence).toMatchObject({ total: 6, cacheHits: 0 });
 });

@@ -23,6 +23,8 @@ const MOST_QUERIES = 200;
 const MOST_PROMPTS = 30;
 const LONGEST_PROMPT = 300;
 const MOST_SAMPLES = 5;
+/** A run that only shows what one answer costs has no need of more. */
+const MOST_PROOF_PROMPTS = 2;
 /** Keyword figures are of whole countries, whose codes lie here. */
 const isCountry = (code: number) => code >= 2_000 && code < 3_000;
 const AUSTRALIA = 2036;
@@ -126,6 +128,7 @@ function mapsGrid({ workspace }: Stores, site: SiteRow, asked: Asked): PaidRunPa
 }
 
 function answers(site: SiteRow, asked: Asked): PaidRunPayload {
+  const { isCostProofRun = false, samples = isCostProofRun ? 1 : 3 } = asked;
   const prompts = texts(asked.queries);
   if (!prompts) {
     throw new AppError('invalid_input', 'Name at least one question to ask the assistants.', {
@@ -135,7 +138,11 @@ function answers(site: SiteRow, asked: Asked): PaidRunPayload {
   if (prompts.length > MOST_PROMPTS) throw tooMany('questions', MOST_PROMPTS);
   const tooLongOne = prompts.find((prompt) => prompt.length > LONGEST_PROMPT);
   if (tooLongOne) throw tooLong(tooLongOne);
-  const samples = asked.samples ?? 3;
+  if (isCostProofRun && prompts.length > MOST_PROOF_PROMPTS) {
+    throw new AppError('invalid_input', `A cost check asks at most ${MOST_PROOF_PROMPTS} questions.`, {
+      field: 'queries',
+    });
+  }
   if (samples > MOST_SAMPLES) throw tooMany('samples of a question', MOST_SAMPLES);
   return {
     kind: 'llm_visibility',
@@ -145,7 +152,7 @@ function answers(site: SiteRow, asked: Asked): PaidRunPayload {
     locationCode: asked.locationCode || site.default_location_code,
     languageCode: asked.languageCode || site.language_code,
     forceWebSearch: asked.forceWebSearch ?? true,
-    isCostProofRun: asked.isCostProofRun ?? false,
+    isCostProofRun,
     submitOnly: true,
   };
 }

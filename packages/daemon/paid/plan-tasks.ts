@@ -105,7 +105,7 @@ function planOf(stores: Stores, payload: PaidRunPayload): PaidPlan {
           };
           const context = { prompt, engine, locationCode } satisfies AnswerContext;
           return Array.from({ length: samples }, (_, index) =>
-            task(`llm_${engine}`, params, price, context, index + 1),
+            task(`llm_${engine}`, params, price, context, { sampleIndex: index + 1, isCostProofRun }),
           );
         }),
       );
@@ -130,10 +130,12 @@ function task(
   params: PaidTask['params'],
   estimatedMicros: number,
   context: object,
-  sampleIndex = 1,
+  { sampleIndex = 1, isCostProofRun = false } = {},
 ): PaidTask {
+  // Answers that were bought before can't be compared, so a batch takes none from the check that comes before it.
+  const apart = isCostProofRun ? ['cost check'] : [];
   const cacheKey = createHash('sha256')
-    .update(JSON.stringify([namespace, params, sampleIndex]))
+    .update(JSON.stringify([namespace, params, sampleIndex, ...apart]))
     .digest('hex');
   return { cacheKey, namespace, params, estimatedMicros, context, sampleIndex };
 }

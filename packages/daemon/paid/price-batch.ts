@@ -1,7 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { answerCost } from '../visibility/answer-batches.ts';
@@ -13,9 +12,6 @@ import { spendHeadroom } from './spend-headroom.ts';
 type Asked = DaemonInput<'visibility.runBatch'>;
 type BatchPayload = Extract<PaidRunPayload, { kind: 'llm_visibility' }>;
 
-/** A run that only shows what one answer costs has no need of more. */
-const MOST_PROOF_PROMPTS = 2;
-
 /** Tells what it costs to ask AI assistants. Only once a small run has shown the cost can a larger one be confirmed. */
 export function priceBatch(service: ServiceContext, asked: Asked): DaemonOutput<'visibility.runBatch'> {
   if (asked.dryRun === false) throw needsPreview('An AI visibility batch');
@@ -26,7 +22,7 @@ export function priceBatch(service: ServiceContext, asked: Asked): DaemonOutput<
   const { prompts, engines, samples, isCostProofRun } = payload;
   const { verified } = answerCost(service.stores.dfs);
   const price = priceOf(service, payload);
-  const note = whyNotYet(payload, verified, price);
+  const note = whyNotYet(service, payload, price);
   const preview = note
     ? null
     : previewRun(service, { method: 'visibility.runBatch', site, payload, asked: kept }).preview;
@@ -54,23 +50,19 @@ export function priceBatch(service: ServiceContext, asked: Asked): DaemonOutput<
 
 /** Exactly what a batch would send. */
 export function batchPayload(service: ServiceContext, site: SiteRow, asked: Asked): BatchPayload {
-  const { prompts, isCostProofRun = false, samples = isCostProofRun ? 1 : 3, ...more } = asked;
-  const payload = dfsPayload(service, site, {
-    ...more,
-    ...{ action: 'llm_visibility', queries: prompts, samples, isCostProofRun },
-  }) as BatchPayload;
-  if (isCostProofRun && payload.prompts.length > MOST_PROOF_PROMPTS) {
-    throw new AppError('invalid_input', `A cost check asks at most ${MOST_PROOF_PROMPTS} questions.`, {
-      field: 'prompts',
-    });
-  }
-  return payload;
+  const { prompts, ...more } = asked;
+  return dfsPayload(service, site, { ...more, action: 'llm_visibility', queries: prompts }) as BatchPayload;
 }
 
-function whyNotYet({ isCostProofRun }: BatchPayload, verified: boolean, { toBuy }: Price): string | null {
+/** Why a batch can't be bought at this moment, whichever method priced it. */
+export function whyNotYet(
+  { stores }: ServiceContext,
+  { isCostProofRun }: BatchPayload,
+  { toBuy }: Price,
+): string | null {
   if (isCostProofRun && toBuy === 0) {
     return 'These answers were bought before, so they show no cost. Ask something else.';
   }
-  if (isCostProofRun || verified) return null;
+  if (isCostProofRun || answerCost(stores.dfs).verified) return null;
   return 'Run the small cost check first: it shows what one answer really costs.';
 }

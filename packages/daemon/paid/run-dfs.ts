@@ -8,7 +8,8 @@ import { dfsPayload } from './dfs-payload.ts';
 import { wordsOf } from './fates.ts';
 import { needsPreview } from './needs-preview.ts';
 import { planTasks } from './plan-tasks.ts';
-import { previewRun } from './price-run.ts';
+import { whyNotYet } from './price-batch.ts';
+import { previewRun, priceOf } from './price-run.ts';
 import { savePriceList } from './prices.ts';
 import { runResult } from './run-result.ts';
 import { requireDataForSeoLogin } from './spend-login.ts';
@@ -34,7 +35,9 @@ export function pricedRun(
   action: Asked['action'],
   run: Parameters<typeof previewRun>[1],
 ): Answer {
-  const { preview, price } = previewRun(service, run);
+  const price = priceOf(service, run.payload);
+  const note = run.payload.kind === 'llm_visibility' ? whyNotYet(service, run.payload, price) : null;
+  const preview = note ? null : previewRun(service, run).preview;
   return free(
     runResult(service, {
       dryRun: true,
@@ -43,7 +46,8 @@ export function pricedRun(
       estimatedMicros: price.estimatedMicros,
       cacheHits: price.known,
       cacheMisses: price.toBuy,
-      preview,
+      ...(note && { details: { note } }),
+      ...(preview && { preview }),
     }),
   );
 }

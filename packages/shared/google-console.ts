@@ -12,5 +12,7 @@ export const GOOGLE_CONSOLE = {
   analyticsDataApi: `${CONSOLE}/apis/library/analyticsdata.googleapis.com`,
   pageSpeedApi: `${CONSOLE}/apis/library/pagespeedonline.googleapis.com`,
   chromeUxReportApi: `${CONSOLE}/apis/library/chromeuxreport.googleapis.com`,
+  businessInformationApi: `${CONSOLE}/apis/library/mybusinessbusinessinformation.googleapis.com`,
+  businessPerformanceApi: `${CONSOLE}/apis/library/businessprofileperformance.googleapis.com`,
   credentials: `${CONSOLE}/apis/credentials`,
 } as const;

@@ -11,13 +11,15 @@ import { sum } from '#shared/timeline/known-values.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { PROFILE_FIGURES, type ProfileFigure, readProfileCsv } from './read-profile-csv.ts';
 
-const METRIC_KEYS: Readonly<Record<ProfileFigure, string>> = {
+export const METRIC_KEYS: Readonly<Record<ProfileFigure, string>> = {
   calls: 'gbp_calls',
   directions: 'gbp_directions',
   websiteClicks: 'gbp_website_clicks',
 };
-const KEYWORD_IMPRESSIONS = 'gbp_keyword_impressions';
+export const KEYWORD_IMPRESSIONS = 'gbp_keyword_impressions';
 const SUMMARY_DAYS = 28;
+/** As long as the month after theirs, and the days until Google has counted that. */
+const TERMS_HOLD_DAYS = 45;
 const MOST_KEYWORDS = 20;
 
 /** Stores a file's figures day by day, each over the one it had before, so the same file twice changes nothing. */
@@ -63,13 +65,31 @@ export function profileSummary(workspace: WorkspaceStore, siteUid: string): GbpS
      GROUP BY source ORDER BY day DESC, source LIMIT 1`,
     { siteUid },
   );
+  // Google counts search terms by whole months, so its latest are older than its latest calls.
+  const latestTerm =
+    latest &&
+    get<{ day: string | null }>(
+      db,
+      `SELECT max(observed_date) AS day FROM metric_observations
+       WHERE site_uid = :siteUid AND source = :source AND metric_key = :terms
+         AND observed_date > :after`,
+      {
+        ...{ siteUid, source: latest.source, terms: KEYWORD_IMPRESSIONS },
+        after: addDays(latest.day, -TERMS_HOLD_DAYS),
+      },
+    )!.day;
   const totals = latest
     ? all<{ metric: string; keyword: string; total: number }>(
         db,
         `SELECT metric_key AS metric, dimension_key AS keyword, sum(value_num) AS total FROM metric_observations
-         WHERE site_uid = :siteUid AND source = :source AND observed_date > :after AND value_num IS NOT NULL
+         WHERE site_uid = :siteUid AND source = :source AND value_num IS NOT NULL
+           AND observed_date > iif(metric_key = :terms, :termsAfter, :after)
          GROUP BY metric, keyword ORDER BY total DESC, keyword`,
-        { siteUid, source: latest.source, after: addDays(latest.day, -SUMMARY_DAYS) },
+        {
+          ...{ siteUid, source: latest.source, terms: KEYWORD_IMPRESSIONS },
+          after: addDays(latest.day, -SUMMARY_DAYS),
+          termsAfter: addDays(latestTerm ?? latest.day, -SUMMARY_DAYS),
+        },
       )
     : [];
   const totalOf = (name: ProfileFigure) =>

@@ -90,7 +90,6 @@ const built = {
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',
   'publishTargets.list': 'publishing reports',
   'publishTargets.save': 'publishing reports',

@@ -1,6 +1,7 @@
 import { listDirectoryProfiles } from '#engine/storage/workspace/directory-profiles.ts';
 import { importProfileCsv, profileSummary } from '../local-maps/profile-figures.ts';
 import { siteLocalMaps } from '../local-maps/site-local-maps.ts';
+import { syncProfile } from '../local-maps/sync-profile.ts';
 import { priceGrid } from '../paid/price-grid.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
@@ -11,6 +12,7 @@ export const localMapsHandlers = {
   'geoGrid.snapshot': (input, { storeWork }) => storeWork.read('geoGridSnapshot', input),
   'geoGrid.run': (input, service) => priceGrid(service, input),
   'gbp.importCsv': (file, { stores }) => importProfileCsv(stores.workspace, file),
+  'gbp.sync': (input, service) => syncProfile(service, input),
   'gbp.summary': ({ siteUid }, { stores }) => profileSummary(stores.workspace, siteUid),
   'directories.list': ({ siteUid }, { stores: { workspace } }) => {
     requireSite(workspace, { siteUid });

@@ -92,7 +92,6 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'gbp.sync': 'Google Business Profile figures',
   'directories.check': 'directory listings',
 };
 

@@ -39,6 +39,7 @@ const WITH_INPUT = [
   'facts.syncFile',
   'gbp.importCsv',
   'gbp.summary',
+  'gbp.sync',
   'geoGrid.snapshot',
   'holidays.add',
   'holidays.list',

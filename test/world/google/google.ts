@@ -2,6 +2,7 @@ import { GOOGLE_SCOPES } from '#shared/google-client.ts';
 import type { Internet } from '../internet/internet.ts';
 import { Accounts } from './accounts.ts';
 import { Analytics } from './analytics.ts';
+import { BusinessProfile } from './business-profile.ts';
 import { PageSpeed } from './page-speed.ts';
 import { refusals } from './refusals.ts';
 import { SearchConsole } from './search-console.ts';
@@ -17,6 +18,9 @@ const CALLS = {
   property: /^analyticsadmin\..+\/properties\//,
   metadata: /^analyticsdata\..+\/metadata$/,
   runReport: /^analyticsdata\..+:runReport$/,
+  profileLocations: /^mybusinessbusinessinformation\..+\/locations$/,
+  profileFigures: /^businessprofileperformance\..+:fetchMultiDailyMetricsTimeSeries$/,
+  profileTerms: /^businessprofileperformance\..+\/searchkeywords\/impressions\/monthly$/,
   pageSpeed: /^www\.googleapis\.com\/pagespeedonline\/v5\/runPagespeed$/,
   visitorRecord: /^chromeuxreport\..+:queryRecord$/,
 };
@@ -43,6 +47,7 @@ export class StandInGoogle {
   readonly accounts = new Accounts();
   readonly searchConsole = new SearchConsole();
   readonly analytics = new Analytics();
+  readonly businessProfile = new BusinessProfile();
   readonly pageSpeed = new PageSpeed();
   /** All that it was asked, oldest first. */
   readonly asked: AskedOfGoogle[] = [];
@@ -54,6 +59,8 @@ export class StandInGoogle {
       'searchconsole',
       'analyticsadmin',
       'analyticsdata',
+      'mybusinessbusinessinformation',
+      'businessprofileperformance',
       'www',
       'chromeuxreport',
     ]) {
@@ -92,10 +99,17 @@ export class StandInGoogle {
     if (call === 'visitorRecord') return this.pageSpeed.visitorRecord(body, key);
 
     const isSearch = host.startsWith('searchconsole');
-    const scope = isSearch ? GOOGLE_SCOPES.searchConsole : GOOGLE_SCOPES.analytics;
+    const isProfile = call.startsWith('profile');
+    const scope = isSearch
+      ? GOOGLE_SCOPES.searchConsole
+      : isProfile
+        ? GOOGLE_SCOPES.businessProfile
+        : GOOGLE_SCOPES.analytics;
     const refusal = this.accounts.refusalFor(request.headers.get('authorization'), scope);
     if (refusal) return refusal;
     if (isSearch) return this.searchConsole.answer(pathname, body);
+    if (call === 'profileLocations') return this.businessProfile.answerInformation(pathname, searchParams);
+    if (isProfile) return this.businessProfile.answerPerformance(pathname, searchParams);
     return host.startsWith('analyticsadmin')
       ? this.analytics.answerAdmin(pathname, searchParams)
       : this.analytics.answerData(pathname, body);

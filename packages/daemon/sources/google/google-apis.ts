@@ -30,6 +30,18 @@ export const GOOGLE_APIS = {
     consolePage: GOOGLE_CONSOLE.analyticsDataApi,
     access: 'account',
   },
+  businessInformation: {
+    name: 'Business Profile',
+    origin: 'https://mybusinessbusinessinformation.googleapis.com',
+    consolePage: GOOGLE_CONSOLE.businessInformationApi,
+    access: 'account',
+  },
+  businessPerformance: {
+    name: 'Business Profile Performance',
+    origin: 'https://businessprofileperformance.googleapis.com',
+    consolePage: GOOGLE_CONSOLE.businessPerformanceApi,
+    access: 'account',
+  },
   pageSpeed: {
     name: 'PageSpeed Insights',
     origin: 'https://www.googleapis.com',

@@ -48,6 +48,8 @@ export interface ServiceContext {
   readonly queries: QueryProcesses;
   /** Where agents connect. */
   readonly mcp: McpEndpoint;
+  /** Where the computer's user keeps SSH keys and the servers they know. */
+  readonly sshDir: string;
   readonly log: ServiceLog;
   /** Aborted when the service begins to stop, for whoever waits for something that may never come. */
   readonly stopping: AbortSignal;

@@ -1,4 +1,6 @@
 import { statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { deleteLeftCopies } from '#engine/backup/copy-stores.ts';
 import { ensureDaemonAuthKey } from '#engine/socket/daemon-key.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
@@ -50,6 +52,8 @@ export interface ServiceOptions {
   clock?: Clock;
   /** Given in tests, whose outside services run on this computer. */
   http?: HttpClientOptions;
+  /** Given in tests, in place of the user's own "~/.ssh". */
+  sshDir?: string;
   /** How long to wait for another service to let go of the data directory. */
   lockTimeoutMs?: number | undefined;
   /** Given in development and tests, where an answer of the wrong shape fails. */
@@ -107,6 +111,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     storeWork,
     queries: new QueryProcesses(stores, stopping.signal),
     mcp: new McpEndpoint(() => context),
+    sshDir: options.sshDir ?? join(homedir(), '.ssh'),
     log,
     stopping: stopping.signal,
     jobs: new JobRunner(() => context, options.jobKinds ?? jobKinds),

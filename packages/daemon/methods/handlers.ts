@@ -29,6 +29,7 @@ import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
 import { prospectHandlers } from './prospects.ts';
+import { publishTargetHandlers } from './publish-targets.ts';
 import { queryHandlers } from './query.ts';
 import { releaseHandlers } from './releases.ts';
 import { reportHandlers } from './reports.ts';
@@ -86,17 +87,15 @@ const built = {
   ...visibilityHandlers,
   ...releaseHandlers,
   ...reportHandlers,
+  ...publishTargetHandlers,
 } satisfies Partial<Handlers>;
 
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'directories.check': 'directory listings',
-  'publishTargets.list': 'publishing reports',
-  'publishTargets.save': 'publishing reports',
-  'publishTargets.delete': 'publishing reports',
-  'reports.publish': 'publishing reports',
-  'reports.publications': 'publishing reports',
-  'reports.unpublish': 'publishing reports',
+  'reports.exportMonth': 'monthly reports',
+  'reports.saveNote': 'monthly reports',
+  'reports.recordPdf': 'printing reports',
 };
 
 const refusing = Object.fromEntries(

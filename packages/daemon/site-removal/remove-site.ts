@@ -32,8 +32,9 @@ import { alone } from '../backup/backup-jobs.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
 import { deleteSyncToken } from '../enquiries/enquiry-source.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { deleteSecretsOfSite } from '../publishing/publish-targets.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { publishedCopies } from './published-copies.ts';
+import { publishedCopies, takeDownCopies } from './published-copies.ts';
 import { backupsWith, outOfReach, requireIdentity } from './removal-plan.ts';
 
 /** What has been removed so far. Without a digest, the site's rows are not all gone yet. */
@@ -68,6 +69,7 @@ async function deleteEverything(
   const { stores, storeWork } = service;
   const { control, dfs, layout } = stores;
   const site = requireIdentity(service, siteUid);
+  if (!earlier) helpers.progress({ done: 0, total: STEPS, label: 'Taking down published reports' });
   const removed = earlier ?? (await nothingYet(service, siteUid));
   const begin = (done: number, label: string) => {
     saveCursor(removed);
@@ -93,8 +95,9 @@ async function deleteEverything(
   const older = await storeWork.write('cleanOlderCopies', { paths: olderCopies(stores), site: sought });
   removed.olderCopiesCleaned = older.cleaned;
   removed.olderCopiesSkipped = older.skipped;
-  // Before the records, which tell whether the site has one.
+  // Before the records, which tell whether the site has any.
   if (await deleteSyncToken(service, siteUid)) removed.secretsRemoved += 1;
+  removed.secretsRemoved += await deleteSecretsOfSite(service, siteUid);
   if (older.skipped > 0 && !removed.cannotReach.includes(DAMAGED_COPY))
     removed.cannotReach.push(DAMAGED_COPY);
   count(deleteSiteRows(control.db, 'control', sought));
@@ -147,6 +150,7 @@ function olderCopies(stores: WorkspaceManager): string[] {
 }
 
 async function nothingYet(service: ServiceContext, siteUid: string): Promise<Removed> {
+  const publishedCopiesRemoved = await takeDownCopies(service, siteUid);
   const copies = publishedCopies(service.stores.workspace, siteUid);
   const backups = await backupsWith(service, siteUid);
   return {
@@ -166,7 +170,7 @@ async function nothingYet(service: ServiceContext, siteUid: string): Promise<Rem
     repoWorktreesPruned: null,
     logMentionsRemoved: 0,
     secretsRemoved: 0,
-    publishedCopiesRemoved: 0,
+    publishedCopiesRemoved,
     publishedCopiesLeftToOwner: copies.length,
     backups,
     cannotReach: outOfReach(service, siteUid, copies, backups),

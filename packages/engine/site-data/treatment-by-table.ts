@@ -26,6 +26,8 @@ const ANSWERS_OF_THE_SITE = `
     SELECT intent_id FROM dfs_dispatch_intents WHERE site_uid = :siteUid
   )
   UNION SELECT value FROM json_each(:answersOfSite)`;
+/** Which site a publish target is for stands beside the targets. */
+const IS_OF_TARGET = `(key GLOB 'publish_target.*' AND instr(value, :siteUid))`;
 
 /**
  * Every table of the four databases. Each stands before those by which its rows are found to be the site's, and the
@@ -123,10 +125,14 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
       traces: `site_uid IS NULL AND names_site(concat_ws(' ', summary, payload_json))`,
     },
     operation_receipt: { traces: 'names_site(result_json)' },
+    publish_targets: {
+      holds: 'Where reports of the site are published',
+      own: `id IN (SELECT substr(key, length('publish_target.') + 1) FROM workspace_meta WHERE ${IS_OF_TARGET})`,
+    },
     // Without the mark that hides the site until the end.
     workspace_meta: {
       holds: 'Further settings of the site',
-      own: `instr(key, :siteUid) AND key NOT GLOB 'site.purge_pending.*'`,
+      own: `(instr(key, :siteUid) AND key NOT GLOB 'site.purge_pending.*') OR ${IS_OF_TARGET}`,
     },
     work_order_verification: ofTheSite('What showed whether finished Work Orders helped'),
     scheduled_url_inspections: ofTheSite('Page inspections at Google, planned and done'),
@@ -170,7 +176,6 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
     },
     network_probes: NAMES_NO_SITE,
     owner_holidays: NAMES_NO_SITE,
-    publish_targets: NAMES_NO_SITE,
     schema_version: NAMES_NO_SITE,
   },
 };

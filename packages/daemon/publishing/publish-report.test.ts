@@ -1,0 +1,249 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
+import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import { PRIVATE_REPORT_HEADERS } from '#shared/reports/private-report.ts';
+import { StandInPages } from '#test/world/publishing/pages.ts';
+import { startSftpServer } from '#test/world/publishing/sftp-server.ts';
+import { StandInStorage } from '#test/world/publishing/storage.ts';
+import { addSite } from '#test/world/watching-world.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { reportBranding } from '../reports/report-branding.ts';
+import { memorySecrets } from '../secrets/memory-secrets.ts';
+import { publicationOf, storePublication } from './publication-records.ts';
+
+const page = (title: string) => `<!doctype html><meta name="robots" content="noindex"><h1>${title}</h1>`;
+
+/** Exports a report as the monthly one is. Answers its id and where its page lies. */
+function exportReport({ service }: World, siteUid: string, title: string) {
+  const { stores } = service.context;
+  const html = page(title);
+  const blobSha256 = createHash('sha256').update(html).digest('hex');
+  const filePath = join(stores.layout.reportsDir, `${title}.html`);
+  const evidence = evidenceBlobPath(stores.layout, blobSha256);
+  for (const path of [filePath, evidence]) {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, html);
+  }
+  const { revision: brandingRevision } = reportBranding(stores.workspace, siteUid);
+  const report = {
+    siteUid,
+    format: 'html',
+    title,
+    filePath,
+    blobSha256,
+    metadata: { brandingRevision },
+  } as const;
+  return { reportId: recordReportExport(stores.workspace, report).id, filePath };
+}
+
+async function storageWorld() {
+  const keyring = new Map<string, string>();
+  const world = await startWorld({ dueTasks: [], secrets: memorySecrets(keyring) });
+  const storage = new StandInStorage(world.internet);
+  const siteUid = await addSite(world, 'harbour');
+  const secret = JSON.stringify(storage.keys);
+  const settings = { name: 'Storage', kind: 's3_compatible', config: storage.settings, siteUid } as const;
+  const { target } = await world.call('publishTargets.save', { ...settings, secret });
+  return {
+    call: world.call,
+    internet: world.internet,
+    keyring,
+    world,
+    storage,
+    siteUid,
+    settings,
+    targetId: target.id,
+  };
+}
+
+const read = async ({ service }: World, url: string) => {
+  const { status, body } = await service.context.http.request({ url });
+  return status === 200 ? body.toString() : status;
+};
+
+test('a checked report goes to a private address in a storage, and away from it again', async () => {
+  const { world, call, internet, keyring, storage, siteUid, targetId } = await storageWorld();
+  const { reportId } = exportReport(world, siteUid, 'May');
+  const request = { reportId, targetId };
+  const check = await call('reports.publish', request);
+  expect(check).toMatchObject({ dryRun: true, publishedUrl: null, publication: null });
+  expect(check.warnings).toEqual(['Anyone with the link can open it.']);
+  expect(internet.asked).toEqual([]);
+
+  const { publishedUrl, publication, warnings } = await call('reports.publish', {
+    ...request,
+    dryRun: false,
+  });
+  expect(publishedUrl).toMatch(/^https:\/\/reports\.pennyfern\.example\/r\/[\da-f]{32}\.html$/);
+  expect(warnings).toEqual([]);
+  expect(await read(world, publishedUrl!)).toBe(page('May'));
+  const [stored] = storage.objects.values();
+  expect(stored!.headers.get('cache-control')).toContain('no-store');
+  expect(stored!.headers.get('content-type')).toBe('text/html; charset=utf-8');
+  expect((await call('reports.publications', { siteUid })).publications).toEqual([publication]);
+  await expect(call('reports.publish', request)).rejects.toThrow(publishedUrl!);
+  await expect(call('publishTargets.delete', { id: targetId })).rejects.toThrow('1 live report link.');
+
+  const taken = await call('reports.unpublish', { reportId });
+  expect(taken.publication).toMatchObject({ state: 'unpublished', url: null });
+  expect(await read(world, publishedUrl!)).toBe(404);
+  expect((await call('reports.publications')).publications).toEqual([]);
+  expect(await call('publishTargets.delete', { id: targetId })).toEqual({ deleted: true });
+  expect(keyring.size).toBe(0);
+});
+
+test('only what was exported for this site, and is unchanged since, is published', async () => {
+  const { world, call, internet, siteUid, targetId } = await storageWorld();
+  const other = exportReport(world, await addSite(world, 'bakery'), 'Bread');
+  await expect(call('reports.publish', { reportId: other.reportId, targetId })).rejects.toThrow(
+    'another site',
+  );
+  const edited = exportReport(world, siteUid, 'May');
+  writeFileSync(edited.filePath, page('Won 100 jobs'));
+  const refused = call('reports.publish', { reportId: edited.reportId, targetId, dryRun: false });
+  await expect(refused).rejects.toMatchObject({ code: 'conflict', details: { reason: 'html_changed' } });
+
+  const { reportId } = exportReport(world, siteUid, 'June');
+  await call('reports.publish', { reportId, targetId });
+  const branding = { enabled: true, agencyName: 'Pennyfern', accentColor: '#1A5C47' };
+  await call('reports.saveBranding', { siteUid, branding });
+  const late = call('reports.publish', { reportId, targetId, dryRun: false });
+  await expect(late).rejects.toMatchObject({ code: 'conflict', details: { reason: 'branding_changed' } });
+  expect(internet.asked).toEqual([]);
+});
+
+test('a report is taken down where it went, wherever its target has moved since', async () => {
+  const { world, call, keyring, storage, siteUid, settings, targetId } = await storageWorld();
+  const { reportId } = exportReport(world, siteUid, 'May');
+  const { publishedUrl } = await call('reports.publish', { reportId, targetId, dryRun: false });
+  const sftp = {
+    host: 'files.example',
+    username: 'a',
+    remoteDir: '/r',
+    publicBaseUrl: 'https://files.example',
+  };
+  const { target } = await call('publishTargets.save', { ...settings, kind: 'sftp', config: sftp });
+  expect(target).toMatchObject({ id: targetId, kind: 'sftp', hasSecret: false });
+
+  storage.answerInstead = new Response('Busy', { status: 500 });
+  const tried = await call('reports.unpublish', { reportId });
+  expect(tried.publication).toMatchObject({ state: 'unpublish_incomplete', url: publishedUrl });
+  expect(tried.detail).toContain('HTTP 500');
+  storage.answerInstead = null;
+  expect((await call('reports.unpublish', { reportId })).publication.state).toBe('unpublished');
+  expect(storage.objects.size).toBe(0);
+  expect(keyring.size).toBe(0);
+});
+
+test('nothing stays public unknown: neither after a lost answer, nor after the end of the service', async () => {
+  const { world, call, storage, siteUid, targetId } = await storageWorld();
+  const { reportId } = exportReport(world, siteUid, 'May');
+  const publish = () => world.call('reports.publish', { reportId, targetId, dryRun: false });
+  storage.answerInstead = new Response('Busy', { status: 500 });
+  await expect(publish()).rejects.toThrow('HTTP 500');
+  // Whether it could be deleted is as uncertain.
+  const [left] = (await call('reports.publications')).publications;
+  expect(left).toMatchObject({ state: 'unpublish_incomplete', reportId });
+  storage.answerInstead = null;
+  await call('reports.unpublish', { reportId });
+
+  await publish();
+  const { workspace } = world.service.context.stores;
+  const row = workspace.db.prepare('SELECT * FROM report_exports').get() as never;
+  storePublication(workspace, reportId, { ...publicationOf(row)!, state: 'publishing' });
+  await world.restart();
+  const [unsure] = (await world.call('reports.publications')).publications;
+  expect(unsure!.warnings[0]).toMatch(/did not finish/);
+  await world.call('reports.unpublish', { reportId });
+  expect(storage.objects.size).toBe(0);
+});
+
+test('what is wrong with a public address is said, and kept with the link', async () => {
+  const { world, call, storage, siteUid, targetId } = await storageWorld();
+  storage.isListed = true;
+  const { reportId } = exportReport(world, siteUid, 'May');
+  const { warnings } = await call('reports.publish', { reportId, targetId, dryRun: false });
+  expect(warnings).toEqual([expect.stringContaining('lists its files')]);
+  expect((await call('reports.publications')).publications[0]!.warnings).toEqual(warnings);
+});
+
+test('on Pages, the other reports stay, and no earlier deployment shows the one that went', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const pages = new StandInPages(world.internet);
+  const publish = async (slug: string) => {
+    const siteUid = await addSite(world, slug);
+    const { target } = await world.call('publishTargets.save', {
+      name: slug,
+      kind: 'cloudflare_pages',
+      config: pages.settings,
+      secret: JSON.stringify({ apiToken: pages.apiToken }),
+      siteUid,
+    });
+    const { reportId } = exportReport(world, siteUid, slug);
+    const request = { reportId, targetId: target.id, dryRun: false };
+    return { reportId, url: (await world.call('reports.publish', request)).publishedUrl! };
+  };
+  const first = await publish('harbour');
+  expect(first.url).toMatch(/^https:\/\/client-reports-4xz\.pages\.dev\/[\da-f]{32}\/$/);
+  const second = await publish('bakery');
+  expect(await read(world, first.url)).toBe(page('harbour'));
+  expect(await read(world, second.url)).toBe(page('bakery'));
+  expect(pages.deployments[0]!.headers).toBe(PRIVATE_REPORT_HEADERS);
+
+  pages.failing.set('/deployment-1', new Response(null, { status: 500 }));
+  const unfinished = await world.call('reports.unpublish', { reportId: first.reportId });
+  expect(unfinished.publication.state).toBe('unpublish_incomplete');
+  pages.failing.clear();
+  const done = await world.call('reports.unpublish', { reportId: first.reportId });
+  expect(done.publication.state).toBe('unpublished');
+  expect(await read(world, first.url)).toBe(404);
+  expect(await read(world, second.url)).toBe(page('bakery'));
+  expect(pages.deployments).toHaveLength(1);
+});
+
+test('over SFTP a file appears whole, on a server whose key is known', async () => {
+  const server = await startSftpServer();
+  const world = await startWorld({ dueTasks: [], sshDir: server.sshDir });
+  const siteUid = await addSite(world, 'harbour');
+  world.internet.host('files.example', ({ url }) => {
+    const name = new URL(url).pathname.slice(1);
+    if (!readdirSync(server.folder).includes(name)) return new Response(null, { status: 404 });
+    return new Response(readFileSync(join(server.folder, name)));
+  });
+  const config = {
+    host: server.host,
+    username: 'reports',
+    remoteDir: '/',
+    publicBaseUrl: 'https://files.example',
+  };
+  const { target } = await world.call('publishTargets.save', {
+    name: 'Files',
+    kind: 'sftp',
+    config,
+    siteUid,
+  });
+  const { reportId } = exportReport(world, siteUid, 'May');
+  const publish = (dryRun: boolean) =>
+    world.call('reports.publish', { reportId, targetId: target.id, dryRun });
+
+  await expect(publish(true)).rejects.toMatchObject({ details: { reason: 'unknown_host' } });
+  server.knowHost(false);
+  await publish(true);
+  await expect(publish(false)).rejects.toMatchObject({ details: { reason: 'host_key_changed' } });
+  expect(server.asked).toEqual([]);
+  expect((await world.call('reports.publications')).publications).toEqual([]);
+
+  server.knowHost();
+  const { publishedUrl, warnings } = await publish(false);
+  expect(warnings).toEqual([]);
+  expect(await read(world, publishedUrl!)).toBe(page('May'));
+  const name = new URL(publishedUrl!).pathname.slice(1);
+  expect(server.asked.at(-1)).toBe(`rename /.${name}.part /${name}`);
+  expect(readdirSync(server.folder)).toEqual([name]);
+  await world.call('reports.unpublish', { reportId });
+  expect(readdirSync(server.folder)).toEqual([]);
+  expect(server.asked).not.toContain('exec');
+});

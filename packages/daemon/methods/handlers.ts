@@ -93,9 +93,6 @@ const built = {
 /** What doesn't yet, in the words of its refusal. */
 const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
   'directories.check': 'directory listings',
-  'reports.exportMonth': 'monthly reports',
-  'reports.saveNote': 'monthly reports',
-  'reports.recordPdf': 'printing reports',
 };
 
 const refusing = Object.fromEntries(

@@ -81,6 +81,10 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   writeFileSync(join(dataDir, 'reports/may.html'), `<h1>${site.name}</h1> ${site.domain}`);
   mkdirSync(join(dataDir, 'worktrees/job_1/tree'), { recursive: true });
   writeFileSync(join(dataDir, 'worktrees/job_1/tree/index.html'), site.name);
+  await call('reports.saveNote', { siteUid, month: '2026-11', note: site.name });
+  await call('reports.export', { siteUid });
+  // In the first it has a report, and in the other only a reason why not.
+  for (const month of ['2026-11', '2024-01']) await call('reports.exportMonth', { month });
   const others = rowsOfOthers(world, siteUid);
   expect(mentions(dataDir, site).length).toBeGreaterThan(8);
 

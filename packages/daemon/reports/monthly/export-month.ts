@@ -35,7 +35,11 @@ export async function exportMonth({ month, siteUids, folder: parent }: MonthExpo
       safePoint();
       written.push(await writeReport(service, site, data, folder, `${site.slug}.html`));
     }
-    const summaryPath = saveNewFile(folder, 'summary.txt', monthSummary(month, written, skipped));
+    const summaryPath = saveNewFile(
+      folder,
+      'summary.txt',
+      monthSummary(service.stores.workspace, month, written, skipped),
+    );
     const exportIds = recordReports(service, written);
     keepAnswer(jobId, {
       month,

@@ -81,7 +81,7 @@ export function listReportExports(
   return all(
     db,
     `SELECT * FROM report_exports WHERE :siteUid IS NULL OR site_uid = :siteUid
-     ORDER BY created_at DESC, id DESC LIMIT :limit`,
+     ORDER BY created_at DESC, rowid DESC LIMIT :limit`,
     { siteUid, limit },
   );
 }

@@ -1,0 +1,156 @@
+import { expect, test } from 'vitest';
+import { all, get } from '#engine/storage/query.ts';
+import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
+import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { sum } from '#shared/timeline/known-values.ts';
+import { searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+test('every figure is that of the stores, and of the other lenses for the same days', async () => {
+  const { call, service } = await startWorld({ seeded: true });
+  const { workspace, gsc } = service.context.stores;
+  const { sites } = await call('sites.list');
+  for (const { site_uid: siteUid, name } of sites) {
+    const { data } = await call('reports.preview', { siteUid, month: '2026-10' });
+    // October in Melbourne has an hour less than its days.
+    const asked = { siteUid, from: '2026-09-30T14:00:00Z', to: '2026-10-31T13:00:00Z' };
+    const inOctober = 'site_uid = :siteUid AND received_at >= :from AND received_at < :to';
+    const counted = get<{ received: number; won: number }>(
+      workspace.db,
+      `SELECT count(*) FILTER (WHERE client_verdict <> 'spam') AS received,
+         count(*) FILTER (WHERE client_verdict = 'won') AS won FROM lead_receipts WHERE ${inOctober}`,
+      asked,
+    )!;
+    const value = all(
+      workspace.db,
+      `SELECT currency_code AS currency, sum(job_value_cents) AS cents, count(*) AS jobs FROM lead_receipts
+       WHERE ${inOctober} AND client_verdict = 'won' AND job_value_cents IS NOT NULL GROUP BY currency_code`,
+      asked,
+    );
+    const { current } = data.enquiries;
+    const isTracked = current.status === 'counted';
+    expect([name, current.received, current.won, current.wonValue]).toEqual([
+      name,
+      isTracked ? counted.received : null,
+      isTracked ? counted.won : null,
+      value,
+    ]);
+
+    const { timeline } = await call('site.timeline', { siteUid, rangeDays: 100 });
+    const clicks = timeline
+      .filter(({ date }) => date.startsWith('2026-10'))
+      .flatMap(({ gscClicks }) => gscClicks ?? []);
+    const stored = get<{ clicks: number | null }>(
+      gsc.db,
+      `SELECT sum(clicks) AS clicks FROM gsc_daily_site
+       WHERE site_uid = :siteUid AND date LIKE '2026-10-%' AND anchor_kind = 'property'
+         AND source_id = (SELECT max(source_id) FROM gsc_sources WHERE site_uid = :siteUid)`,
+      { siteUid },
+    )!;
+    expect([name, data.search.current.clicks]).toEqual([name, clicks.length > 0 ? sum(clicks) : null]);
+    expect([name, data.search.current.clicks]).toEqual([name, stored.clicks]);
+
+    const { verdictCards } = await call('releases.list', { siteUid });
+    for (const { label, evidence, verdict } of data.releases) {
+      const card = verdictCards.find((each) => each.label === label)!;
+      expect([verdict, evidence?.preClicks, evidence?.postClicks]).toEqual([
+        card.verdict,
+        card.preClicks,
+        card.postClicks,
+      ]);
+    }
+  }
+});
+
+test('a report says what is known of its month, and why something is not', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  // Five days of October were never collected, and one of those that were had no searches.
+  const day = (date: string) =>
+    date.startsWith('2026-10-0') && date > '2026-10-04' ? null : { clicks: date === '2026-10-20' ? 0 : 10 };
+  const siteUid = searchedSite(
+    stores,
+    'north',
+    { last: '2026-12-04', count: 50, day },
+    { time_zone: 'Australia/Sydney' },
+  );
+  const log = (releaseDate: string, label: string) =>
+    call('releases.manage', { action: 'log', siteUid, releaseDate, label, notes: 'Not for the client.' });
+  await log('2026-11-30', 'Last');
+  await log('2026-11-09', 'Measured');
+  await log('2026-12-01', 'Next month');
+  const note = (date: string, text: string, clientVisible: boolean, site: string | null = siteUid) =>
+    call('annotations.save', { siteUid: site, date, text, clientVisible });
+  await note('2026-11-30', 'New van', true);
+  await note('2026-11-02', 'Phones were down', true, null);
+  await note('2026-11-05', 'Owes us money', false);
+  await note('2026-12-01', 'Later', true);
+  await call('reports.saveNote', { siteUid, month: '2026-11', note: ' Thank you.\n' });
+
+  const preview = (asked: Omit<DaemonInput<'reports.preview'>, 'siteUid'> = {}) =>
+    call('reports.preview', { siteUid, ...asked });
+  const { data, noteMonth } = await preview();
+  expect(noteMonth).toBe('2026-11');
+  expect(data).toMatchObject({
+    period: { label: 'November 2026', timeZone: 'Australia/Sydney' },
+    note: 'Thank you.',
+    enquiries: { current: { received: null, note: 'Enquiries are not set up for this site.' } },
+    timelineNotes: [
+      { date: '2026-11-02', text: 'Phones were down' },
+      { date: '2026-11-30', text: 'New van' },
+    ],
+    search: {
+      current: { clicks: 300, knownDays: 30, totalDays: 30 },
+      previous: { clicks: 150, knownDays: 16, totalDays: 31 },
+      dataThrough: '2026-12-04',
+      note: 'The missing days are left out, not counted as zero.',
+    },
+  });
+  expect(data.releases).toMatchObject([
+    {
+      label: 'Measured',
+      verdict: 'inconclusive',
+      evidence: { windowDays: 14, preClicks: 140, postClicks: 140 },
+    },
+    { label: 'Last', verdict: null, readyDate: '2026-12-17', evidence: null },
+  ]);
+  const { data: signedOnly } = await preview({ includeDraftVerdicts: false });
+  expect(signedOnly.releases[0]).toMatchObject({ verdict: null, readyDate: null, evidence: null });
+
+  const { data: old } = await preview({ month: '2026-01' });
+  expect(old.search).toMatchObject({
+    current: { clicks: null, impressions: null, knownDays: 0, totalDays: 31 },
+    note: 'No figures from Google have been collected for January 2026.',
+  });
+  const week = await preview({ rangeDays: 7 });
+  expect(week).toMatchObject({
+    noteMonth: '2026-12',
+    data: { period: { start: '2026-12-02', end: '2026-12-08' } },
+  });
+  await call('reports.saveNote', { siteUid, month: '2026-11', note: '  ' });
+  expect((await preview()).data.note).toBeNull();
+  await expect(preview({ month: '2027-01' })).rejects.toMatchObject({ code: 'invalid_input' });
+  await expect(preview({ rangeDays: 4000 })).rejects.toMatchObject({ code: 'invalid_input' });
+});
+
+test('the last full month is that of the place, also when its clocks have changed', async () => {
+  const { call, clock, service } = await startWorld();
+  const { workspace } = service.context.stores;
+  // One enquiry a minute before each month ends in Auckland, whose summer time began in September, and one as it ends.
+  const siteUid = siteIn(workspace, { time_zone: 'Pacific/Auckland' });
+  const far = siteIn(workspace, { time_zone: 'Australia/Perth' });
+  for (const receivedAt of [
+    '2026-08-31T11:59:00Z',
+    '2026-08-31T12:00:00Z',
+    '2026-09-30T10:59:00Z',
+    '2026-09-30T11:00:00Z',
+  ]) {
+    upsertLeadReceipt(workspace, { siteUid, receivedAt });
+  }
+  clock.set('2026-09-30T11:30:00Z');
+  const { data } = await call('reports.preview', { siteUid });
+  expect(data.period).toMatchObject({ label: 'September 2026', start: '2026-09-01', end: '2026-09-30' });
+  expect([data.enquiries.current.received, data.enquiries.previous.received]).toEqual([2, 1]);
+  expect((await call('reports.preview', { siteUid: far })).data.period.label).toBe('August 2026');
+});

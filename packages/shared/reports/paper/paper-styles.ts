@@ -165,6 +165,7 @@ export const paperStyles = `
   .paper-page .paper { max-width: none; margin: 0; padding: 0; box-shadow: none; }
   .paper :is(.enquiries, .visits, .done li, .paper-head) { break-inside: avoid; }
   .paper section { padding: 16px 0 18px; }
+  .pitch section { padding: 12px 0 14px; }
   .pins { max-width: 272px; }
   .paper :is(.brand-mark, .caption) { margin-bottom: 28px; }
 }

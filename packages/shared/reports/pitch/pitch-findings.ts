@@ -3,7 +3,8 @@ import { GOOD_SECONDS, isInAnswers, type PitchedMap, type PitchFacts, top3Of } f
 /** Something that could be better, and what would be done about it. */
 export interface PitchFinding {
   issue: string;
-  step: string;
+  /** Null where what to do would be a guess. */
+  step: string | null;
 }
 
 /** From here on a business is on a later page of the list on the map. */
@@ -33,12 +34,7 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
         }
       : null,
     map && mapFinding(map),
-    isInAnswers(facts) === false
-      ? {
-          issue: 'Google’s AI answers lead to other sites.',
-          step: 'Pages that answer what your customers ask, for Google’s AI to quote.',
-        }
-      : null,
+    isInAnswers(facts) === false ? { issue: 'Google’s AI answers lead to other sites.', step: null } : null,
   ];
   return found.filter((finding) => finding !== null);
 }

@@ -17,6 +17,9 @@ type Brand = WhiteLabelConfig | null;
 
 /** A page that takes longer fills the whole line. */
 const SLOWEST_SECONDS = 7;
+/** All of it is to fit on one sheet. */
+const MOST_SEARCHES = 3;
+const MOST_STEPS = 3;
 
 /** All that stands on the page. The finding that a stranger understands at once opens it. */
 export function pitchPaper(facts: PitchFacts, brand: Brand): Markup {
@@ -56,7 +59,7 @@ function onMaps(map: PitchedMap, { suburb }: PitchFacts): Markup {
 function onPhones(phone: PitchedPhone): Markup {
   return html`<section class="opening">
 <h2 class="heading">On a phone</h2>
-<div class="answer"><p class="huge">${phone.seconds}<span> seconds</span></p><div class="beside"><p class="finding">${untilShown(phone)}</p>${pace(phone)}${howMeasured(phone)}</div></div>
+<div class="answer"><p class="huge">${phone.seconds}<span> seconds</span></p><div class="beside"><p class="finding">${untilShown(phone)}</p>${pace(phone)}</div></div>
 </section>
 `;
 }
@@ -66,7 +69,7 @@ function besideEachOther(phone: PitchedPhone, results: readonly Markup[]): Marku
 <h2 class="heading">On a phone</h2>
 <p class="big">${phone.seconds}<span> seconds</span></p>
 <p>${untilShown(phone)}</p>
-${pace(phone)}${howMeasured(phone)}
+${pace(phone)}
 </div><div>
 <h2 class="heading">In the search results</h2>
 ${results}
@@ -83,11 +86,6 @@ function pace({ seconds }: PitchedPhone): Markup {
   return html`<div class="pace" role="img" aria-label="${seconds} seconds; Google calls up to ${GOOD_SECONDS} seconds good"><span class="run" style="--of:${part(seconds).toFixed(4)}"></span><span class="at" style="--at:${(part(GOOD_SECONDS) * 100).toFixed(2)}%">good: up to ${GOOD_SECONDS} s</span></div>`;
 }
 
-function howMeasured({ isVisitors }: PitchedPhone): Markup {
-  const source = isVisitors ? 'Google’s figures of your visitors' : 'Google’s own test of the page';
-  return html`<p class="how">${source}. Anybody can see them at pagespeed.web.dev.</p>`;
-}
-
 function inResults(results: readonly Markup[], { mayGoogleRead }: PitchFacts): Markup {
   const open = mayGoogleRead
     ? html`<p>Google is allowed to read your home page. Nothing stands in the way there.</p>`
@@ -102,6 +100,11 @@ function inResults(results: readonly Markup[], { mayGoogleRead }: PitchFacts): M
 /** How the home page presents itself to whoever searches, as far as it was read. */
 function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts): Markup[] {
   const said: Markup[] = [];
+  if (mayGoogleRead === false) {
+    said.push(
+      html`<p class="finding">Your site asks Google not to read the home page: see ${domain}/robots.txt.</p>`,
+    );
+  }
   if (page && page.httpStatus >= 400) {
     said.push(html`<p class="finding">Your home page answers with an error (HTTP ${page.httpStatus}).</p>`);
   } else if (page?.title) {
@@ -117,7 +120,9 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
         ? html` It says neither ${missing[0]!} nor ${missing[1]!}.`
         : missing.length === 1
           ? html` It doesn’t say ${missing[0]!}.`
-          : '';
+          : trade && suburb
+            ? ' It says what you do and where.'
+            : '';
     said.push(
       html`<div class="result"><span>${domain}</span><b>${page.title}</b></div>`,
       html`<p class="finding">This is how your home page introduces itself.${verdict}</p>`,
@@ -126,18 +131,15 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
     said.push(html`<p class="finding">Your home page has no title, so Google has to make one up.</p>`);
   }
   if (page?.h1 === null) said.push(html`<p>The page itself has no main heading.</p>`);
-  if (mayGoogleRead === false) {
-    said.push(
-      html`<p class="finding">Your site asks Google not to read the home page: see ${domain}/robots.txt.</p>`,
-    );
-  }
   return said;
 }
 
 function searches(facts: PitchFacts): Markup | '' {
-  const rows = facts.searches.map(({ query, place }) =>
-    row(query, place === null ? 'not on the first page' : html`<b>place ${place}</b>`),
-  );
+  const rows = facts.searches
+    .slice(0, MOST_SEARCHES)
+    .map(({ query, place }) =>
+      row(query, place === null ? 'not on the first page' : html`<b>place ${place}</b>`),
+    );
   const isNamed = isInAnswers(facts);
   if (isNamed !== null) {
     rows.push(
@@ -157,7 +159,9 @@ function row(name: string, value: string | Markup): Markup {
 }
 
 function firstSteps(facts: PitchFacts): Markup | '' {
-  const steps = pitchFindings(facts).map(({ step }) => html`<li>${step}</li>`);
+  const steps = pitchFindings(facts)
+    .flatMap(({ step }) => (step === null ? [] : html`<li>${step}</li>`))
+    .slice(0, MOST_STEPS);
   if (steps.length === 0) return '';
   return html`<section class="first-steps">
 <h2 class="heading">What we would do first</h2>
@@ -167,11 +171,11 @@ function firstSteps(facts: PitchFacts): Markup | '' {
 }
 
 /** The agency's own line is how a reader can answer. */
-function footer({ lookedOn }: PitchFacts, brand: Brand): Markup {
+function footer({ lookedOn, phone }: PitchFacts, brand: Brand): Markup {
   const contact = brand?.enabled
     ? html`<p class="contact"><b>${brand.agencyName}</b>${brand.footerText ?? ''}</p>`
     : '';
-  return html`<footer>${contact}<p>Everything here was read from public pages on ${longDay(lookedOn)}. You can check each line yourself.</p></footer>`;
+  return html`<footer>${contact}<p>Read from public pages${phone ? ' and pagespeed.web.dev' : ''} on ${longDay(lookedOn)}. You can check each line yourself.</p></footer>`;
 }
 
 /** "Bricklaying" begins a field, and "bricklaying" stands in a sentence. "NDIS support" stays as it is. */

@@ -5,6 +5,7 @@ import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { answerBatches } from '../visibility/answer-batches.ts';
 import { siteAiVisibility } from '../visibility/site-ai-visibility.ts';
 
 export const siteReportHandlers = {
@@ -18,8 +19,12 @@ export const siteReportHandlers = {
     organicTraffic(workspace, requireSite(workspace, { siteUid }), period),
   'site.pageChanges': (input, { storeWork }) => storeWork.read('pageChanges', { ...input, now: new Date() }),
   'site.competitorHistory': ({ siteUid }, { storeWork }) => storeWork.read('competitorHistory', siteUid),
-  'site.rivalMonitor': ({ siteUid }, { storeWork }) =>
-    storeWork.read('rivalMonitor', { siteUid, now: new Date() }),
+  'site.rivalMonitor': ({ siteUid }, { stores, storeWork }) =>
+    storeWork.read('rivalMonitor', {
+      siteUid,
+      batches: answerBatches(stores.dfs, siteUid),
+      now: new Date(),
+    }),
   'site.aiVisibility': ({ siteUid }, { stores: { workspace } }) =>
     siteAiVisibility(workspace, requireSite(workspace, { siteUid })),
   'site.opportunities': async (input, { stores, storeWork }) => {

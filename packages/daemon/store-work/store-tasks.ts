@@ -44,7 +44,7 @@ import { type OpportunitiesRequest, siteOpportunities } from '../insight/opportu
 import { pageChanges } from '../insight/page-changes/page-changes.ts';
 import { opportunityReview, type ReviewRequest } from '../insight/review/opportunity-review.ts';
 import { competitorHistory } from '../insight/rivals/competitor-history.ts';
-import { rivalMonitor } from '../insight/rivals/rival-monitor.ts';
+import { type RivalMonitorRequest, rivalMonitor } from '../insight/rivals/rival-monitor.ts';
 import { rivalPages } from '../insight/rivals/rival-pages.ts';
 import { type SearchChangesRequest, searchChanges } from '../insight/search/search-changes.ts';
 import { siteTimeline, type TimelineRequest } from '../insight/timeline/site-timeline.ts';
@@ -120,10 +120,7 @@ export const storeTasks = {
   >,
   rivalPages: { writes: false, run: rivalPages } satisfies StoreTask<string, string[]>,
   competitorHistory: { writes: false, run: competitorHistory } satisfies StoreTask<string, CompetitorHistory>,
-  rivalMonitor: { writes: false, run: rivalMonitor } satisfies StoreTask<
-    { siteUid: string; now: Date },
-    RivalMonitor
-  >,
+  rivalMonitor: { writes: false, run: rivalMonitor } satisfies StoreTask<RivalMonitorRequest, RivalMonitor>,
   siteOpportunities: { writes: false, run: siteOpportunities } satisfies StoreTask<
     OpportunitiesRequest,
     SiteOpportunities

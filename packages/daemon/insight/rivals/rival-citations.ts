@@ -3,6 +3,7 @@ import type { VisibilityObservationRow } from '#engine/storage/workspace/visibil
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { RivalAnswer } from '#shared/competitors/rival-monitor.ts';
+import type { AnswerBatch } from '../../visibility/answer-batches.ts';
 
 /** What AI assistants answered to one prompt, in its two latest batches. */
 interface AskedPrompt {
@@ -34,8 +35,15 @@ type Row = Pick<
 
 const MOST_ANSWERS = 2_000;
 
+/** By the batches' ids, what is known of each that was bought. */
+export type KnownBatches = ReadonlyMap<string, AnswerBatch>;
+
 /** Which sources AI assistants cited when they were asked about a site's business. */
-export function savedCitations({ db }: WorkspaceStore, siteUid: string): SavedCitations {
+export function savedCitations(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  batches: KnownBatches,
+): SavedCitations {
   const rows = all<Row>(
     db,
     `SELECT engine, source, prompt, location_code, batch_id, sample_index, observed_at, cited, citations_json,
@@ -50,7 +58,7 @@ export function savedCitations({ db }: WorkspaceStore, siteUid: string): SavedCi
     JSON.stringify([row.engine, row.source, row.prompt, row.location_code]),
   );
   return {
-    prompts: [...ofPrompts.values()].flatMap((asked) => promptOf(asked) ?? []),
+    prompts: [...ofPrompts.values()].flatMap((asked) => promptOf(asked, batches) ?? []),
     answers: read.length,
     excluded: read.filter((row) => !isAssessed(row)).length,
     isLimited: rows.length > read.length,
@@ -58,7 +66,7 @@ export function savedCitations({ db }: WorkspaceStore, siteUid: string): SavedCi
 }
 
 /** Null when its latest batch tells nothing of citations. */
-function promptOf(asked: Row[]): AskedPrompt | null {
+function promptOf(asked: Row[], batches: KnownBatches): AskedPrompt | null {
   const [latest, before] = [...Map.groupBy(asked, ({ batch_id }) => batch_id).values()];
   const current = batchOf(latest!);
   if (!current) return null;
@@ -70,9 +78,10 @@ function promptOf(asked: Row[]): AskedPrompt | null {
     comparable:
       before !== undefined &&
       place !== null &&
-      isWhole(latest!) &&
-      isWhole(before) &&
-      latest!.length === before.length,
+      isWhole(latest!, batches) &&
+      isWhole(before, batches) &&
+      latest!.length === before.length &&
+      waysOf(latest!, batches) === waysOf(before, batches),
   };
 }
 
@@ -86,11 +95,24 @@ function isAssessed({ cited, is_cached }: Row): boolean {
   return cited !== null && !is_cached;
 }
 
-function isWhole(batch: Row[]): boolean {
-  const samples = new Set(batch.map(({ sample_index }) => sample_index));
+/** Whether every answer that was asked for has come, anew, and was assessed. One copied by hand stands alone. */
+function isWhole(rows: Row[], batches: KnownBatches): boolean {
+  const { batch_id, source } = rows[0]!;
+  const batch = batches.get(batch_id);
+  const expected = source === 'manual' ? 1 : batch?.expected;
+  const samples = new Set(rows.map(({ sample_index }) => sample_index));
   return (
-    batch.every((row) => isAssessed(row) && row.sample_index <= batch.length) && samples.size === batch.length
+    rows.length === expected &&
+    samples.size === expected &&
+    !batch?.cacheHits &&
+    rows.every((row) => isAssessed(row) && row.sample_index <= expected)
   );
+}
+
+/** How the assistants were asked, beside the place. */
+function waysOf([row]: Row[], batches: KnownBatches): string {
+  const batch = batches.get(row!.batch_id);
+  return JSON.stringify([batch?.languageCode, batch?.forceWebSearch]);
 }
 
 function domainsCited({ citations_json }: Row): ReadonlySet<string> {

@@ -1,15 +1,24 @@
 import { expect, test } from 'vitest';
+import { recordDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import type { AnswerBatch } from '../../visibility/answer-batches.ts';
 
 const RIVAL = 'https://www.rival.example/';
 
 test.each<
-  [string, before: (boolean | null)[], after: (boolean | null)[], place: number | null, told: object]
+  [
+    string,
+    before: (boolean | null)[],
+    after: (boolean | null)[],
+    place: number | null,
+    told: object,
+    latest?: Partial<AnswerBatch>,
+  ]
 >([
   [
     'cited more often',
@@ -21,9 +30,12 @@ test.each<
   ['an answer that nobody assessed', [true, null], [true, true], 2036, { comparable: false }],
   ['more answers than before', [true], [true, true], 2036, { comparable: false }],
   ['asked from nowhere in particular', [true, false], [true, true], null, { comparable: false }],
-])('AI answers of two batches: %s', async (_what, before, after, locationCode, told) => {
+  ['one that never came', [true, false], [true, true], 2036, { comparable: false }, { expected: 3 }],
+  ['one that was bought before', [true, false], [true, true], 2036, { comparable: false }, { cacheHits: 1 }],
+  ['asked another way', [true, false], [true, true], 2036, { comparable: false }, { forceWebSearch: false }],
+])('AI answers of two batches: %s', async (_what, before, after, locationCode, told, latest) => {
   const world = await startWorld({ dueTasks: [] });
-  const { workspace } = world.service.context.stores;
+  const { workspace, dfs } = world.service.context.stores;
   const siteUid = siteIn(workspace, { url: 'https://own.example/' });
   insertRankObservations(workspace, [
     {
@@ -33,6 +45,18 @@ test.each<
     },
   ]);
   for (const [batchId, answers] of Object.entries({ a: before, b: after })) {
+    const context: AnswerBatch = {
+      ...{ batchId, promptCount: 1, expected: answers.length, total: answers.length, cacheHits: 0 },
+      ...{ languageCode: 'en', forceWebSearch: true, isCostProofRun: false },
+      ...(batchId === 'b' && latest),
+    };
+    recordDispatchIntent(dfs, {
+      ...{ action: 'llm_visibility', context, entryContexts: [] },
+      intent: {
+        ...{ intentId: batchId, siteUid, endpoint: 'task_post', estimatedMicros: 0, entries: [] },
+        ...{ namespace: 'llm_chatgpt', mode: 'queued' },
+      },
+    });
     for (const [index, isNamed] of answers.entries()) {
       insertVisibilityObservation(workspace, {
         ...{ siteUid, batchId, locationCode, sampleIndex: index + 1, prompt: 'Who?' },

@@ -12,7 +12,7 @@ import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { listPageChecks, MOST_PAGES_SENT, type PageChecks } from './competitor-history.ts';
-import { type SavedCitations, savedCitations } from './rival-citations.ts';
+import { type KnownBatches, type SavedCitations, savedCitations } from './rival-citations.ts';
 import { type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';
 
 /** Two weekly visits were missed. */
@@ -22,15 +22,21 @@ const MOST_ROWS = 6;
 
 type Rows = Pick<Rival, 'pages' | 'ranks' | 'answers'>;
 
+export interface RivalMonitorRequest {
+  siteUid: string;
+  batches: KnownBatches;
+  now: Date;
+}
+
 /** What changed for each competing domain between its two latest checks of a kind. */
 export function rivalMonitor(
   { workspace }: TaskStores,
-  { siteUid, now }: { siteUid: string; now: Date },
+  { siteUid, batches, now }: RivalMonitorRequest,
 ): RivalMonitor {
   const site = requireSite(workspace, { siteUid });
   const pages = listPageChecks(workspace, siteUid);
   const shortlists = savedShortlists(workspace, siteUid);
-  const citations = savedCitations(workspace, siteUid);
+  const citations = savedCitations(workspace, siteUid, batches);
   const domains = new Set([
     ...pages.map(({ domain }) => domain),
     ...shortlists.searches.flatMap(({ current, previous }) =>

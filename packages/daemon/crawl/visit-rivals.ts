@@ -1,16 +1,15 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { CompetitorPage } from '#shared/competitors/competitor-history.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { Slots } from '../jobs/slots.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from './crawler-rules.ts';
 import { fingerprintOf, readContent, wordsOf } from './read-content.ts';
 import { visitPage } from './request-page.ts';
+import { visitHosts } from './visit-hosts.ts';
 
 export interface RivalVisits {
   checked: number;
@@ -23,8 +22,6 @@ interface Visit {
   page: HttpAnswer | null;
 }
 
-const HOSTS_AT_ONCE = 4;
-
 /** Looks at the pages that stand beside a site in its searches, and stores what they look like and which changed. */
 export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise<RivalVisits> {
   const { service, signal, safePoint } = helpers;
@@ -32,22 +29,14 @@ export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise
   const began = isoUtcNow();
   const addresses = await service.storeWork.read('rivalPages', siteUid);
   const rules = new CrawlerRules(service.http, signal);
-  const slots = new Slots(HOSTS_AT_ONCE);
   let checked = 0;
-  const visitAll = async (ofHost: string[]) => {
-    for (const [index, address] of ofHost.entries()) {
-      safePoint();
-      if (index > 0) await pause(await rules.pauseMs(address), null, { signal });
-      const visit = await visitRival(address, rules, helpers);
-      if (!visit) continue;
-      save(siteUid, address, visit, helpers);
-      checked += 1;
-    }
-  };
-  const hosts = [...Map.groupBy(addresses, (address) => new URL(address).host).values()];
-  const ended = await Promise.allSettled(hosts.map((ofHost) => slots.take(() => visitAll(ofHost))));
-  const failed = ended.find((result) => result.status === 'rejected');
-  if (failed) throw failed.reason;
+  await visitHosts(addresses, rules, signal, async (address) => {
+    safePoint();
+    const visit = await visitRival(address, rules, helpers);
+    if (!visit) return;
+    save(siteUid, address, visit, helpers);
+    checked += 1;
+  });
   if (checked === 0) return { checked, changed: 0 };
   const { pages } = await service.storeWork.read('competitorHistory', siteUid);
   const changed = pages.filter((page) => page.state === 'changed' && page.lastCheckedAt >= began);

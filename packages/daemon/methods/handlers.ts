@@ -1,5 +1,3 @@
-import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
 import type { Handlers } from '../server/handler.ts';
 import { activityHandlers } from './activity.ts';
 import { alertHandlers } from './alerts.ts';
@@ -44,8 +42,8 @@ import { verificationHandlers } from './verification.ts';
 import { visibilityHandlers } from './visibility.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
-/** What works. A method that stands neither here nor below doesn't compile. */
-const built = {
+/** The one table from a method's name to what answers it. */
+export const handlers: Handlers = {
   ...alertHandlers,
   ...proofHandlers,
   ...queryHandlers,
@@ -88,21 +86,4 @@ const built = {
   ...releaseHandlers,
   ...reportHandlers,
   ...publishTargetHandlers,
-} satisfies Partial<Handlers>;
-
-/** What doesn't yet, in the words of its refusal. */
-const LATER: Record<Exclude<DaemonMethod, keyof typeof built>, string> = {
-  'directories.check': 'directory listings',
 };
-
-const refusing = Object.fromEntries(
-  Object.entries(LATER).map(([method, what]) => [
-    method,
-    () => {
-      throw notBuilt(what);
-    },
-  ]),
-) as unknown as Omit<Handlers, keyof typeof built>;
-
-/** The one table from a method's name to what answers it. */
-export const handlers: Handlers = { ...built, ...refusing };

@@ -1,4 +1,5 @@
 import { listDirectoryProfiles } from '#engine/storage/workspace/directory-profiles.ts';
+import { checkDirectories } from '../directories/check-directories.ts';
 import { importProfileCsv, profileSummary } from '../local-maps/profile-figures.ts';
 import { siteLocalMaps } from '../local-maps/site-local-maps.ts';
 import { syncProfile } from '../local-maps/sync-profile.ts';
@@ -18,4 +19,5 @@ export const localMapsHandlers = {
     requireSite(workspace, { siteUid });
     return { profiles: listDirectoryProfiles(workspace, siteUid).filter(roomInAnswer()) };
   },
+  'directories.check': (input, service) => checkDirectories(service, input),
 } satisfies Partial<Handlers>;

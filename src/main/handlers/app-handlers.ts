@@ -1,6 +1,5 @@
-import type { BridgeCall, BridgeHandlers } from '#bridge/bridge-types.ts';
+import type { BridgeHandlers } from '#bridge/bridge-types.ts';
 import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { PreviewWindowManager } from '../previews/preview-window-manager.ts';
 import type { PdfPrinter } from '../reports/window-pdf-printer.ts';
@@ -57,8 +56,12 @@ export interface AppHandlerHost {
   printPdf: PdfPrinter | null;
 }
 
-/** What works. A call that stands neither here nor below doesn't compile. */
-function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppHandlerHost) {
+/** One handler for each call of the contract. */
+export function createAppHandlers(
+  daemon: Daemon,
+  playbooks: PlaybookRepository,
+  host: AppHandlerHost,
+): AppHandlers {
   return {
     ...forwardedHandlers(daemon),
     ...appHandlers(daemon, host),
@@ -87,23 +90,5 @@ function builtHandlers(daemon: Daemon, playbooks: PlaybookRepository, host: AppH
     ...recoveryHandlers(daemon, host),
     ...previewHandlers(host),
     ...reportHandlers(daemon, host),
-  } satisfies Partial<AppHandlers>;
-}
-
-/** What doesn't yet, in the words of its refusal. */
-const LATER: Record<Exclude<BridgeCall, keyof ReturnType<typeof builtHandlers>>, string> = {
-  'directories.check': 'directory listings',
-};
-
-const refusing = Object.fromEntries(
-  Object.entries(LATER).map(([call, what]) => [call, () => Promise.reject(notBuilt(what))]),
-) as unknown as Pick<AppHandlers, keyof typeof LATER>;
-
-/** One handler for each call of the contract. */
-export function createAppHandlers(
-  daemon: Daemon,
-  playbooks: PlaybookRepository,
-  host: AppHandlerHost,
-): AppHandlers {
-  return { ...builtHandlers(daemon, playbooks, host), ...refusing };
+  };
 }

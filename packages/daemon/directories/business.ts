@@ -1,0 +1,48 @@
+import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { standingFacts } from '../work-orders/facts-for-claims.ts';
+
+/** What a directory should say of a business. */
+export interface Business {
+  /** Each of them is right. */
+  names: string[];
+  phones: string[];
+  addresses: string[];
+}
+
+/** What is known of a business for certain: its names, and the facts that hold today. */
+export function businessOf(workspace: WorkspaceStore, site: SiteRow): Business {
+  const facts = standingFacts(workspace, site.site_uid);
+  const valuesOf = (key: RegExp) =>
+    facts.flatMap(({ fact_key, value_json }) => (key.test(fact_key) ? textsIn(JSON.parse(value_json)) : []));
+  const places = listSiteLocations(workspace, site.site_uid, true);
+  return {
+    names: [site.name, ...places.map(({ label }) => label)].filter((name) => wordsOfName(name) !== ''),
+    phones: valuesOf(/phone|mobile|(?:^|_)tel/i),
+    addresses: valuesOf(/^(?!.*(?:mail|web)).*address/i),
+  };
+}
+
+/** Whether a text names the business, however it writes "and" or its legal form. */
+export function isNamedIn({ names }: Business, text: string): boolean {
+  const words = ` ${wordsOfName(text)} `;
+  return names.some((name) => words.includes(` ${wordsOfName(name)} `));
+}
+
+function wordsOfName(text: string): string {
+  return text
+    .toLowerCase()
+    .normalize('NFKD')
+    .replaceAll(/[\p{M}'’]/gu, '')
+    .replaceAll('&', ' and ')
+    .replaceAll(/\b(?:pty|proprietary|ltd|limited)\b/g, ' ')
+    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim();
+}
+
+function textsIn(value: unknown): string[] {
+  if (Array.isArray(value)) return value.flatMap(textsIn);
+  if (typeof value === 'object' && value !== null) return [Object.values(value).flatMap(textsIn).join(', ')];
+  return typeof value === 'string' || typeof value === 'number' ? [String(value)] : [];
+}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { compareListing } from './compare-listing.ts';
+import { hasPhoneNumber, phoneNumbersIn } from './phone-numbers.ts';
+import { hasAddress } from './street-addresses.ts';
+
+test.each([
+  ['03 5550 0142', '(03) 5550 0142|03-5550-0142|03.5550.0142|0355500142|+61 3 5550 0142|+61 (0)3 5550 0142'],
+  ['+61355500142', '03 5550 0142|0011 61 3 5550 0142|61355500142|5550 0142|(03)\u00a05550\u20110142'],
+  ['0412 345 678', '0412345678|0412-345-678|04 1234 5678|+61 412 345 678|+61412345678'],
+  ['1300 758 623', '1300758623|1300 75 86 23|1300 PLUMBER|1300-PLUMBER'],
+  ['13 22 33', '132233|13 2233'],
+])('%s is found in every usual spelling', (number, spellings) => {
+  for (const spelling of spellings.split('|')) {
+    expect.soft(hasPhoneNumber(`Call ${spelling}, any time`, number), spelling).toBe(true);
+  }
+  for (const other of [
+    '03 5550 0143',
+    '0412 345 679',
+    '9 5550 01421',
+    '1300 758 624',
+    'ABN 51 824 753 556',
+  ]) {
+    expect.soft(hasPhoneNumber(`Call ${other}.`, number), other).toBe(false);
+  }
+});
+
+test('the area code tells landlines apart, and an ABN is no phone number', () => {
+  expect(hasPhoneNumber('(07) 5550 0142', '03 5550 0142')).toBe(false);
+  expect(phoneNumbersIn('ABN 51 824 753 556, +61 (0)3 5550 0142 or 0412.345.678')).toEqual([
+    '0355500142',
+    '0412345678',
+  ]);
+});
+
+const ADDRESS = 'Shop 3/12 High Street, Belmont VIC 3216';
+test.each<[address: string, text: string, is: boolean]>([
+  [ADDRESS, '12 High St, Belmont, Victoria, 3216', true],
+  [ADDRESS, 'Unit 3, 12-14 HIGH ST. BELMONT', true],
+  [ADDRESS, '12 High Street, Geelong VIC 3220', false],
+  [ADDRESS, '112 High St Belmont', false],
+  [ADDRESS, '12 High Road, Belmont', false],
+  ['7 St Kilda Rd, Melbourne VIC 3004', '7 Saint Kilda Road Melbourne', true],
+  ['40 Mt Alexander Road', '40 Mount Alexander Rd', true],
+  ['1 North Terrace Adelaide SA 5000', '1 Nth Tce, Adelaide', true],
+  ['Level 2, 85 Broadway, Ultimo NSW 2007', 'L2/85 Broadway Ultimo', true],
+  ['PO Box 12, Belmont', 'PO Box 12, Belmont', false],
+])('%s, compared with %s', (address, text, is) => {
+  expect(hasAddress(text, address)).toBe(is);
+});
+
+const BUSINESS = {
+  names: ["O'Brien & Sons Plumbing Pty Ltd"],
+  phones: ['03 5550 0142'],
+  addresses: [ADDRESS],
+};
+const NAME = 'OBrien and Sons Plumbing';
+const data = (fields: object) =>
+  `<script type="application/ld+json">${JSON.stringify({ '@graph': [{ name: NAME, ...fields }] })}</script>`;
+const OTHERS = `<p>${'Other plumbers near you. '.repeat(50)}</p><p>Rival 03 5550 9999, 1 Low St</p>`;
+test.each<[what: string, html: string, matches: boolean | null]>([
+  ['phone and address are right', `<h1>${NAME}</h1><p>(03) 5550 0142, 12 High St</p>`, true],
+  ['the number is behind a button', `<h1>${NAME}</h1><a href="tel:+61355500142">Call</a>${OTHERS}`, true],
+  ['the phone number is an old one', `<h1>${NAME}</h1><p>03 5550 7777, 12 High St Belmont</p>`, false],
+  ['the address is an old one', `${data({ address: { streetAddress: '9 Low Rd' } })}<p>03 5550 0142`, false],
+  ['only data tells the number', data({ telephone: '+61 3 5550 0142' }) + OTHERS, true],
+  ['the name is another', '<h1>Geelong Gas</h1><p>03 5550 0142</p>', false],
+  ['only others have numbers', `<h1>${NAME}</h1>${OTHERS}`, null],
+  ['scripts have yet to fill the page', '<title>Loading</title><script src="/app.js"></script>', null],
+])('of a listing can be told that %s', (_what, html, matches) => {
+  expect(compareListing(html, 'https://directory.example/a', BUSINESS).matches).toBe(matches);
+});

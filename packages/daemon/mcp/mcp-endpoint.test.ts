@@ -8,6 +8,7 @@ import { SERVER_INSTRUCTIONS } from '#engine/mcp/server-instructions.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
 import { connectedAgent } from '#test/support/connected-agent.ts';
+import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld } from '#test/world/world.ts';
 import { examplePrompt, PROMPT_KINDS } from '#window/screens/settings/agents/prompts.ts';
 
@@ -36,6 +37,32 @@ test('an agent is told of every tool, and reads with those that only read', asyn
     first_read: { tool: 'sites_find' },
   });
   expect(JSON.stringify(await use('status'))).not.toContain(world.dataDir);
+});
+
+test('an agent reads of rivals and citations, and buys what it had priced, once', async () => {
+  const world = await startWorld({ seeded: true });
+  const provider = new StandInDataForSeo(world.internet);
+  const [login, password] = provider.login.split(':');
+  await world.secrets.save('dataforseo', JSON.stringify({ login, password }));
+  const { use } = await connectedAgent(world, 'Buyer');
+  const site = 'tidewell-plumbing';
+  expect((await use('rival_monitor', { site })).answer.rivals).not.toEqual([]);
+  expect((await use('competitor_history', { site })).answer.pages).not.toEqual([]);
+  const { questions } = (await use('citation_history', { site })).answer;
+  expect(questions[0]).toMatchObject({
+    ...{ state: 'compared', prompt: expect.any(String), addedDomains: expect.any(Array) },
+    current: { received: 3, citations: { assessed: 3 } },
+  });
+
+  const search = { site, action: 'serp', queries: ['plumber geelong'] };
+  expect(await use('dfs_run', { ...search, dryRun: false })).toMatchObject({ isError: true });
+  const { preview } = (await use('dfs_run', search)).answer.result;
+  expect(provider.book).toEqual([]);
+  for (const deduplicated of [false, true]) {
+    const { answer } = await use('paid_confirm', { previewId: preview.previewId });
+    expect(answer).toMatchObject({ deduplicated, job: { state: 'succeeded' } });
+  }
+  expect(provider.book).toHaveLength(1);
 });
 
 test('what an agent may not do is refused in words that it can act on', async () => {

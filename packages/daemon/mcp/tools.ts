@@ -1,4 +1,5 @@
 import type { AgentTool } from './agent-tool.ts';
+import { citationHistory } from './tools/citation-history.ts';
 import { clientBrief } from './tools/client-brief.ts';
 import { explainChange } from './tools/explain-change.ts';
 import { impactForecast } from './tools/impact-forecast.ts';
@@ -55,10 +56,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     about: "Saved checks of competitors' pages, with what changed between them.",
     method: 'site.competitorHistory',
   },
-  citation_history: {
-    about: 'Which sites AI assistants cited and mentioned, batch by batch.',
-    method: 'site.aiVisibility',
-  },
+  citation_history: citationHistory,
   page_changes: {
     about: "Edits seen on the site's pages, around its releases and beside them.",
     method: 'site.pageChanges',
@@ -116,6 +114,10 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     about:
       'Tells the price of a paid check of rankings, maps, keywords or AI answers. Nothing is bought until that price is confirmed.',
     method: 'runs.dfs',
+  },
+  paid_confirm: {
+    about: 'Buys exactly what a price preview showed, once. Needs its previewId; the spend caps hold.',
+    method: 'paid.confirm',
   },
   prospect_audit: {
     about: 'Audits the site of a possible client. Tells the price unless dryRun is false.',

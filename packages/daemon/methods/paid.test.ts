@@ -51,7 +51,7 @@ const page = [
     rank_group: 1,
     rank_absolute: 2,
     domain: 'rival.example',
-    url: 'https://rival.example/',
+    url: 'https://rival.example/geelong/drains?page=2',
   },
   {
     type: 'organic',
@@ -94,6 +94,8 @@ test('a priced search is sent once, charged to the micro-dollar and collected wh
     aio_cited: 1,
     cost_micros: 1_200,
     reused_from_cache: 0,
+    // The rival's page itself is visited later, and not only its home page.
+    top3_competitors_json: expect.stringContaining('"https://rival.example/geelong/drains?page=2"'),
   });
 
   // Also when the service has started anew, and has forgotten the job.

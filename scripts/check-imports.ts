@@ -10,7 +10,7 @@ const FLOORS: Record<string, { folder: string; mayImport: string[] }> = {
   'gsc-segments': { folder: 'packages/gsc-segments', mayImport: ['shared'] },
   // Before the engine, whose folder it is in: the shell may use it, and nothing else of the engine.
   browser: { folder: 'packages/engine/browser', mayImport: [] },
-  engine: { folder: 'packages/engine', mayImport: ['shared', 'dfs', 'gsc-segments'] },
+  engine: { folder: 'packages/engine', mayImport: ['shared', 'dfs', 'gsc-segments', 'browser'] },
   daemon: { folder: 'packages/daemon', mayImport: ['shared', 'dfs', 'gsc-segments', 'engine', 'browser'] },
   bridge: { folder: 'src/shared/bridge', mayImport: ['shared'] },
   shell: { folder: 'src/shell', mayImport: ['browser'] },

@@ -1,3 +1,4 @@
+import type { PdfPrinter } from '#engine/reports/window-pdf-printer.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { copyText } from '#shell/system/copy-text.ts';
 import { chooseFile, chooseFolder } from '#shell/system/dialogs.ts';
@@ -6,7 +7,6 @@ import type { ShellWindow } from '#shell/window/shell-window.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import type { AppHandlerHost } from './handlers/app-handlers.ts';
 import type { PreviewWindowManager } from './previews/preview-window-manager.ts';
-import type { PdfPrinter } from './reports/window-pdf-printer.ts';
 import type { SetupHost } from './setup/setup-host.ts';
 
 /** What the handlers ask of the desktop, done by the shell. */

@@ -32,7 +32,7 @@ export function recordedExports(
 }
 
 function summaryOf(row: ReportExportRow, reportsDir: string): ReportExportSummary {
-  const { month } = safeJsonObject(row.metadata_json);
+  const { month, sha256 } = safeJsonObject(row.metadata_json);
   return {
     id: row.id,
     site_uid: row.site_uid,
@@ -40,7 +40,8 @@ function summaryOf(row: ReportExportRow, reportsDir: string): ReportExportSummar
     // Older ones are named as they lie in the reports folder.
     html_path: row.file_path ? resolve(reportsDir, row.file_path) : '',
     pdf_path: row.pdf_path,
-    html_sha256: row.blob_sha256 ?? '',
+    // The pages for prospects are kept as files alone.
+    html_sha256: row.blob_sha256 ?? (typeof sha256 === 'string' ? sha256 : ''),
     range_days: row.window_days,
     created_at: row.created_at,
     title: row.title,

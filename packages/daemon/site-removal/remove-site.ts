@@ -139,8 +139,8 @@ async function deleteFiles(service: ServiceContext, site: SoughtSite, removed: R
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
   const active = service.jobs.active();
   removed.worktreesDeleted += await deleteLeftBuilds(layout, new Set(active.map(({ id }) => id)));
-  // What a browser that was killed kept of the site's pages. One that shows another site's pages needs the folder.
-  if (!active.some(({ kind }) => kind === 'crawl')) {
+  // What a browser that was killed kept of the site's pages. One that is at work for another site needs the folder.
+  if (!active.some(({ kind }) => kind === 'crawl' || kind === 'report_export')) {
     await rm(join(layout.root, CRAWL_BROWSER_DIRNAME), { recursive: true, force: true, maxRetries: 5 });
   }
 }

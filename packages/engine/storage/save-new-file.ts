@@ -6,11 +6,11 @@ import { saveWholeFile } from './save-whole-file.ts';
  * Writes a file for the user alone and answers its path. What is there already stays: beside "report.html" the next one
  * is "report-2.html". When writing fails, nothing is left.
  */
-export function saveNewFile(folder: string, fileName: string, text: string): string {
+export function saveNewFile(folder: string, fileName: string, content: string | Uint8Array): string {
   // An empty file holds the name, so that nobody else takes it meanwhile.
   const path = takeName(folder, fileName, (free) => closeSync(openSync(free, 'wx', 0o600)));
   try {
-    saveWholeFile(path, text);
+    saveWholeFile(path, content);
     return path;
   } catch (error) {
     rmSync(path, { force: true });

@@ -2,11 +2,11 @@ import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 /** Writes a file for the user alone. Until all of it is there, whatever had its name stays. */
-export function saveWholeFile(path: string, text: string): void {
+export function saveWholeFile(path: string, content: string | Uint8Array): void {
   const unfinished = `${path}.${crypto.randomUUID()}`;
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   try {
-    writeFileSync(unfinished, text, { flag: 'wx', mode: 0o600 });
+    writeFileSync(unfinished, content, { flag: 'wx', mode: 0o600 });
     renameSync(unfinished, path);
   } finally {
     rmSync(unfinished, { force: true });

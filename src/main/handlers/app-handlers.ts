@@ -1,8 +1,8 @@
 import type { BridgeHandlers } from '#bridge/bridge-types.ts';
 import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
+import type { PdfPrinter } from '#engine/reports/window-pdf-printer.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { PreviewWindowManager } from '../previews/preview-window-manager.ts';
-import type { PdfPrinter } from '../reports/window-pdf-printer.ts';
 import type { SetupHost } from '../setup/setup-host.ts';
 import { agentConnectionHandlers } from './agent-connection.ts';
 import { agentTokenHandlers } from './agent-tokens.ts';

@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto';
 import { open, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { BridgeAnswer, BridgeRequest } from '#bridge/bridge-types.ts';
+import type { PdfPrinter } from '#engine/reports/window-pdf-printer.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { Daemon } from '../handlers/app-handlers.ts';
 import { findRecordedExport } from './find-recorded-export.ts';
-import type { PdfPrinter } from './window-pdf-printer.ts';
 
 const EXPORTS_READ = 500;
 const MAX_COPIES = 999;

@@ -2,6 +2,7 @@ import type { ReportExportResult } from '#shared/daemon-registry/outputs/report-
 import type { JobHelpers } from '../../jobs/job.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { ReportRequest } from './client-report.ts';
+import { type PrintedReport, printReport } from './print-report.ts';
 import { monthOf, recordReports, writeReport } from './written-reports.ts';
 
 export interface ReportExport extends ReportRequest {
@@ -9,7 +10,7 @@ export interface ReportExport extends ReportRequest {
   format: 'html' | 'pdf' | 'both';
 }
 
-/** Writes a client's report as a page that needs nothing else. */
+/** Writes a client's report as a page that needs nothing else, and prints it when a PDF is asked for. */
 export async function exportReport(
   { folder, format, ...request }: ReportExport,
   { service, safePoint }: JobHelpers,
@@ -35,12 +36,11 @@ export async function exportReport(
     generatedAt: data.generatedAt,
     htmlPath,
     htmlBytes,
-    pdfPath: null,
-    pdfBytes: null,
-    pdfFallbackReason:
-      format === 'html' ? null : 'PDFs are printed by the application: save this report as a PDF there.',
+    ...(format === 'html' ? NO_PDF : await printReport(service, exportId!, htmlPath)),
     htmlSha256,
     periodLabel,
     month,
   };
 }
+
+const NO_PDF: PrintedReport = { pdfPath: null, pdfBytes: null, pdfFallbackReason: null };

@@ -24,10 +24,8 @@ test('an export is a private file of its own, recorded with its digest', async (
   const { result } = await call('reports.export', { siteUid });
   const again = await call('reports.export', { siteUid, format: 'both' });
   const week = await call('reports.export', { siteUid, rangeDays: 7 });
-  expect(again.result).toMatchObject({
-    pdfPath: null,
-    pdfFallbackReason: expect.stringContaining('application'),
-  });
+  expect(again.result).toMatchObject({ pdfPath: join(dataDir, 'reports', 'north-2026-11-2.pdf') });
+  expect(readFileSync(again.result!.pdfPath!, 'latin1')).toMatch(/^%PDF-/);
   const { exports } = await call('reports.list', { siteUid });
   expect(exports.map(({ html_path }) => basename(html_path))).toEqual([
     'north-2026-12-02-to-2026-12-08.html',
@@ -35,6 +33,7 @@ test('an export is a private file of its own, recorded with its digest', async (
     'north-2026-11.html',
   ]);
   expect(exports[0]).toMatchObject({ id: week.result!.exportId, month: null, range_days: 7 });
+  expect(exports[1]).toMatchObject({ pdf_path: again.result!.pdfPath });
   const [, , first] = exports;
   expect(first).toMatchObject({
     id: result!.exportId,

@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { type PdfOptions, printPdf } from '#shell/print-pdf.ts';
-import type { ShellSettings } from '#shell/settings.ts';
+import type { BrowserSettings } from '../browser/browser-settings.ts';
+import { type PdfOptions, printPdf } from '../browser/print-pdf.ts';
 
 export interface PdfPrinter {
   /** Takes a whole HTML document, and gives the bytes of a PDF. */
@@ -27,7 +27,7 @@ export const REPORT_PDF_OPTIONS: PdfOptions = {
 };
 
 /** Prints reports with the browser that shows the application's windows. */
-export function createWindowPdfPrinter(shell: ShellSettings, timeoutMs = TIMEOUT_MS): PdfPrinter {
+export function createWindowPdfPrinter(shell: BrowserSettings, timeoutMs = TIMEOUT_MS): PdfPrinter {
   return {
     async print(html) {
       const signal = AbortSignal.timeout(timeoutMs);

@@ -1,8 +1,8 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { type PdfOptions, printPdf } from './print-pdf.ts';
-import { testSettings } from './testing/test-window.ts';
 
 const OPTIONS: PdfOptions = {
   paper: { width: 8.27, height: 11.69 },
@@ -12,7 +12,7 @@ const OPTIONS: PdfOptions = {
 };
 
 test('prints a document as it stands, on the paper asked for', async () => {
-  const settings = testSettings();
+  const settings = { name: 'Notes', folder: temporaryFolder() };
   const html = `<title>Report é</title><style>@page { size: A5 }</style><h1>One</h1>
     <script>document.body.append(document.createElement('hr')); document.title = 'Changed'</script>
     <h1 style="break-before: page">Two</h1>`;
@@ -28,7 +28,7 @@ test('prints a document as it stands, on the paper asked for', async () => {
 });
 
 test('gives up when told to, and leaves nothing behind', async () => {
-  const settings = testSettings();
+  const settings = { name: 'Notes', folder: temporaryFolder() };
   const signal = AbortSignal.timeout(50);
   await expect(printPdf(settings, '<p>Late', { ...OPTIONS, signal })).rejects.toThrow(/timeout/);
   const temporary = join(settings.folder, 'temporary');

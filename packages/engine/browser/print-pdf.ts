@@ -1,8 +1,8 @@
-import { Browser } from '#engine/browser/browser.ts';
-import { findBrowser } from '#engine/browser/find-browser.ts';
-import { passingProfile } from '#engine/browser/profile.ts';
-import type { CommandInput } from '#engine/browser/protocol.ts';
-import type { ShellSettings } from './settings.ts';
+import { Browser } from './browser.ts';
+import type { BrowserSettings } from './browser-settings.ts';
+import { findBrowser } from './find-browser.ts';
+import { passingProfile } from './profile.ts';
+import type { CommandInput } from './protocol.ts';
 
 /** Lengths are in inches. */
 export interface PdfOptions {
@@ -21,7 +21,11 @@ const ADDRESS = 'https://print.invalid/';
  * Prints a whole HTML document, in a browser of its own that shows no window, runs no script and loads nothing
  * but what the document itself holds.
  */
-export async function printPdf(settings: ShellSettings, html: string, options: PdfOptions): Promise<Buffer> {
+export async function printPdf(
+  settings: BrowserSettings,
+  html: string,
+  options: PdfOptions,
+): Promise<Buffer> {
   options.signal?.throwIfAborted();
   const command = findBrowser(settings);
   const browser = new Browser({

@@ -191,6 +191,16 @@ test.each([
   },
 );
 
+test.each([-5, 0, 5])('a lost answer is found where the provider is %i hours ahead', async (hours) => {
+  const { world, provider, price, confirm } = await startPaid();
+  provider.aheadMs = hours * 60 * MINUTE_MS;
+  provider.troubles.push('answer lost');
+  expect(await confirm((await price(['a'])).previewId)).toMatchObject({ state: 'failed' });
+  await world.clock.advance(16 * MINUTE_MS);
+  expect((await collect(world)).result).toMatchObject({ collectedTasks: 1 });
+  expect(provider.asked.filter((path) => path === 'serp/id_list')).toHaveLength(hours === 0 ? 1 : 2);
+});
+
 test('an error inside a success is charged nothing, and a live answer that got lost is charged once', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   provider.troubles.push('one task refused');
@@ -371,6 +381,7 @@ test('a map grid is bought point by point, and the service collects it by itself
   expect(result).toMatchObject({ estimatedMicros: 15_000, cacheMisses: 25 });
   expect(await confirm(result!.preview!.previewId)).toMatchObject({ result: { submittedTasks: 25 } });
   expect(provider.asked).toEqual(['serp/google/maps/task_post']);
+  expect(provider.book[12]!.posted.location_coordinate).toBe('-38.150000,144.360000,13z');
 
   await clock.advance(6 * MINUTE_MS);
   const ranks = () => listRankObservations(service.context.stores.workspace, siteUid, { kind: 'maps_pin' });

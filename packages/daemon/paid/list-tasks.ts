@@ -4,8 +4,10 @@ import type { ServiceContext } from '../service-context.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 
 const DAY_MS = 86_400_000;
-/** The provider names the tags of its tasks for a month. */
-export const LISTED_MS = 30 * DAY_MS;
+/** The provider names the tags of its tasks for a month, and refuses to look further back. The shortest has 28 days. */
+export const LISTED_MS = 27 * DAY_MS;
+/** So much of the latest may be missing. Nothing that left a moment ago is given up yet. */
+const SLACK_MS = 5 * 60_000;
 const PAGE = 1_000;
 /** It answers ten such questions a minute. */
 const MOST_PAGES = 8;
@@ -22,22 +24,36 @@ export interface ListedTasks {
   isWhole: boolean;
 }
 
+interface Period {
+  since: Date;
+  /** By the provider's clock, in milliseconds. This computer's is tried first. */
+  now?: number;
+  signal: AbortSignal;
+}
+
 /** What the provider took on since an instant, and what it charged for it. */
 export async function listTasks(
-  { http }: ServiceContext,
+  service: ServiceContext,
   login: DataForSeoLogin,
   family: string,
-  { since, signal }: { since: Date; signal: AbortSignal },
+  period: Period,
 ): Promise<ListedTasks> {
+  const { since, now = Date.now(), signal } = period;
   const byTag: ListedTasks['byTag'] = new Map();
   const window = {
-    // This computer's clock may be wrong by hours.
-    datetime_from: timeText(Math.max(since.getTime() - DAY_MS, Date.now() - LISTED_MS)),
-    datetime_to: timeText(Date.now() + DAY_MS),
+    // This computer's clock may have been wrong by hours.
+    datetime_from: timeText(Math.max(Math.min(since.getTime(), now) - DAY_MS, now - LISTED_MS)),
+    datetime_to: timeText(now),
   };
   for (let page = 0; page < MOST_PAGES; page += 1) {
     const post = [{ ...window, limit: PAGE, offset: page * PAGE, sort: 'desc', include_metadata: true }];
-    const { code, tasks } = await askDataForSeo(http, login, `${family}/id_list`, { post, signal });
+    const path = `${family}/id_list`;
+    const { code, tasks, answeredAt } = await askDataForSeo(service.http, login, path, { post, signal });
+    // It lists nothing of its future, and what came after the end of the period would seem never to have come.
+    const isOff = answeredAt + 1_000 <= now || answeredAt > now + SLACK_MS;
+    if (isOff && period.now === undefined) {
+      return listTasks(service, login, family, { ...period, now: answeredAt });
+    }
     const answered = tasks[0];
     const problem = accountProblem(code) ?? accountProblem(answered?.status_code ?? code);
     if (problem) throw problem;

@@ -32,7 +32,10 @@ export interface PaidPlan {
   batch?: Omit<AnswerBatch, 'batchId' | 'cacheHits'>;
 }
 
-/** At this zoom a map shows what somebody would drive to, about ten kilometres. */
+/**
+ * At this zoom a map shows what somebody would drive to, about ten kilometres. Only what lies on it is found: the
+ * provider's own zoom shows a few streets, and would miss who comes from the next suburb.
+ */
 const ZOOM = '13z';
 
 /** The tasks that a payload stands for, each once. It follows from nothing else but the prices. */

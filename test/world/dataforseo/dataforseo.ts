@@ -23,11 +23,14 @@ export type Trouble =
   'lost before it arrived' | 'answer lost' | 'no money' | 'one task refused' | 'error without a word';
 
 interface Page {
+  datetime_from: string;
+  datetime_to: string;
   limit: number;
   offset: number;
 }
 
 const API = 'api.dataforseo.com';
+const SHORTEST_MONTH_MS = 28 * 86_400_000;
 
 /**
  * DataForSEO as far as the service asks it, with a book of its own: what it took on, and what it charged for that.
@@ -46,6 +49,8 @@ export class StandInDataForSeo {
   dearness = 1;
   /** Whether it tells at all which tasks it took on. */
   hasList = true;
+  /** How far its clock is ahead of this computer's. */
+  aheadMs = 0;
   /** By keyword, the items of its results page. */
   readonly pages = new Map<string, object[]>();
   /** The keywords whose results don't come through when they are asked for. */
@@ -54,7 +59,15 @@ export class StandInDataForSeo {
   at: (moment: Moment) => void | Promise<void> = () => {};
 
   constructor(internet: Internet) {
-    internet.host(API, (request) => this.#answer(request));
+    internet.host(API, async (request) => {
+      const answer = await this.#answer(request);
+      if (answer.type !== 'error') answer.headers.set('date', new Date(this.#now).toUTCString());
+      return answer;
+    });
+  }
+
+  get #now(): number {
+    return Date.now() + this.aheadMs;
   }
 
   get chargedMicros(): number {
@@ -117,7 +130,7 @@ export class StandInDataForSeo {
       ...{ tag, path, isLive, posted, login: this.login },
       id: `12080405-7652-0066-0000-${String(this.book.length + 1).padStart(12, '0')}`,
       micros: priceOf(path, isLive, posted) * this.dearness,
-      postedAt: `${new Date().toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
+      postedAt: `${new Date(this.#now).toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
       waits: this.waits,
       isFetched: false,
     };
@@ -156,9 +169,16 @@ export class StandInDataForSeo {
     return envelope([done(ready.map(({ id, tag }) => ({ id, tag })))]);
   }
 
-  #list({ limit, offset }: Page): Response {
+  #list({ datetime_from: from, datetime_to: to, limit, offset }: Page): Response {
     if (!this.hasList) return envelope([], 40400, 'Not Found.', 404);
-    const own = this.book.filter(({ login }) => login === this.login);
+    const isListed = Date.parse(to) <= this.#now && Date.parse(from) >= this.#now - SHORTEST_MONTH_MS;
+    if (!isListed) {
+      const message = "Invalid Field: 'datetime_to'.";
+      return envelope([{ id: null, status_code: 40501, status_message: message, cost: 0, result: null }]);
+    }
+    const own = this.book.filter(
+      ({ login, postedAt }) => login === this.login && postedAt >= from && postedAt <= to,
+    );
     const listed = own.slice(offset, offset + limit).map((task) => ({
       id: task.id,
       datetime_posted: task.postedAt,

@@ -34,6 +34,8 @@ export interface DataForSeoAnswer {
   code: number;
   message: string;
   tasks: AnsweredTask[];
+  /** By its own clock, in milliseconds. */
+  answeredAt: number;
 }
 
 /**
@@ -59,7 +61,8 @@ export async function askDataForSeo(
   const read = answerSchema.safeParse(parseJson(answerText(answer)));
   if (!read.success) throw new HttpFailure('network_error', PROVIDER, 'gave no answer that can be read.');
   const { status_code: code, status_message, tasks } = read.data;
-  return { code, message: status_message ?? '', tasks: tasks ?? [] };
+  const answeredAt = Date.parse(answer.headers.get('date') ?? '') || Date.now();
+  return { code, message: status_message ?? '', tasks: tasks ?? [], answeredAt };
 }
 
 const LOGIN_REFUSED = [40100, 40104, 40201, 40207];

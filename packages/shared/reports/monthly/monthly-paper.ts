@@ -54,13 +54,12 @@ function enquiries({ enquiries: { current, previous, lastYear } }: ClientReportD
     current.received === null
       ? html`<p class="faint">${current.note || 'Enquiry numbers are not known for this period.'}</p>`
       : '';
-  const comparison = comparisonText(current, previous);
   return html`<section class="enquiries">
 <h2 class="heading">Enquiries</h2>
 <div class="answer">
 <table aria-label="Enquiries"><tbody>
 ${months.map((month) => monthRow(month, month === current, most))}</tbody></table>
-<div class="said">${unknown}${comparison ? html`<p class="compared">${comparison}</p>` : ''}${jobsLines(current)}</div>
+<div class="said">${unknown}${comparisonText(current, previous) ?? ''}${jobsLines(current)}</div>
 </div>
 <p class="source">${ENQUIRY_SOURCE}</p>
 </section>`;
@@ -70,8 +69,7 @@ ${months.map((month) => monthRow(month, month === current, most))}</tbody></tabl
 function monthRow(month: EnquirySummary, isCurrent: boolean, most: number): Markup {
   const { received, coverage, period } = month;
   const state = received === null ? 'none' : coverage === 'partial' ? 'partly' : 'whole';
-  const length = received === null ? '' : html` style="--of:${share(received, most)}"`;
-  return html`<tr class="${isCurrent ? 'now ' : ''}${state}"><th scope="row">${period.label}</th><td><span class="length" aria-hidden="true"${length}></span>${receivedCell(month)}</td></tr>
+  return html`<tr class="${isCurrent ? 'now ' : ''}${state}"><th scope="row">${period.label}</th><td>${line(received ?? most, most)}${receivedCell(month)}</td></tr>
 `;
 }
 
@@ -103,7 +101,7 @@ function proof({ verdict, evidence }: ReportedRelease): Markup | '' {
   if (preClicks === null || postClicks === null) return '';
   const most = Math.max(1, preClicks, postClicks);
   const row = (when: string, clicks: number) =>
-    html`<dt>${windowDays} days ${when}</dt><dd><span class="length" aria-hidden="true" style="--of:${share(clicks, most)}"></span>${formatInt(clicks)}</dd>`;
+    html`<dt>${windowDays} days ${when}</dt><dd>${line(clicks, most)}${formatInt(clicks)}</dd>`;
   return html`<dl class="proof"><div>${row('before', preClicks)}</div><div class="later">${row('after', postClicks)}</div></dl>`;
 }
 
@@ -140,6 +138,8 @@ function footer(brand: Brand): Markup | '' {
   return html`<footer>${brand.footerText || `Prepared by ${brand.agencyName}${credit}.`}</footer>`;
 }
 
-function share(part: number, whole: number): string {
-  return (part / whole).toFixed(4);
+/** A line for a figure, as long as its share of the largest. Nothing has no length. */
+function line(figure: number, most: number): Markup | '' {
+  if (figure === 0) return '';
+  return html`<span class="length" aria-hidden="true" style="--of:${(figure / most).toFixed(4)}"></span>`;
 }

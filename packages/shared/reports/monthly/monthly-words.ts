@@ -22,19 +22,19 @@ const VERDICTS: Readonly<Record<Verdict, string>> = {
   waiting_gsc_lag: "Too early to tell: Google's figures for the weeks after are not in yet.",
 };
 
-/** Null where either month isn't known. */
+/** The change from the month before, or why there is nothing to tell; null where either month isn't known. */
 export function comparisonText(current: EnquirySummary, previous: EnquirySummary): Markup | null {
   if (current.received === null || previous.received === null) return null;
   if (Math.min(current.received, previous.received) < THIN_COUNT) {
-    return html`With numbers this small, a few enquiries either way is normal, so compare the counts rather than reading a trend into them.`;
+    return html`<p class="faint">With numbers this small, a few enquiries either way is normal, so compare the counts rather than reading a trend into them.</p>`;
   }
   if (current.coverage !== 'full' || previous.coverage !== 'full') {
-    return html`One of these periods is only partly counted, so they are not directly comparable.`;
+    return html`<p class="faint">One of these periods is only partly counted, so they are not directly comparable.</p>`;
   }
   const difference = current.received - previous.received;
-  if (difference === 0) return html`The same as ${previous.period.label}.`;
+  if (difference === 0) return html`<p class="compared">The same as ${previous.period.label}.</p>`;
   const size = formatInt(Math.abs(difference));
-  return html`<b>${size}</b> ${difference > 0 ? 'more' : 'fewer'} than ${previous.period.label}.`;
+  return html`<p class="compared"><b>${size}</b> ${difference > 0 ? 'more' : 'fewer'} than ${previous.period.label}.</p>`;
 }
 
 /** What became of the enquiries, a paragraph each. */
@@ -65,14 +65,11 @@ function worth({ wonValue, wonWithoutValue, awaitingVerdict, coverage }: Enquiry
     (value, at) =>
       html`${at > 0 ? ' and ' : ''}<b class="total${isFinal ? '' : ' unsettled'}">${money(value)}</b>`,
   );
-  const unpriced = wonWithoutValue
-    ? html` <span class="aside">(no amount recorded for ${wonWithoutValue} ${wonWithoutValue === 1 ? 'job' : 'jobs'})</span>`
-    : '';
-  const apart =
-    wonValue.length > 1
-      ? html` <span class="aside">Currencies are listed separately, never added together or converted.</span>`
-      : '';
-  return html`<p class="jobs">Worth ${totals}${unpriced}.${apart}</p>`;
+  const end = wonWithoutValue
+    ? html` <span class="aside">(no amount recorded for ${wonWithoutValue} ${wonWithoutValue === 1 ? 'job' : 'jobs'}).</span>`
+    : '.';
+  if (wonValue.length === 1) return html`<p class="jobs">Worth ${totals}${end}</p>`;
+  return html`<p class="jobs several">Worth ${totals}${end} <span class="apart">Currencies are listed separately, never added together or converted.</span></p>`;
 }
 
 export function verdictText(verdict: Verdict | null, readyDate: string | null): string {

@@ -13,7 +13,8 @@ export function brandStyle({ accentColor }: WhiteLabelConfig): string {
 
 export function brandMark({ logoDataUri, agencyName }: WhiteLabelConfig): Markup {
   const logo = logoDataUri ? html`<img src="${logoDataUri}" alt="">` : '';
-  return html`<div class="brand-mark">${logo}<strong>${agencyName.trim() || 'Agency name'}</strong></div>`;
+  // Printed, <strong> gives the PDF a tag that its readers don't know.
+  return html`<div class="brand-mark">${logo}<b>${agencyName.trim() || 'Agency name'}</b></div>`;
 }
 
 /** From 0 for black to 1 for white, as WCAG measures it. */

@@ -44,7 +44,7 @@ export const paperStyles = `
 .paper section > .heading { grid-column: 1; grid-row: 1 / span 9; font-size: 15px; line-height: 21px; font-weight: 600; letter-spacing: -0.006em; }
 .paper .heading span { display: block; font-size: 12px; line-height: 16px; font-weight: 400; letter-spacing: 0; color: var(--p-muted); }
 .paper .source { margin-top: 12px; font-size: 12px; line-height: 16px; color: var(--p-muted); text-wrap: pretty; }
-.paper .faint, .paper .part, .paper .aside { color: var(--p-muted); }
+.paper .faint, .paper .part { color: var(--p-muted); }
 .paper .not-known { font-style: italic; color: var(--p-muted); }
 .paper .sign { width: 20px; height: 20px; fill: none; stroke: currentColor; stroke-width: 2; stroke-linecap: round; stroke-linejoin: round; }
 
@@ -70,12 +70,14 @@ export const paperStyles = `
 .said .compared, .said .jobs { font-size: clamp(16px, 2.62cqi, 18px); line-height: 26px; letter-spacing: -0.01em; }
 .said .total { font-size: 28px; line-height: 38px; letter-spacing: -0.025em; white-space: nowrap; border-bottom: 3px double var(--p-ink); }
 .said .total.unsettled { border-bottom: 1px dashed var(--p-rule); }
-.said .aside { font-size: 14px; letter-spacing: 0; }
+.said .several .total { font-size: 20px; line-height: 30px; letter-spacing: -0.015em; }
+.said :is(.aside, .apart) { font-size: 14px; letter-spacing: 0; color: var(--p-muted); }
+.said .apart { display: block; margin-top: 4px; line-height: 20px; }
 .said .faint { font-size: 15px; line-height: 23px; }
 .enquiries > .source { grid-column: 1 / -1; margin-top: 20px; }
 
 /* The owner's note */
-.note p { font-size: 15px; line-height: 23px; text-wrap: pretty; }
+.note p { font-size: 15px; line-height: 23px; text-wrap: pretty; white-space: pre-line; }
 .note p + p { margin-top: 8px; }
 
 /* What was done: a sign, the change, the verdict, and the proof behind it */
@@ -95,7 +97,7 @@ export const paperStyles = `
 /* Google search */
 .visits tr { display: flex; justify-content: space-between; gap: 16px; padding: 0 0 6px; }
 .visits tr + tr { padding: 6px 0; border-top: 1px solid var(--p-line); }
-.visits td { text-align: right; font-variant-numeric: tabular-nums; }
+.visits td { text-align: right; white-space: nowrap; font-variant-numeric: tabular-nums; }
 .visits tr:first-child td { font-weight: 600; }
 .visits .part { font-weight: 400; }
 
@@ -164,8 +166,9 @@ export const paperStyles = `
   .paper-page { background: none; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
   .paper-page .paper { max-width: none; margin: 0; padding: 0; box-shadow: none; }
   .paper :is(.enquiries, .visits, .done li, .paper-head) { break-inside: avoid; }
-  .paper section { padding: 16px 0 18px; }
-  .pitch section { padding: 12px 0 14px; }
+  /* A margin ends with the page, where padding would take the whole section to the next one. */
+  .paper section { margin-bottom: 18px; padding: 16px 0 0; }
+  .pitch section { margin-bottom: 14px; padding: 12px 0 0; }
   .pins { max-width: 272px; }
   .paper :is(.brand-mark, .caption) { margin-bottom: 28px; }
 }

@@ -7,20 +7,19 @@ import { paperStyles } from './paper-styles.ts';
  * `fonts` are the style rules that bring them.
  */
 export function paperPage(title: string, paper: Markup, fonts: string): string {
-  const head = html`<!doctype html>
+  return `<!doctype html>
 <html lang="en-AU">
 <head>
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${CLIENT_REPORT_CSP}">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <meta name="robots" content="noindex, nofollow, noarchive">
-<title>${title}</title>
-`;
-  const body = html`<body class="paper-page">
-${paper}
+<title>${html`${title}`.__html}</title>
+<style>${paperStyles}${fonts}</style>
+</head>
+<body class="paper-page">
+${paper.__html}
 </body>
 </html>
 `;
-  // A style sheet isn't escaped: its quotes and ">" would no longer be its own.
-  return `${head.__html}<style>${paperStyles}${fonts}</style>\n</head>\n${body.__html}`;
 }

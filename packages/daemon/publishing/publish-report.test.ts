@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { PRIVATE_REPORT_HEADERS } from '#shared/reports/private-report.ts';
-import { StandInPages } from '#test/world/publishing/pages.ts';
+import { PAGES_PROJECT, PAGES_TOKEN, StandInPages } from '#test/world/publishing/pages.ts';
 import { startSftpServer } from '#test/world/publishing/sftp-server.ts';
 import { StandInStorage } from '#test/world/publishing/storage.ts';
 import { addSite } from '#test/world/watching-world.ts';
@@ -178,8 +178,8 @@ test('on Pages, the other reports stay, and no earlier deployment shows the one 
     const { target } = await world.call('publishTargets.save', {
       name: slug,
       kind: 'cloudflare_pages',
-      config: pages.settings,
-      secret: JSON.stringify({ apiToken: pages.apiToken }),
+      config: PAGES_PROJECT,
+      secret: JSON.stringify({ apiToken: PAGES_TOKEN }),
       siteUid,
     });
     const { reportId } = exportReport(world, siteUid, slug);

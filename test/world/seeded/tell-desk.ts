@@ -8,6 +8,7 @@ import { upsertPublishTarget } from '#engine/storage/workspace/publish-targets.t
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { PAGES_PROJECT, PAGES_TOKEN } from '../publishing/pages.ts';
 import { Random } from './random.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
@@ -94,11 +95,21 @@ function tellJobs(story: Story): void {
 }
 
 function tellReports(story: Story): void {
+  // From the time when a target was for all sites.
   story.on(96, '14:00', () =>
     upsertPublishTarget(story.workspace, {
       name: 'Client reports',
       kind: 'cloudflare_pages',
       config: { project: 'pennyfern-reports', accountId: '3f1c' },
+    }),
+  );
+  story.on(66, '10:05', () =>
+    story.owner('publishTargets.save', {
+      name: 'Tidewell reports',
+      kind: 'cloudflare_pages',
+      config: PAGES_PROJECT,
+      secret: JSON.stringify({ apiToken: PAGES_TOKEN }),
+      siteUid: story.site('tidewell-plumbing').site_uid,
     }),
   );
   for (const daysAgo of [67, 36, 6]) {

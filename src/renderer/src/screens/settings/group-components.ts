@@ -10,6 +10,7 @@ import { SiteFactsGroup } from './facts/site-facts-group.tsx';
 import type { SettingsGroupId, SiteGroupId } from './groups.ts';
 import { JobsGroup } from './jobs/jobs-group.tsx';
 import { SiteProfileGroup } from './profile/site-profile-group.tsx';
+import { PublishingGroup } from './publishing/publishing-group.tsx';
 import { SiteReleasesGroup } from './releases/site-releases-group.tsx';
 import { SiteAgentsGroup } from './site-agents/site-agents-group.tsx';
 import { SiteDataGroup } from './site-data/site-data-group.tsx';
@@ -31,10 +32,10 @@ export interface SiteGroupProps extends GroupProps {
 }
 
 type GroupComponents = {
-  readonly [Id in SettingsGroupId]?: ComponentType<Id extends SiteGroupId ? SiteGroupProps : GroupProps>;
+  readonly [Id in SettingsGroupId]: ComponentType<Id extends SiteGroupId ? SiteGroupProps : GroupProps>;
 };
 
-/** What shows each group. In place of those that are missing the screen says so. */
+/** What shows each group */
 export const GROUP_COMPONENTS: GroupComponents = {
   profile: SiteProfileGroup,
   enquiries: SiteEnquiriesGroup,
@@ -45,6 +46,7 @@ export const GROUP_COMPONENTS: GroupComponents = {
   connections: ConnectionsGroup,
   spend: SpendGroup,
   alerts: AlertsGroup,
+  publishing: PublishingGroup,
   agents: AgentsGroup,
   data: DataGroup,
   jobs: JobsGroup,

@@ -66,19 +66,11 @@ interface GroupContentProps extends GroupProps {
 function GroupContent({ group, siteUid, ...props }: GroupContentProps) {
   if (!isSiteGroup(group)) {
     const Content = GROUP_COMPONENTS[group];
-    return Content ? <Content siteUid={siteUid} {...props} /> : <MissingGroup group={group} />;
+    return <Content siteUid={siteUid} {...props} />;
   }
   if (siteUid === null) {
     return <EmptyState title="Add a site in Portfolio first; these settings belong to a site." />;
   }
   const Content = GROUP_COMPONENTS[group];
-  return Content ? <Content key={siteUid} siteUid={siteUid} {...props} /> : <MissingGroup group={group} />;
-}
-
-function MissingGroup({ group }: { group: SettingsGroupId }) {
-  return (
-    <EmptyState title="Not built yet">
-      This version doesn’t have the settings for “{settingsGroupInfo(group).title}”.
-    </EmptyState>
-  );
+  return <Content key={siteUid} siteUid={siteUid} {...props} />;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { siteIn } from './support/workspace-store.ts';
+import { StandInDataForSeo } from './world/dataforseo/dataforseo.ts';
 import { startWorld } from './world/world.ts';
 
 test('the radar is read by keyboard, from pin to pin and from week to week, and a pasted export fills the profile', async () => {
@@ -57,4 +58,73 @@ test('the radar is read by keyboard, from pin to pin and from week to week, and 
   await page.getByText('Imported 1 GBP Performance rows (1 keywords).').waitFor();
   await page.getByText('1,234').waitFor();
   await page.getByText('No directory profiles checked yet.').waitFor();
+});
+
+test('a grid is priced for what was typed, bought once its price is confirmed, and collected', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const provider = new StandInDataForSeo(world.internet);
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace, {
+    slug: 'acme',
+    name: 'Acme',
+    url: 'https://acme.example/',
+    has_gbp: true,
+  });
+  const queries = ['plumber', 'drains', 'gas fitter', 'hot water', 'roof plumber'];
+  await world.call('trackedQueries.add', { siteUid, queries, kinds: ['maps_grid'] });
+  provider.pages.set('Gas leak', [
+    { type: 'maps_search', rank_group: 2, title: 'Acme', domain: 'acme.example' },
+  ]);
+
+  const page = await world.window();
+  await page.evaluate(`location.hash = '#/site/${siteUid}/local'`);
+  const button = (name: string) => page.getByRole('button', { name });
+  const price = button('Preview 5×5 cost (queued)');
+  await page.getByText('Set the business location (coordinates)').waitFor();
+  const query = page.getByRole('combobox', { name: 'Maps grid search query' });
+  expect(await page.getByRole('group', { name: 'Tracked Maps queries' }).getByRole('button').count()).toBe(4);
+  await button('hot water').click();
+  expect(await query.inputValue()).toBe('hot water');
+  expect(await price.isDisabled()).toBe(true);
+
+  await world.call('locations.upsert', {
+    siteUid,
+    label: 'Shop',
+    centerLat: -31.95,
+    centerLng: 115.86,
+    gridRadiusKm: 4,
+  });
+  await query.fill('  Gas leak ');
+  await price.click();
+  const panel = page.getByRole('region', { name: 'Confirm paid run: 5×5 Maps grid for "Gas leak"' });
+  await panel.getByRole('button', { name: 'Confirm and spend up to US$0.0150' }).click();
+  // Without a login nothing is bought, which is no success.
+  await page.getByRole('alert').getByText('DataForSEO').waitFor();
+  expect(provider.asked).toEqual([]);
+
+  const [login, password] = provider.login.split(':');
+  await world.secrets.save('dataforseo', JSON.stringify({ login, password }));
+  await price.click();
+  await panel.getByRole('button', { name: 'Confirm and spend up to US$0.0150' }).click();
+  await page.getByText('5×5 Maps grid (queued) for "Gas leak" sent · charged US$0.0150.').waitFor();
+  expect(provider.book).toHaveLength(25);
+  await button('Collect finished results (US$0)').click();
+  await page.getByText('Collected 25 pending receipt(s) (US$0.0000).').waitFor();
+  await page.getByRole('button', { name: 'Grid pin row 5 col 5: rank #2' }).waitFor();
+  await page.getByText('Radius 4 km').waitFor();
+
+  await button('Sync API').click();
+  await page.getByText('is not connected to Google').waitFor();
+  const known = { factKey: 'phone', value: '08 5550 0142', sourceKind: 'owner_confirmed' } as const;
+  await world.call('facts.upsert', { siteUid, ...known });
+  const html = (text: string) => new Response(text, { headers: { 'content-type': 'text/html' } });
+  world.internet.host('acme.example', () =>
+    html('<a href="https://www.hotfrog.com.au/company/1">Hotfrog</a>'),
+  );
+  world.internet.host('www.hotfrog.com.au', ({ url }) =>
+    url.endsWith('robots.txt') ? new Response('') : html('<h1>Acme</h1><p>08 5550 7777</p>'),
+  );
+  await button('Verify Directories (US$0)').click();
+  await page.getByText('consistency across 1 directory profile(s).').waitFor();
+  await page.getByText('NAP Mismatch').waitFor();
 });

@@ -8,9 +8,9 @@ const ANY_NUMBER = new RegExp(
 /** As on the keys of a phone: "1300 PLUMBER". */
 const KEYS = ['abc', 'def', 'ghi', 'jkl', 'mno', 'pqrs', 'tuv', 'wxyz'];
 
-/** The numbers in a text, in digits as they are dialled in Australia. */
+/** The numbers in a text, as they are written there. */
 export function phoneNumbersIn(text: string): string[] {
-  return [...inDigits(text).matchAll(ANY_NUMBER)].map(([number]) => dialled(number));
+  return [...inDigits(text).matchAll(ANY_NUMBER)].map(([number]) => number.replaceAll(/\s+/g, ' '));
 }
 
 /** Whether a text has a number in any of the usual spellings, which for a landline may leave out the area code. */

@@ -1,8 +1,12 @@
 import { Globe } from 'lucide-react';
 import type { DirectoryProfile } from '#bridge/calls/local-sources-calls.ts';
+import { useNotices } from '../../../acts/notices.ts';
+import { useAct } from '../../../acts/use-act.ts';
+import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
+import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -14,7 +18,12 @@ const COLUMNS: readonly Column<DirectoryProfile>[] = [
   {
     id: 'directory',
     heading: 'Directory',
-    cell: ({ directory_name }) => <b className="strong">{directory_name}</b>,
+    cell: ({ directory_name, notes }) => (
+      <>
+        <b className="strong">{directory_name}</b>
+        {notes && <p className="small muted">{notes}</p>}
+      </>
+    ),
   },
   {
     id: 'http',
@@ -54,11 +63,27 @@ const COLUMNS: readonly Column<DirectoryProfile>[] = [
   },
 ];
 
+const VERIFY = 'Verify Directories (US$0)';
+
 /** Whether directories can be reached and name the business as it is. */
 export function DirectoryListings({ siteUid }: LensProps) {
   const listings = useCall('directories.list', { siteUid }, { invalidateDomains: ['runs'], siteUid });
+  const { run, isBusy } = useAct('Directory Radar check failed.');
+  const notices = useNotices();
+  const check = () =>
+    run(async () => {
+      const { checked } = await invoke('directories.check', { siteUid });
+      notices.tell(`Verified HTTP status & NAP consistency across ${checked} directory profile(s).`);
+    });
   return (
-    <Section title={<IconTitle icon={Globe}>HTTP-Verified Directory Radar (NAP)</IconTitle>}>
+    <Section
+      title={<IconTitle icon={Globe}>HTTP-Verified Directory Radar (NAP)</IconTitle>}
+      actions={
+        <Button look="quiet" size="small" disabled={isBusy} onClick={check}>
+          {VERIFY}
+        </Button>
+      }
+    >
       <Table
         label="Directory listings"
         columns={COLUMNS}
@@ -68,7 +93,10 @@ export function DirectoryListings({ siteUid }: LensProps) {
           listings,
           'The directory checks could not be read.',
           'Loading the directory checks…',
-          'No directory profiles checked yet.',
+          <>
+            No directory profiles checked yet. Click <b className="strong">{VERIFY}</b> to check live HTTP &
+            NAP consistency.
+          </>,
         )}
       />
     </Section>

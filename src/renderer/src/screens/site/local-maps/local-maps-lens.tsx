@@ -7,6 +7,7 @@ import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import type { LensProps } from '../lenses.ts';
 import { DirectoryListings } from './directory-listings.tsx';
 import { GeoGridRadar } from './grid/geo-grid-radar.tsx';
+import { GridControls } from './grid-controls.tsx';
 import styles from './local-maps-lens.module.css';
 import { ProfileFigures } from './profile-figures.tsx';
 
@@ -14,6 +15,7 @@ import { ProfileFigures } from './profile-figures.tsx';
 export function LocalMapsLens({ siteUid }: LensProps) {
   return (
     <>
+      <GridControls key={`controls ${siteUid}`} siteUid={siteUid} />
       <StoredGrid key={siteUid} siteUid={siteUid} />
       <Columns className={styles.cards}>
         <ProfileFigures key={siteUid} siteUid={siteUid} />

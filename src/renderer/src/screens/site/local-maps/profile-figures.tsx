@@ -1,4 +1,4 @@
-import { Upload } from 'lucide-react';
+import { RefreshCw, Upload } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
@@ -22,6 +22,7 @@ export function ProfileFigures({ siteUid }: LensProps) {
   const [isOpen, setOpen] = useState(false);
   const [csvText, setCsvText] = useState('');
   const act = useAct('GBP CSV import failed.');
+  const syncing = useAct('Business Profile sync failed.');
   const notices = useNotices();
   const observedAt = summary.data?.observedAt;
 
@@ -36,20 +37,35 @@ export function ProfileFigures({ siteUid }: LensProps) {
     });
   }
 
+  const sync = () =>
+    syncing.run(async () => {
+      const { mode, metricsStored, reason } = await invoke('gbp.sync', { siteUid, days: 28 });
+      notices.tell(
+        mode === 'api'
+          ? `Synced ${metricsStored} GBP API metrics.`
+          : reason || 'GBP API not linked; CSV baseline active.',
+      );
+    });
+
   return (
     <Section
       title="Google Business Profile performance"
       note={observedAt && `28 days to ${formatCalendarDate(observedAt)}`}
       actions={
-        <Button
-          look="quiet"
-          size="small"
-          icon={Upload}
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        >
-          Import CSV
-        </Button>
+        <>
+          <Button
+            look="quiet"
+            size="small"
+            icon={Upload}
+            aria-expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+          >
+            Import CSV
+          </Button>
+          <Button look="quiet" size="small" icon={RefreshCw} disabled={syncing.isBusy} onClick={sync}>
+            Sync API
+          </Button>
+        </>
       }
     >
       {isOpen && (
@@ -118,7 +134,7 @@ function Count({ name, value }: { name: string; value: number | null }) {
   return (
     <div>
       <dt>{name}</dt>
-      <dd>{value === null ? <NullValue reason="Import a GBP CSV" /> : formatInt(value)}</dd>
+      <dd>{value === null ? <NullValue reason="Import GBP CSV or link API" /> : formatInt(value)}</dd>
     </div>
   );
 }

@@ -40,6 +40,12 @@ export function formatCalendarDate(date: string | null | undefined): string {
   return year ? `${Number(day)} ${MONTHS[Number(month) - 1] ?? month} ${year}` : UNKNOWN;
 }
 
+/** A month as written, "2026-11": "November 2026" */
+export function monthLabel(month: string): string {
+  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(month)) return month;
+  return new Date(month).toLocaleDateString(LOCALE, { month: 'long', year: 'numeric', timeZone: 'UTC' });
+}
+
 export function formatGscDate(date: string | null | undefined): string {
   const day = formatCalendarDate(date);
   return day === UNKNOWN ? day : `${day} (Search Console day, Pacific time)`;

@@ -25,6 +25,14 @@ const CLICK_BASES = {
   mixed: "partly from this site's click-through rates",
 };
 
+/** Where reports are published, by the kind of target */
+export const PUBLISH_TARGET_KINDS = {
+  cloudflare_pages: 'Cloudflare Pages',
+  cloudflare_r2: 'Cloudflare R2',
+  s3_compatible: 'S3-compatible storage',
+  sftp: 'SFTP',
+} as const;
+
 /** What the read-back of a release found. */
 export function verdictMeta(verdict: string | null | undefined): VerdictWords {
   return ownEntry(VERDICTS, verdict ?? '') ?? { label: 'Pending Read-Back', tone: 'warn' };

@@ -3,6 +3,7 @@ import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import type { AppStoreHalo } from './checks/app-store-halo.ts';
 import type { InvestigationChoice } from './investigation/use-investigation.ts';
+import { EMPTY_DESK, type ReportDesk } from './reports/monthly/report-desk.ts';
 import type { ReleaseDraft } from './timeline/releases/release-draft.ts';
 import type { WorkOrderDraft } from './work-orders/work-order-draft.ts';
 
@@ -42,14 +43,19 @@ interface Kept {
   workOrderDraft: WorkOrderDraft | null;
   /** What the last App Store check found */
   appStoreHalo: AppStoreHalo | null;
+  /** What is under way about the monthly reports: exports take minutes, and a note can be half written */
+  reportDesk: ReportDesk;
 }
+
+/** A part to replace; worked out from what is kept when more than one thing may change it. */
+type Keep = (part: Partial<Kept> | ((before: Kept) => Partial<Kept>)) => void;
 
 interface Workspace extends SitePlace {
   siteUid: string;
   /** The element that holds the lens */
   panelId: string;
   kept: Kept;
-  keep: (part: Partial<Kept>) => void;
+  keep: Keep;
 }
 
 const START: Kept = {
@@ -61,6 +67,7 @@ const START: Kept = {
   verificationOrder: null,
   workOrderDraft: null,
   appStoreHalo: null,
+  reportDesk: EMPTY_DESK,
 };
 
 export const WorkspaceContext = createContext<Workspace | null>(null);
@@ -74,8 +81,9 @@ export function useWorkspace(): Workspace {
 
 export function useKept() {
   const [kept, setKept] = useState(START);
-  return useMemo(
-    () => ({ kept, keep: (part: Partial<Kept>) => setKept((before) => ({ ...before, ...part })) }),
-    [kept],
-  );
+  return useMemo(() => {
+    const keep: Keep = (part) =>
+      setKept((before) => ({ ...before, ...(typeof part === 'function' ? part(before) : part) }));
+    return { kept, keep };
+  }, [kept]);
 }

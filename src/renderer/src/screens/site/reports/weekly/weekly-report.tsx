@@ -15,7 +15,7 @@ export function WeeklyReport({ siteUid, savedBranding }: WeeklyReportProps) {
   const site = useSite(siteUid);
   const isClient = site.data?.site_uid === siteUid && site.data.cadence_mode !== 'prospect_only';
   return (
-    <div className={styles.weekly} data-focus="weekly-report">
+    <div className={styles.weekly}>
       {isClient && <WeeklySchedule key={`schedule ${siteUid}`} siteUid={siteUid} />}
       <WeeklyFigures key={siteUid} siteUid={siteUid} site={site} branding={savedBranding} />
     </div>

@@ -1,0 +1,128 @@
+import { RefreshCw } from 'lucide-react';
+import { useNotices } from '../../../../acts/notices.ts';
+import { useCall } from '../../../../bridge/use-call.ts';
+import { monthLabel } from '../../../../components/format/dates.ts';
+import { Banner } from '../../../../components/pieces/banner.tsx';
+import { Button } from '../../../../components/pieces/button.tsx';
+import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
+import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
+import { ClientReportCard } from './client-report-card.tsx';
+import { MonthExportResult } from './exports/month-export-result.tsx';
+import { ReportExportsList } from './exports/report-exports-list.tsx';
+import { useHtmlExport } from './exports/use-html-export.ts';
+import styles from './monthly.module.css';
+import { PrivateLink } from './publishing/private-link.tsx';
+import { ReportNote } from './report-note.tsx';
+import { ReportSummary } from './report-summary.tsx';
+import { type SavedBranding, savedBrand } from './saved-brand.ts';
+import { useReportAct } from './use-report-act.ts';
+import { useReportDesk } from './use-report-desk.ts';
+
+interface MonthlyReportProps {
+  siteUid: string;
+  branding: SavedBranding;
+}
+
+/** A month's report for the client: what is done about it stands in the margin, and the sheet beside it. */
+export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
+  const { month: chosen, note, monthExport, change } = useReportDesk();
+  const { run, isBusy } = useReportAct(siteUid);
+  const exportHtml = useHtmlExport(siteUid, branding);
+  const notices = useNotices();
+  const { confirm, dialog } = useConfirm();
+  const preview = useCall(
+    'reports.preview',
+    { siteUid, ...(chosen && { month: chosen }) },
+    { siteUid, invalidateDomains: ['sites', 'timeline', 'runs'] },
+  );
+  const exports = useCall('reports.list', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
+  const report = preview.data;
+  const month = chosen ?? report?.noteMonth ?? '';
+  const brand = savedBrand(siteUid, branding);
+  const needsRepair = branding.data?.needsRepair ?? false;
+
+  async function pickMonth(picked: string) {
+    const isUnsaved = note?.month === month && note.text !== (report?.data.note ?? '');
+    const mayGo =
+      !isUnsaved ||
+      (await confirm({
+        tone: 'caution',
+        title: 'Discard your unsaved note?',
+        body: `Your note for ${monthLabel(month)} has not been saved.`,
+        confirmLabel: 'Discard note',
+        cancelLabel: 'Keep editing',
+      }));
+    if (mayGo) change({ month: picked || null, note: null, publishCheck: null });
+  }
+  const exportAgain = (month: string) =>
+    run('export', async () => {
+      const { htmlPath } = await exportHtml(month);
+      notices.tell(`${monthLabel(month)} exported again as HTML: ${htmlPath}`);
+    });
+  return (
+    <>
+      {!brand && !branding.loading && !needsRepair && (
+        <Banner
+          tone="warn"
+          actions={
+            <Button size="small" icon={RefreshCw} onClick={branding.reload}>
+              Retry branding
+            </Button>
+          }
+        >
+          Could not confirm this site’s branding. If you just updated, restart the local service and try
+          again.
+        </Banner>
+      )}
+      {needsRepair && (
+        <Banner tone="warn">
+          The saved branding is invalid. Open White-label branding to replace it before exporting this report.
+        </Banner>
+      )}
+      <ClientReportCard
+        siteUid={siteUid}
+        month={month}
+        isRead={report !== undefined}
+        branding={branding}
+        onPickMonth={pickMonth}
+      />
+      <div className={styles.desk}>
+        <div className={styles.margin}>
+          <ReportExportsList
+            exports={exports.data?.exports ?? []}
+            siteUid={siteUid}
+            timeZone={
+              report && report.data.timeZoneSource !== 'fallback_utc'
+                ? report.data.period.timeZone
+                : undefined
+            }
+            onExportAgain={exportAgain}
+            isBusy={isBusy}
+          />
+          {monthExport && <MonthExportResult {...monthExport} />}
+          <ReportNote
+            siteUid={siteUid}
+            month={month}
+            saved={report?.data.note}
+            onSaved={(note) => report && preview.show({ ...report, data: { ...report.data, note } })}
+          />
+          <PrivateLink siteUid={siteUid} month={month} branding={branding} />
+        </div>
+        <div className={styles.preview}>
+          {preview.error && (
+            <UnreadBanner retry="Try again" onRetry={preview.reload}>
+              {preview.error.message}
+            </UnreadBanner>
+          )}
+          {report && <ReportSummary data={report.data} brand={brand} />}
+          {!report && !preview.error && (
+            <p role="status" className={styles.building}>
+              Building the report…
+            </p>
+          )}
+        </div>
+      </div>
+      {dialog}
+    </>
+  );
+}

@@ -8,6 +8,7 @@ test("an agency's identity is checked, confirmed and put on its clients' reports
   const page = await world.window();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
   await page.evaluate(`location.hash = '#/site/${siteUid}/reports'`);
+  await button('Weekly intelligence').click();
   await button('White-label branding').click();
   await page.getByText('No agency branding yet').waitFor();
   await button('Set up agency default').click();

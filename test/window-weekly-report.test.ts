@@ -24,6 +24,7 @@ test("a client's week is looked at, scheduled and handed on, and the service wri
 
   const page = await world.window();
   await page.evaluate(`location.hash = '#/site/${siteUid}/reports'`);
+  await page.getByRole('button', { name: 'Weekly intelligence' }).click();
   const sheet = page.getByRole('article', { name: 'Weekly intelligence report' });
   await sheet.getByText('Salt & Sea').waitFor();
   const border = await sheet.locator('.weekly-brand').getAttribute('style');

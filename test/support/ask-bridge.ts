@@ -19,7 +19,7 @@ export interface AskedBridge {
 }
 
 /** The window's calls on a world's service, without a window: everything between its bridge object and the socket. */
-export async function askBridge(world: World): Promise<AskedBridge> {
+export async function askBridge(world: World, desktop: Partial<AppHandlerHost> = {}): Promise<AskedBridge> {
   const connector = new DaemonConnector({ dataDir: world.dataDir, autoSpawn: false, serviceManager: null });
   onTestFinished(() => connector.dispose());
   const opened: string[] = [];
@@ -44,6 +44,7 @@ export async function askBridge(world: World): Promise<AskedBridge> {
       enableService: () => connector.enableBackgroundService(),
       disableService: () => connector.disableBackgroundService(),
     }),
+    ...desktop,
   };
   const playbooks = new PlaybookRepository(join(import.meta.dirname, '../../playbooks'));
   const { dispatch } = await openBridge(connector, playbooks, host, () => {});

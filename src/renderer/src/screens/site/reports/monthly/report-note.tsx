@@ -40,7 +40,7 @@ export function ReportNote({ siteUid, month, saved, onSaved }: ReportNoteProps) 
     });
   const title = `Your note${month && ` for ${monthLabel(month)}`}`;
   return (
-    <Section level={3} aria-label="Note for this report" title={title}>
+    <Section level={3} className={styles.note} aria-label="Note for this report" title={title}>
       <p id={hintId} className="muted small">
         Shown on the report under your name. Plain text; leave it empty to leave it out.
       </p>

@@ -9,10 +9,10 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { PdfPrinter } from '#engine/reports/window-pdf-printer.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { PdfPrinter } from './window-pdf-printer.ts';
 
 /** A site with one exported report. The printer gives back what it is given, unless another one is put in. */
 async function exportReport(printer: PdfPrinter = { print: async (html) => Buffer.from(html) }) {

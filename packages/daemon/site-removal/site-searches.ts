@@ -5,6 +5,7 @@ import {
   type SoughtSite,
   type TreatedRows,
 } from '#engine/site-data/site-rows.ts';
+import { takeKnownIds } from '#engine/storage/warehouse/interned-texts.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 
 export function countSiteSearches({ gsc }: TaskStores, site: SoughtSite): TreatedRows {
@@ -12,6 +13,8 @@ export function countSiteSearches({ gsc }: TaskStores, site: SoughtSite): Treate
 }
 
 export function deleteSiteSearches({ gsc }: TaskStores, site: SoughtSite): TreatedRows {
+  // Texts that no other site has seen go with it.
+  takeKnownIds(gsc);
   return deleteSiteRows(gsc.db, 'gsc', site);
 }
 

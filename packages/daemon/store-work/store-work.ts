@@ -25,9 +25,11 @@ export class StoreWork {
   }
 
   read<Name extends ReadingTask>(task: Name, input: TaskInput<Name>): Promise<TaskOutput<Name>> {
-    const [first, ...others] = this.#threads.readers;
-    const idlest = others.reduce((best, thread) => (thread.waiting < best.waiting ? thread : best), first!);
-    return idlest.run(task, input) as Promise<TaskOutput<Name>>;
+    const { writer, readers } = this.#threads;
+    // Each further thread takes some 50 MB.
+    const idle = [writer, ...readers].find((thread) => thread.isRunning && thread.waiting === 0);
+    const idlest = readers.reduce((best, thread) => (thread.waiting < best.waiting ? thread : best));
+    return (idle ?? idlest).run(task, input) as Promise<TaskOutput<Name>>;
   }
 
   /** What is handed over isn't copied, and can't be used here any more. */
@@ -64,6 +66,10 @@ class StoreThread {
   constructor(setup: WorkerSetup, events: EventHub) {
     this.#setup = setup;
     this.#events = events;
+  }
+
+  get isRunning(): boolean {
+    return this.#worker !== null;
   }
 
   get waiting(): number {

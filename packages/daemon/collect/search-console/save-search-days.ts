@@ -1,5 +1,11 @@
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import {
+  type KnownIds,
+  keepKnownIds,
+  noKnownIds,
+  takeKnownIds,
+} from '#engine/storage/warehouse/interned-texts.ts';
 import type { GscGrain } from '#engine/storage/warehouse/partition-log.ts';
 import {
   FORBIDDEN_SENTINEL_RE,
@@ -39,23 +45,29 @@ export interface DayFailure {
 
 /** Stores days, each whole or not at all. Answers those that couldn't be read. */
 export function saveSearchDays({ gsc }: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
-  return joinWrites(gsc.db, () =>
+  let knownIds = takeKnownIds(gsc);
+  const failures = joinWrites(gsc.db, () =>
     days.flatMap((day) => {
       try {
-        saveDay(gsc, source, day);
+        saveDay(gsc, source, day, knownIds);
         return [];
       } catch (error) {
         if (!(error instanceof AppError) || error.code === 'internal') throw error;
+        // Texts that this day added are gone again.
+        knownIds = noKnownIds();
         return [{ date: day.date, error: error.toEnvelope().error }];
       }
     }),
   );
+  keepKnownIds(gsc, knownIds);
+  return failures;
 }
 
 function saveDay(
   gsc: GscStore,
   { filterScope, settledThrough, ...source }: Omit<FetchedDays, 'days'>,
   { date, propertyTotal, pageTotal, queries, pages, queryPages }: FetchedDay,
+  knownIds: KnownIds,
 ): void {
   const facts = (kind: GscGrain, { rowCount, answers }: UnreadRows, scope = UNFILTERED) => ({
     kind,
@@ -63,7 +75,7 @@ function saveDay(
     truncated: rowCount >= MOST_ROWS,
     pages: answers.length,
   });
-  replaceDayBundle(gsc, {
+  const bundle = {
     ...source,
     date,
     dataState: 'final',
@@ -83,7 +95,8 @@ function saveDay(
         .map(({ keys: [query = '', page = ''], ...figures }) => ({ query, page, ...figures }))
         .filter(isStorable),
     },
-  });
+  };
+  replaceDayBundle(gsc, bundle, knownIds);
 }
 
 /** People search for anything, and one text that the warehouse refuses would cost the whole day. */

@@ -2,7 +2,7 @@ import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
-import { noKnownIds } from './interned-texts.ts';
+import { type KnownIds, noKnownIds } from './interned-texts.ts';
 import type { GscGrain } from './partition-log.ts';
 import { assertFinalDataState, assertIsoDate, type MetricRow, UNFILTERED } from './partition-rules.ts';
 import {
@@ -46,7 +46,11 @@ export interface DayBundleResult {
 }
 
 /** Stores and logs a whole day, or none of it. */
-export function replaceDayBundle(store: GscStore, input: DayBundleInput): DayBundleResult {
+export function replaceDayBundle(
+  store: GscStore,
+  input: DayBundleInput,
+  knownIds: KnownIds = noKnownIds(),
+): DayBundleResult {
   const { siteUid, date, dataState, partitions = [] } = input;
   const { propertyAnchor, pageAnchor, queries, pages, queryPages } = input;
   assertFinalDataState(dataState);
@@ -54,7 +58,7 @@ export function replaceDayBundle(store: GscStore, input: DayBundleInput): DayBun
   const { fetchedAt = isoUtcNow(), finalAtFetch = true } = input;
   return writeTx(store.db, () => {
     const sourceId = writeSourceIdInTx(store, siteUid, input.sourceId);
-    const day = { siteUid, sourceId, date, dataState, fetchedAt, finalAtFetch, knownIds: noKnownIds() };
+    const day = { siteUid, sourceId, date, dataState, fetchedAt, finalAtFetch, knownIds };
     const facts = (kind: GscGrain, { filterScope = UNFILTERED }: Scope) => {
       const found = partitions.find((entry) => entry.kind === kind && entry.filterScope === filterScope);
       return { ...day, truncated: found?.truncated, pagesRead: found?.pages };

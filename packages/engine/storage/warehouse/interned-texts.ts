@@ -1,18 +1,34 @@
-import type { StatementSync } from 'node:sqlite';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { all, statement } from '../query.ts';
 import { joinOrWriteTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 import { assertPageUrl, assertRealQuery } from './partition-rules.ts';
 import { FIGURES, type SearchItem } from './search-item.ts';
 
-/** Ids that were looked up earlier in the same transaction. After it they may stand for nothing. */
+/** Ids that were looked up before. They stand for nothing once the transaction that added them was undone. */
 export interface KnownIds {
   queries: Map<string, number>;
   pages: Map<string, number>;
 }
 
+/** Some ten megabytes of texts. */
+const MOST_KEPT = 50_000;
+const kept = new WeakMap<DatabaseSync, KnownIds>();
+
 export function noKnownIds(): KnownIds {
   return { queries: new Map(), pages: new Map() };
+}
+
+/** What an earlier transaction kept for this one. Should this one be undone or delete texts, nothing is kept. */
+export function takeKnownIds({ db }: GscStore): KnownIds {
+  const ids = kept.get(db) ?? noKnownIds();
+  kept.delete(db);
+  return ids;
+}
+
+/** Keeps ids for the next transaction, since the searches of one day are mostly those of the day before. */
+export function keepKnownIds({ db }: GscStore, ids: KnownIds): void {
+  if (ids.queries.size + ids.pages.size <= MOST_KEPT) kept.set(db, ids);
 }
 
 /** The id of each query text, which is kept from now on if it was new. */

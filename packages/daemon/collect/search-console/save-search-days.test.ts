@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { all } from '#engine/storage/query.ts';
+import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { saveSearchDays } from './save-search-days.ts';
+
+test('a day that is refused leaves none of its texts behind for the days after it', () => {
+  const gsc = new GscStore(':memory:');
+  const workspace = new WorkspaceStore(':memory:');
+  const { source } = activateSource(gsc, 'site', 'sc-domain:northside.example.com');
+  const total = { clicks: 1, impressions: 9, position: 3 };
+  const save = (date: string, query: string, clicks = 1) => {
+    const answer = Buffer.from(JSON.stringify({ rows: [{ keys: [query], ...total, clicks }] }));
+    const nothing = { answers: [], rowCount: 0 };
+    const day = { date, propertyTotal: total, pageTotal: null, pages: nothing, queryPages: nothing };
+    return saveSearchDays(
+      { gsc, workspace, dataDir: '' },
+      {
+        siteUid: 'site',
+        sourceId: source!.source_id,
+        filterScope: UNFILTERED,
+        fetchedAt: '2026-12-01T00:00:00.000Z',
+        settledThrough: date,
+        days: [{ ...day, queries: { answers: [answer], rowCount: 1 } }],
+      },
+    );
+  };
+  expect(save('2026-11-01', 'plumber')).toEqual([]);
+  expect(save('2026-11-02', 'blocked drain', -1)).toHaveLength(1);
+  expect(save('2026-11-03', 'hot water')).toEqual([]);
+  expect(save('2026-11-04', 'blocked drain')).toEqual([]);
+  expect(save('2026-11-05', 'plumber')).toEqual([]);
+
+  const stored = all(
+    gsc.db,
+    'SELECT date, query_text FROM gsc_daily_query JOIN gsc_queries USING (query_id) ORDER BY date',
+  );
+  expect(stored).toEqual([
+    { date: '2026-11-01', query_text: 'plumber' },
+    { date: '2026-11-03', query_text: 'hot water' },
+    { date: '2026-11-04', query_text: 'blocked drain' },
+    { date: '2026-11-05', query_text: 'plumber' },
+  ]);
+});

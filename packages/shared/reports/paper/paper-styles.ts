@@ -99,7 +99,8 @@ export const paperStyles = `
 .visits tr + tr { padding: 6px 0; border-top: 1px solid var(--p-line); }
 .visits td { text-align: right; white-space: nowrap; font-variant-numeric: tabular-nums; }
 .visits tr:first-child td { font-weight: 600; }
-.visits .part { font-weight: 400; }
+.visits :is(.part, .not-known) { font-weight: 400; }
+.visits .faint { margin-top: 6px; }
 
 .paper footer { padding-top: 12px; border-top: 1px solid var(--p-line); font-size: 12px; line-height: 16px; color: var(--p-muted); }
 
@@ -166,10 +167,12 @@ export const paperStyles = `
   .paper-page { background: none; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
   .paper-page .paper { max-width: none; margin: 0; padding: 0; box-shadow: none; }
   .paper :is(.enquiries, .visits, .done li, .paper-head) { break-inside: avoid; }
+  .paper footer { break-before: avoid; }
   /* A margin ends with the page, where padding would take the whole section to the next one. */
-  .paper section { margin-bottom: 18px; padding: 16px 0 0; }
-  .pitch section { margin-bottom: 14px; padding: 12px 0 0; }
+  .paper section { margin-bottom: 14px; padding: 12px 0 0; }
+  .paper-head { padding-bottom: 16px; }
+  .enquiries > .source { margin-top: 14px; }
   .pins { max-width: 272px; }
-  .paper :is(.brand-mark, .caption) { margin-bottom: 28px; }
+  .paper :is(.brand-mark, .caption) { margin-bottom: 24px; }
 }
 `;

@@ -174,7 +174,7 @@ test('agents read the views with SQL, page by page', async () => {
   const first = (await use('query', { sql, params: ['b'], limit: 9 })).answer;
   expect(first).toMatchObject({ rowCount: 9, endedBy: 'limit', nextCursor: 9, untrustedColumns: ['title'] });
   const second = (await use('query', { sql, params: ['b'], cursor: first.nextCursor })).answer;
-  expect(second).toMatchObject({ rowCount: 6, endedBy: 'end', nextCursor: null });
+  expect(second).toMatchObject({ rowCount: 7, endedBy: 'end', nextCursor: null });
   expect((await use('query', { sql: 'SELECT * FROM sites' })).answer).toMatchObject({
     code: 'invalid_input',
   });

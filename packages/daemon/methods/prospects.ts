@@ -7,7 +7,7 @@ import { requireSite } from '../sites/require-site.ts';
 
 export const prospectHandlers = {
   'prospect.list': (input, { stores }) => ({
-    prospects: listProspects(stores.workspace).slice(0, input?.limit).filter(roomInAnswer()),
+    prospects: listProspects(stores).slice(0, input?.limit).filter(roomInAnswer()),
   }),
   'prospect.audit': (input, service) => priceAudit(service, input),
   'prospect.promote': ({ siteUid, ...input }, { stores: { workspace } }) => {

@@ -96,7 +96,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
     throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);
   } finally {
     observationsRecorded = await storeResults(service);
-    writeOwedPitches(service);
+    await writeOwedPitches(service);
   }
   return runResult(service, {
     action: 'collect_pending',

@@ -1,6 +1,7 @@
 import { get } from '#engine/storage/query.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DueTask } from '../jobs/due-task.ts';
+import { Slots } from '../jobs/slots.ts';
 import { type FreeLook, latestLook } from '../prospects/free-look.ts';
 import { makePitch, pitchedResults } from '../prospects/make-pitch.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -12,25 +13,30 @@ interface OwedPitch {
   results: number;
 }
 
+/** Whoever comes second finds nothing left to write. */
+const oneAtATime = new Slots(1);
+
 /** Writes the pages whose paid results came after their audit had ended, or whose audit was cut short. */
 export const owedPitches: DueTask = {
   name: 'owed_pitches',
   isDue: (_lastDone, service) => listOwed(service).length > 0,
   run: async ({ service }) => {
-    writeOwedPitches(service);
+    await writeOwedPitches(service);
     return {};
   },
 };
 
-export function writeOwedPitches(service: ServiceContext): void {
-  for (const { site, look, results } of listOwed(service)) {
-    try {
-      makePitch(service, site, look, results);
-    } catch (error) {
-      // The next pass tries again.
-      service.log.error(`The pitch for ${site.domain} could not be written.`, error);
+export function writeOwedPitches(service: ServiceContext): Promise<void> {
+  return oneAtATime.take(async () => {
+    for (const { site, look, results } of listOwed(service)) {
+      try {
+        await makePitch(service, site, look, results);
+      } catch (error) {
+        // The next pass tries again.
+        service.log.error(`The pitch for ${site.domain} could not be written.`, error);
+      }
     }
-  }
+  });
 }
 
 /** How many of the results that a job bought have come, and how many may still do so. */

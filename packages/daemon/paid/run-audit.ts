@@ -28,12 +28,12 @@ export async function runAudit(
   // Whatever becomes of the paid checks, there is something to send already.
   const write = () => makePitch(service, site, look, countResults(service, jobId).come);
   const bought = isPaid
-    ? await runConfirmed(request, helpers).catch((error) => {
-        write();
+    ? await runConfirmed(request, helpers).catch(async (error) => {
+        await write();
         throw error;
       })
     : null;
-  const pitch = write();
+  const pitch = await write();
   const result: ProspectAuditResult = {
     dryRun: false,
     mode: audit.mode,

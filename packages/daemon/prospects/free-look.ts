@@ -24,6 +24,8 @@ const freeLookSchema = z.object({
   businessName: text,
   trade: text,
   locality: text,
+  /** What the paid provider was asked for, if anything. */
+  queries: z.array(z.string()).catch([]),
   httpStatus: figure,
   title: text,
   h1: text,
@@ -43,12 +45,12 @@ export interface FreeLook extends z.infer<typeof freeLookSchema> {
 /** Looks at a prospect's site without paying anybody, and keeps what was seen. */
 export async function takeFreeLook(
   site: SiteRow,
-  { url, businessName, trade, locality }: AuditPayload,
+  { url, businessName, trade, locality, queries }: AuditPayload,
   helpers: JobHelpers,
 ): Promise<FreeLook> {
   const { service, signal, jobId } = helpers;
   const { workspace } = service.stores;
-  const about = { jobId, businessName, trade, locality };
+  const about = { jobId, businessName, trade, locality, queries };
   const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: AUDIT_RUN });
   try {
     const { problem, ...home } = await readHomePage(url, helpers);

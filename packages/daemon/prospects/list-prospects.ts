@@ -1,18 +1,21 @@
+import { resolve } from 'node:path';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { ProspectSummaryItem } from '#shared/daemon-registry/outputs/prospects.ts';
+import type { ServiceContext } from '../service-context.ts';
 import { latestLook } from './free-look.ts';
 import { latestPitch } from './make-pitch.ts';
 import { countOverviews, countTop3, latestGrid, searchResults } from './search-results.ts';
 
+type Stores = Pick<ServiceContext['stores'], 'workspace' | 'layout'>;
+
 /** Every prospect with what its latest audits found, the one looked at last first. */
-export function listProspects(workspace: WorkspaceStore): ProspectSummaryItem[] {
-  return listSites(workspace, { clientGroup: 'prospect' })
-    .map((site) => summaryOf(workspace, site))
+export function listProspects(stores: Stores): ProspectSummaryItem[] {
+  return listSites(stores.workspace, { clientGroup: 'prospect' })
+    .map((site) => summaryOf(stores, site))
     .sort((a, b) => timeOf(b).localeCompare(timeOf(a)));
 }
 
-function summaryOf(workspace: WorkspaceStore, site: SiteRow): ProspectSummaryItem {
+function summaryOf({ workspace, layout }: Stores, site: SiteRow): ProspectSummaryItem {
   const siteUid = site.site_uid;
   const look = latestLook(workspace, siteUid);
   const grid = latestGrid(workspace, siteUid);
@@ -26,7 +29,7 @@ function summaryOf(workspace: WorkspaceStore, site: SiteRow): ProspectSummaryIte
     mapsTop3Count: grid && countTop3(grid.pins),
     mapsTotalPins: grid?.pins.length ?? null,
     aioCitedCount: countOverviews(searchResults(workspace, siteUid)).cited,
-    latestPitchPath: pitch?.file_path ?? null,
+    latestPitchPath: pitch?.file_path ? resolve(layout.reportsDir, pitch.file_path) : null,
     latestPitchExportId: pitch?.id ?? null,
     latestPitchPdfPath: pitch?.pdf_path ?? null,
     latestPitchAt: pitch?.created_at ?? null,

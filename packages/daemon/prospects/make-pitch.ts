@@ -1,8 +1,7 @@
-import { createHash } from 'node:crypto';
-import { join } from 'node:path';
+import { relative } from 'node:path';
 import { get } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
+import { saveNewFile } from '#engine/storage/save-new-file.ts';
 import { type ReportExportRow, recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -10,7 +9,8 @@ import type { ProspectAuditSummary } from '#shared/daemon-registry/outputs/prosp
 import { pitchDocument } from '#shared/reports/pitch/pitch-document.ts';
 import { isWorthSending, type PitchFacts, top3Of } from '#shared/reports/pitch/pitch-facts.ts';
 import { pitchFindings } from '#shared/reports/pitch/pitch-findings.ts';
-import { uuidv7 } from '#shared/uuidv7.ts';
+import { validateWhiteLabelConfig } from '#shared/reports/white-label.ts';
+import { saveEvidence } from '../evidence/save-evidence.ts';
 import { paperFonts } from '../reports/paper-fonts.ts';
 import { reportBranding } from '../reports/report-branding.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -29,29 +29,30 @@ export interface Pitch {
  * Writes the page that a prospect is sent, from its last free look and from whatever paid checks have brought since. It
  * stands under the agency's own name. Earlier ones stay as they may have been sent.
  */
-export function makePitch(
+export async function makePitch(
   { stores }: ServiceContext,
   site: SiteRow,
   look: FreeLook,
   paidResults: number,
-): Pitch {
+): Promise<Pitch> {
   const { workspace, layout } = stores;
   const facts = pitchFacts(workspace, site, look);
   const summary = summaryOf(site, look, facts);
   if (!isWorthSending(facts)) return { path: null, summary };
+  // A damaged identity is told on the screen, and holds up nothing: the page bears none then.
   const { branding } = reportBranding(workspace, null);
-  const document = pitchDocument(facts, branding, paperFonts());
-  const sha256 = createHash('sha256').update(document).digest('hex');
-  const id = `rep_${uuidv7()}`;
-  const path = join(layout.reportsDir, `pitch-${site.slug}-${facts.lookedOn}-${id.slice(-8)}.html`);
-  saveWholeFile(path, document);
+  const document = pitchDocument(facts, validateWhiteLabelConfig(branding), paperFonts());
+  // Among the evidence it gets into backups.
+  const blobSha256 = await saveEvidence(layout, document);
+  const path = saveNewFile(layout.reportsDir, `${site.slug}-website-check-${facts.lookedOn}.html`, document);
   recordReportExport(workspace, {
-    id,
     siteUid: site.site_uid,
     format: 'html',
     title: `${facts.name}, website check`,
-    filePath: path,
-    metadata: { kind: KIND, lookId: look.runId, paidResults, sha256 },
+    // The whole data directory may be moved.
+    filePath: relative(layout.reportsDir, path),
+    blobSha256,
+    metadata: { kind: KIND, lookId: look.runId, paidResults },
   });
   return { path, summary };
 }

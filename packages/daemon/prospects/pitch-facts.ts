@@ -9,7 +9,7 @@ import { dayOfSite } from '../sites/day-of-site.ts';
 import type { FreeLook } from './free-look.ts';
 import { countOverviews, latestGrid, type MapGrid, searchResults } from './search-results.ts';
 import { namesTrade } from './trade-searches.ts';
-import { readPlace } from './typed-place.ts';
+import { firstSuburb, readPlace } from './typed-place.ts';
 
 /** What there is to tell a prospect after an audit. What an earlier one found is no longer news. */
 export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeLook): PitchFacts {
@@ -17,7 +17,9 @@ export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeL
   // An answer that somebody bought the day before serves a day longer.
   const since = addDays(lookedOn, -1);
   const suburb = look.locality === null ? null : readPlace(look.locality).suburb || null;
-  const results = searchResults(workspace, site.site_uid, since);
+  const found = searchResults(workspace, site.site_uid, since);
+  // In the order in which they were asked for, since the first matter most.
+  const results = look.queries.flatMap((asked) => found.find(({ query }) => query === asked) ?? []);
   const grid = latestGrid(workspace, site.site_uid, since);
   return {
     name: look.businessName ?? site.name,
@@ -75,5 +77,6 @@ function mapOf({ query, pins }: MapGrid): PitchedMap | null {
 }
 
 function suburbAt({ lat, lng }: GeoGridPin): string | null {
-  return findLocalityForCoord(lat, lng, AU_LOCALITIES)?.name ?? null;
+  const locality = findLocalityForCoord(lat, lng, AU_LOCALITIES);
+  return locality && firstSuburb(locality.name);
 }

@@ -14,18 +14,24 @@ export function readPlace(typed: string): TypedPlace {
   const state =
     /(?<=[\s,])(ACT|NSW|NT|QLD|SA|TAS|VIC|WA)(?=[\s,]|$)/i.exec(typed)?.[1]?.toUpperCase() ?? null;
   const postcode = /\b\d{4}\b/.exec(typed)?.[0] ?? null;
-  const suburb = typed
-    .split(',', 1)[0]!
+  const suburb = firstSuburb(typed.split(',', 1)[0]!)
     .replace(/\s+(?:(?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA)|\d{4})(?=\s|$)/gi, '')
     .trim()
     .replace(/\s+/g, ' ');
   return { suburb, state: state as State | null, postcode };
 }
 
+/** The table of suburbs counts some as one: "Tapping - Ashby - Sinagra". Nobody searches for them like that. */
+export function firstSuburb(name: string): string {
+  return name.split(' - ', 1)[0]!.replace(/ \(.*/, '');
+}
+
 /** By what code the paid provider knows it: the postcode's, or else that of the city, the state or the country. */
 export function placeCode({ suburb, state, postcode }: TypedPlace): number {
   const name = suburb.toLowerCase();
-  const listed = AU_LOCALITIES.find((place) => place.state === state && place.name.toLowerCase() === name);
+  const listed = AU_LOCALITIES.find(
+    (place) => place.state === state && firstSuburb(place.name).toLowerCase() === name,
+  );
   const ofPostcode = (codes.postcodes as Record<string, number>)[postcode ?? listed?.postcode ?? ''];
   if (ofPostcode) return ofPostcode;
   const states = state ? [state] : (Object.keys(codes.cities) as State[]);

@@ -51,8 +51,8 @@ export class StandInDataForSeo {
   hasList = true;
   /** How far its clock is ahead of this computer's. */
   aheadMs = 0;
-  /** By keyword, the items of its results page. */
-  readonly pages = new Map<string, object[]>();
+  /** By keyword, the items of its results page, which may differ from place to place. */
+  readonly pages = new Map<string, object[] | ((posted: BookedTask['posted']) => object[])>();
   /** The keywords whose results don't come through when they are asked for. */
   readonly stuck = new Set<unknown>();
   /** Called at each step, to end the service there. */
@@ -155,7 +155,7 @@ export class StandInDataForSeo {
 
   /** What an AI Overview costs goes back when there was none. */
   #returnPart(task: BookedTask): void {
-    const items = (this.pages.get(String(task.posted.keyword)) ?? []) as { type: string }[];
+    const items = this.#itemsFor(task.posted) as { type: string }[];
     if (!items.some(({ type }) => type === 'ai_overview')) {
       task.micros = priceOf(task.path, task.isLive, { ...task.posted, load_async_ai_overview: false });
     }
@@ -207,7 +207,12 @@ export class StandInDataForSeo {
       const markdown = 'Some people recommend **Tidewell**.';
       return [{ keyword: posted.keyword, datetime, markdown, sources, brand_entities: [{ title: 'Rival' }] }];
     }
-    return [{ keyword: posted.keyword, datetime, items: this.pages.get(String(posted.keyword)) ?? [] }];
+    return [{ keyword: posted.keyword, datetime, items: this.#itemsFor(posted) }];
+  }
+
+  #itemsFor(posted: BookedTask['posted']): object[] {
+    const page = this.pages.get(String(posted.keyword)) ?? [];
+    return typeof page === 'function' ? page(posted) : page;
   }
 
   #account(): object {

@@ -18,6 +18,8 @@ export interface Business {
   /** The middle of the first one. */
   center: readonly [latitude: number, longitude: number];
   settings?: SiteSettings;
+  /** Left out where its home page says what it does and where. */
+  homeTitle?: string;
   /** Left out while Google knows nothing of it. */
   demand?: Demand;
 }

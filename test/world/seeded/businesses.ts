@@ -18,7 +18,7 @@ const CODE = '/home/pennyfern/sites';
 /** The agency's own. */
 export const TIME_ZONE = 'Australia/Hobart';
 
-/** An agency in Hobart with its clients in every state, its own site and app, and a prospect. */
+/** An agency in Hobart with its clients in every state, its own site and app, and two prospects. */
 export const BUSINESSES: readonly Business[] = [
   {
     slug: 'tidewell-plumbing',
@@ -462,6 +462,21 @@ export const BUSINESSES: readonly Business[] = [
     suburbs: ['Joondalup', 'Wanneroo'],
     center: [-31.7448, 115.775],
     settings: { cadenceMode: 'prospect_only', publishPolicy: 'brief-only' },
+    homeTitle: 'Home',
+  },
+  {
+    slug: 'quollridge-electrical',
+    name: 'Quollridge Electrical',
+    domain: 'quollridgeelectrical.com.au',
+    group: 'prospect',
+    region: 'TAS',
+    timeZone: 'Australia/Hobart',
+    tags: ['Trades'],
+    addedDaysAgo: 5,
+    suburbs: ['Launceston', 'Riverside'],
+    center: [-41.4388, 147.1347],
+    settings: { cadenceMode: 'prospect_only', publishPolicy: 'brief-only' },
+    homeTitle: 'Welcome to our website',
   },
 ];
 

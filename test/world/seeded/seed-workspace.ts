@@ -23,7 +23,7 @@ const KEPT = join(ROOT, 'dist', 'seeded');
 const SOURCES = [
   'test/world/**/*.ts',
   'packages/engine/storage/schema/**/*.ts',
-  'packages/daemon/{alerts,collect,crawl,site-checks}/**/*.ts',
+  'packages/daemon/{alerts,collect,crawl,prospects,site-checks}/**/*.ts',
 ];
 const SEED = '1';
 const MOST_KEPT = 3;

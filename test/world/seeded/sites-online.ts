@@ -117,7 +117,8 @@ export function sitePages(site: Business): string[] {
 
 export function titleOf(site: Business, path: string): string {
   const words = path.split('/').at(-1)!.replaceAll('-', ' ');
-  return words === '' ? `${site.name} in ${site.suburbs[0]}` : words[0]!.toUpperCase() + words.slice(1);
+  if (words === '') return site.homeTitle ?? `${site.name} in ${site.suburbs[0]}`;
+  return words[0]!.toUpperCase() + words.slice(1);
 }
 
 /** A page with what was changed on it. Whatever that was, its text is another. */

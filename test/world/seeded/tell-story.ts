@@ -15,6 +15,7 @@ import { tellChecks } from './tell-checks.ts';
 import { tellDesk } from './tell-desk.ts';
 import { tellDoubts } from './tell-doubts.ts';
 import { tellFindings } from './tell-findings.ts';
+import { tellProspects } from './tell-prospects.ts';
 import { tellRanks } from './tell-ranks.ts';
 import { tellRecords } from './tell-records.ts';
 import { tellReleases } from './tell-releases.ts';
@@ -54,6 +55,7 @@ export async function tellStory(dataDir: string, end: Date): Promise<Map<string,
   tellRecords(story);
   tellRanks(story);
   tellAnswers(story);
+  tellProspects(story, internet);
   tellDoubts(story);
   tellDesk(story);
   tellWorkOrders(story, tellReleases(story), tellAgents(story));

@@ -1,7 +1,7 @@
-import type { WhiteLabelConfig } from '../../daemon-registry/inputs/branding.ts';
-import { LOCALE } from '../../plain-date.ts';
 import { html, type Markup } from '../markup.ts';
+import { longDate } from '../monthly/monthly-words.ts';
 import { brandMark } from '../paper/paper-brand.ts';
+import type { WhiteLabel } from '../white-label.ts';
 import { pinsPicture } from './pins-picture.ts';
 import {
   GOOD_SECONDS,
@@ -13,7 +13,7 @@ import {
 } from './pitch-facts.ts';
 import { pitchFindings } from './pitch-findings.ts';
 
-type Brand = WhiteLabelConfig | null;
+type Brand = WhiteLabel | null;
 
 /** A page that takes longer fills the whole line. */
 const SLOWEST_SECONDS = 7;
@@ -35,9 +35,9 @@ ${sections}${searches(facts)}${firstSteps(facts)}${footer(facts, brand)}`;
 
 function head({ name, domain, trade, locality, lookedOn }: PitchFacts, brand: Brand): Markup {
   const business = trade && locality ? `${inSentence(trade)} in ${locality}` : (trade ?? locality);
-  const about = [domain, business, `looked at on ${longDay(lookedOn)}`].filter(Boolean).join(' · ');
+  const about = [domain, business, `looked at on ${longDate(lookedOn)}`].filter(Boolean).join(' · ');
   return html`<header class="paper-head">
-${brand?.enabled ? brandMark(brand) : html`<p class="caption">Website check</p>`}
+${brand ? brandMark(brand) : html`<p class="caption">Website check</p>`}
 <h1 class="client">${name}</h1>
 <p class="about">${about}</p>
 </header>`;
@@ -172,23 +172,13 @@ function firstSteps(facts: PitchFacts): Markup | '' {
 
 /** The agency's own line is how a reader can answer. */
 function footer({ lookedOn, phone }: PitchFacts, brand: Brand): Markup {
-  const contact = brand?.enabled
+  const contact = brand
     ? html`<p class="contact"><b>${brand.agencyName}</b>${brand.footerText ?? ''}</p>`
     : '';
-  return html`<footer>${contact}<p>Read from public pages${phone ? ' and pagespeed.web.dev' : ''} on ${longDay(lookedOn)}. You can check each line yourself.</p></footer>`;
+  return html`<footer>${contact}<p>Read from public pages${phone ? ' and pagespeed.web.dev' : ''} on ${longDate(lookedOn)}. You can check each line yourself.</p></footer>`;
 }
 
 /** "Bricklaying" begins a field, and "bricklaying" stands in a sentence. "NDIS support" stays as it is. */
 function inSentence(trade: string): string {
   return /^\p{Lu}\p{Ll}/u.test(trade) ? trade[0]!.toLowerCase() + trade.slice(1) : trade;
-}
-
-/** "8 December 2026" */
-function longDay(day: string): string {
-  return new Date(day).toLocaleDateString(LOCALE, {
-    day: 'numeric',
-    month: 'long',
-    year: 'numeric',
-    timeZone: 'UTC',
-  });
 }

@@ -1,16 +1,22 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { StandInStorage } from './world/publishing/storage.ts';
 import { startWorld } from './world/world.ts';
 
-test("a month's report is looked at, annotated, exported and printed", async () => {
+/** The reports of a site of the seeded agency, in the window. */
+async function openReports(siteSlug: string) {
   const world = await startWorld({ seeded: true });
   const { sites } = await world.call('sites.list', {});
-  const { site_uid: siteUid } = sites.find(({ slug }) => slug === 'tidewell-plumbing')!;
+  const { site_uid: siteUid } = sites.find(({ slug }) => slug === siteSlug)!;
   const page = await world.window();
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
   await page.evaluate(`location.hash = '#/site/${siteUid}/reports'`);
   await page.getByRole('article', { name: 'Client report preview' }).waitFor();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  return { world, siteUid, page, button };
+}
 
+test("a month's report is looked at, annotated, exported and printed", async () => {
+  const { world, siteUid, page, button } = await openReports('tidewell-plumbing');
   const month = page.getByLabel('Month', { exact: true });
   const shown = await month.inputValue();
   const note = page.getByRole('region', { name: 'Note for this report' }).getByRole('textbox');
@@ -37,4 +43,33 @@ test("a month's report is looked at, annotated, exported and printed", async () 
   const again = earlier.getByRole('row').filter({ hasText: latest!.html_path }).getByRole('button').first();
   await again.click();
   await page.getByText(/ exported again as HTML: /).waitFor();
+});
+
+test('a report is published as it was checked, unless its branding has changed since, and taken down again', async () => {
+  const { world, siteUid, page, button } = await openReports('marlow-street-dental');
+  await page.getByText('No publish target is set up for this site.').waitFor();
+  await page.getByText('No live links for this site.').waitFor();
+  const { settings: config, keys, objects } = new StandInStorage(world.internet);
+  const target = { name: 'Storage', kind: 's3_compatible', config, secret: JSON.stringify(keys) } as const;
+  await world.call('publishTargets.save', { ...target, siteUid });
+
+  await page.getByLabel('Publish target').selectOption('Storage (S3-compatible storage)');
+  await button('Check before publishing').click();
+  await button('Publish').waitFor();
+  expect(objects.size).toBe(0);
+  const branding = { enabled: true, agencyName: 'Pennyfern' };
+  await world.call('reports.saveBranding', { siteUid, branding });
+  await button('Publish').waitFor({ state: 'detached' });
+
+  await button('Check before publishing').click();
+  await button('Publish').click();
+  await page.getByText(/^Published as a private link: /).waitFor();
+  const links = page.getByRole('region', { name: 'Private links' });
+  expect([...objects.values()].map(({ content }) => content.toString())).toEqual([
+    expect.stringContaining('Pennyfern'),
+  ]);
+  await links.getByRole('button', { name: 'Unpublish' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Unpublish' }).click();
+  await links.getByText('No live links for this site.').waitFor();
+  expect(objects.size).toBe(0);
 });

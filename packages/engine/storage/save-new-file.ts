@@ -4,11 +4,16 @@ import { saveWholeFile } from './save-whole-file.ts';
 
 /**
  * Writes a file for the user alone and answers its path. What is there already stays: beside "report.html" the next one
- * is "report-2.html". When writing fails, nothing is left.
+ * is "report-2.html", up to the given number, after which it fails with EEXIST. When writing fails, nothing is left.
  */
-export function saveNewFile(folder: string, fileName: string, content: string | Uint8Array): string {
+export function saveNewFile(
+  folder: string,
+  fileName: string,
+  content: string | Uint8Array,
+  mostCopies = Infinity,
+): string {
   // An empty file holds the name, so that nobody else takes it meanwhile.
-  const path = takeName(folder, fileName, (free) => closeSync(openSync(free, 'wx', 0o600)));
+  const path = takeName(folder, fileName, (free) => closeSync(openSync(free, 'wx', 0o600)), mostCopies);
   try {
     saveWholeFile(path, content);
     return path;
@@ -23,7 +28,12 @@ export function createNewFolder(parent: string, name: string): string {
   return takeName(parent, name, (free) => mkdirSync(free, { mode: 0o700 }));
 }
 
-function takeName(folder: string, wanted: string, create: (path: string) => void): string {
+function takeName(
+  folder: string,
+  wanted: string,
+  create: (path: string) => void,
+  mostCopies = Infinity,
+): string {
   const { name, ext } = parse(wanted);
   for (let copy = 1; ; copy += 1) {
     const path = join(folder, copy === 1 ? wanted : `${name}-${copy}${ext}`);
@@ -31,7 +41,7 @@ function takeName(folder: string, wanted: string, create: (path: string) => void
       create(path);
       return path;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST' || copy >= mostCopies) throw error;
     }
   }
 }

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { open, readFile, rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
 import type { BridgeAnswer, BridgeRequest } from '#bridge/bridge-types.ts';
 import type { PdfPrinter } from '#engine/reports/window-pdf-printer.ts';
+import { saveNewFile } from '#engine/storage/save-new-file.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { Daemon } from '../handlers/app-handlers.ts';
@@ -36,7 +37,7 @@ export async function saveReportPdf(
     );
   }
   const pdf = await printer.print(html.toString());
-  const pdfPath = await saveBeside(report.html_path, pdf);
+  const pdfPath = saveBeside(report.html_path, pdf);
   const saved = { pdfPath, bytes: pdf.length };
   try {
     await daemon.call('reports.recordPdf', { siteUid, exportId, pdfPath });
@@ -52,32 +53,17 @@ function notFound(what: string): AppError {
 }
 
 /** Under the first free name: no file is ever replaced, also when two PDFs are saved at once. */
-async function saveBeside(htmlPath: string, pdf: Buffer): Promise<string> {
-  const stem = join(dirname(htmlPath), basename(htmlPath).replace(/\.html?$/i, ''));
-  for (let copy = 1; copy <= MAX_COPIES; copy += 1) {
-    const path = copy === 1 ? `${stem}.pdf` : `${stem}-${copy}.pdf`;
-    try {
-      await createFile(path, pdf);
-      return path;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+function saveBeside(htmlPath: string, pdf: Buffer): string {
+  const stem = basename(htmlPath).replace(/\.html?$/i, '');
+  try {
+    return saveNewFile(dirname(htmlPath), `${stem}.pdf`, pdf, MAX_COPIES);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') {
       throw new AppError('storage_unavailable', `The PDF could not be saved: ${plainErrorMessage(error)}`);
     }
-  }
-  throw new AppError(
-    'conflict',
-    `There are already ${MAX_COPIES} PDFs of this report in its folder. Move some and try again.`,
-  );
-}
-
-/** On a full disk nothing stays: a broken PDF under its final name would pass for a good one. */
-async function createFile(path: string, content: Buffer): Promise<void> {
-  const file = await open(path, 'wx', 0o600);
-  try {
-    // What a disk has no room for may only show when the file is closed.
-    await file.writeFile(content).finally(() => file.close());
-  } catch (error) {
-    await rm(path, { force: true });
-    throw error;
+    throw new AppError(
+      'conflict',
+      `There are already ${MAX_COPIES} PDFs of this report in its folder. Move some and try again.`,
+    );
   }
 }

@@ -24,6 +24,11 @@ test('the window pays for nothing but a price it has confirmed, and for that onc
     message: 'Choose the search query to run the Maps grid for.',
   });
 
+  const look = { url: 'roofs.example', trade: 'Roofing', locality: 'Geelong', freeOnly: true };
+  await expect(ask('prospect.audit', { ...look, dryRun: false })).rejects.toMatchObject({
+    message: 'A prospect audit spends money, so it starts from a price preview.',
+  });
+
   const price = await ask('runs.dfs', search);
   expect(price).toMatchObject({
     dryRun: true,

@@ -5,6 +5,7 @@ import { prospectDecideBy } from './prospect-decide-by.ts';
 import { LcpValue } from './result-values.tsx';
 
 test.each([
+  [1005, '1.01 s (good)'],
   [2500, '2.50 s (good)'],
   [2501, '2.50 s (needs work)'],
   [4000, '4.00 s (needs work)'],

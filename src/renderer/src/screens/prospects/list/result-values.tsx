@@ -12,9 +12,11 @@ export const NOT_FETCHED = 'The home page has not been fetched yet';
 export function LcpValue({ ms }: { ms: number | null }) {
   if (ms === null) return <NullValue reason="Google PageSpeed gave no mobile figure" />;
   const { word, tone } = lcpBand(ms);
+  // Rounded while it is whole: a half such as 1.005 isn't kept exactly.
+  const seconds = (Math.round(ms / 10) / 100).toFixed(2);
   return (
     <span className={styles.lcp} data-tone={tone}>
-      {(ms / 1000).toFixed(2)} s ({word})
+      {seconds} s ({word})
     </span>
   );
 }

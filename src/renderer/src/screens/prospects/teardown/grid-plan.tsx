@@ -1,3 +1,4 @@
+import { plainNumber } from '#shared/plain-number.ts';
 import { isMapsRadius } from './build-payload.ts';
 import styles from './grid-plan.module.css';
 
@@ -14,7 +15,7 @@ const SPAN = 84;
 /** The grid as it will be asked for. What it found is shown elsewhere. */
 export function GridPlan({ size, radius }: GridPlanProps) {
   const places = Array.from({ length: size }, (_, at) => 12 + (at * SPAN) / (size - 1));
-  const spacing = isMapsRadius(radius) ? Number(((2 * radius) / (size - 1)).toFixed(2)) : null;
+  const spacing = isMapsRadius(radius) ? plainNumber((2 * radius) / (size - 1)) : null;
   const reach = spacing === null ? '' : `, ${radius} km from the centre to each edge`;
   return (
     <figure className={styles.plan}>

@@ -4,6 +4,18 @@ import type { ReportPublication } from '#shared/daemon-registry/report-publicati
 import { requireSite } from '../sites/require-site.ts';
 import { type PublishedReport, publishedReports } from './publication-records.ts';
 
+/** Those that are being sent right now: nobody needs to look after them yet. */
+const underWay = new Set<string>();
+
+export async function whileUnderWay<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
+  underWay.add(id);
+  try {
+    return await work();
+  } finally {
+    underWay.delete(id);
+  }
+}
+
 /** What is public, or may still be; when asked for, also what was taken down since. */
 export function publications(
   workspace: WorkspaceStore,
@@ -12,7 +24,10 @@ export function publications(
 ): ReportPublication[] {
   if (siteUid !== null) requireSite(workspace, { siteUid });
   return publishedReports(workspace, siteUid)
-    .filter(({ publication }) => includeUnpublished || publication.state !== 'unpublished')
+    .filter(
+      ({ publication: { id, state } }) =>
+        !underWay.has(id) && (includeUnpublished || state !== 'unpublished'),
+    )
     .map((published) => toPublication(workspace, published));
 }
 

@@ -20,7 +20,7 @@ import {
   standingReports,
   storePublication,
 } from './publication-records.ts';
-import { toPublication } from './publications.ts';
+import { toPublication, whileUnderWay } from './publications.ts';
 import { addressOf, assertReachable, putPage, removePage } from './report-host.ts';
 import { requireExport } from './require-export.ts';
 import { requireTarget } from './stored-target.ts';
@@ -106,15 +106,16 @@ async function publish(service: ServiceContext, checked: Checked): Promise<Repor
     unpublishedAt: null,
     warnings: [],
   };
-  // Before anything is sent: should the service end in between, the owner still sees what may be public.
-  storePublication(workspace, report.id, planned);
-  let url: string;
-  try {
-    url = await putPage(service, planned, html);
-  } catch (error) {
-    await takeBack(service, report.id, planned, error);
-    throw error;
-  }
+  const url = await whileUnderWay(planned.id, async () => {
+    // Before anything is sent: should the service end in between, the owner still sees what may be public.
+    storePublication(workspace, report.id, planned);
+    try {
+      return await putPage(service, planned, html);
+    } catch (error) {
+      await takeBack(service, report.id, planned, error);
+      throw error;
+    }
+  });
   const published = { ...planned, state: 'live' as const, url, publishedAt: isoUtcNow() };
   storePublication(workspace, report.id, published);
   const warnings = await problemsAt(service.http, url, secretPath);
@@ -140,16 +141,20 @@ async function takeBack(
   planned: PublicationRecord,
   failure: unknown,
 ): Promise<void> {
-  try {
-    if (mayHaveArrived(failure)) await removePage(service, planned);
-  } catch {
-    return;
-  }
+  const why = plainErrorMessage(failure);
+  const tried = mayHaveArrived(failure) ? removePage(service, planned) : Promise.resolve();
+  const isGone = await tried.then(
+    () => true,
+    () => false,
+  );
   storePublication(service.stores.workspace, reportId, {
     ...planned,
-    state: 'unpublished',
-    unpublishedAt: isoUtcNow(),
-    warnings: [`Publishing failed, so nobody can read it: ${plainErrorMessage(failure)}`],
+    ...(isGone
+      ? { state: 'unpublished', unpublishedAt: isoUtcNow(), warnings: [`It was not published: ${why}`] }
+      : {
+          state: 'unpublish_incomplete',
+          warnings: [`Publishing failed, but the report may be there: ${why}`],
+        }),
   });
 }
 

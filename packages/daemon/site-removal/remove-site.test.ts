@@ -13,9 +13,12 @@ import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { StandInStorage } from '#test/world/publishing/storage.ts';
 import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
 import { START } from '#test/world/set-clock.ts';
+import { addSite } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import { memorySecrets } from '../secrets/memory-secrets.ts';
 import { finishRemovals } from './finish-removals.ts';
 
 const SLUG = 'tidewell-plumbing';
@@ -189,4 +192,43 @@ test('the service itself takes up a removal of which a restored backup has only 
   expect((await world.call('sites.list')).sites).toEqual([]);
   scheduler.runDue('owner');
   await expect.poll(() => mentions(world.dataDir, site), { timeout: 20_000 }).toEqual([]);
+});
+
+test('published reports are taken down before their site is removed, or the site stays', async () => {
+  const keyring = new Map<string, string>();
+  const world = await startWorld({ dueTasks: [], secrets: memorySecrets(keyring) });
+  const { call, internet } = world;
+  const storage = new StandInStorage(internet);
+  const siteUid = await addSite(world, 'bakery');
+  const config = storage.settings;
+  const secret = JSON.stringify(storage.keys);
+  const target = { name: 'Bread', kind: 's3_compatible', config, secret, siteUid } as const;
+  const { id: targetId } = (await call('publishTargets.save', target)).target;
+  const { job } = await call('reports.export', { siteUid, format: 'html' });
+  const exported = await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 });
+  const { exportId: reportId } = exported.job.result as { exportId: string };
+  const { publishedUrl: url } = await call('reports.publish', { reportId, targetId, dryRun: false });
+  const copy = { reportId, url, target: 'Bread' };
+  expect(await call('sites.purgePlan', { siteUid })).toMatchObject({
+    publishedCopies: [{ ...copy, removableByApp: true }],
+  });
+
+  const removal = { siteUid, confirm: 'purge bakery' };
+  storage.answerInstead = new Response(null, { status: 500 });
+  const failed = await call('sites.delete', removal);
+  expect(failed.job.error!.message).toMatch(/so nothing was removed\. .* \(HTTP 500\)/);
+  expect(await call('sites.purgePlan', { siteUid })).toMatchObject({
+    inProgress: false,
+    publishedCopies: [{ ...copy, removableByApp: false }],
+  });
+  await expect(call('sites.delete', removal)).rejects.toThrow('can still be read on the internet');
+  storage.answerInstead = null;
+  const { result } = await call('sites.delete', { ...removal, linksRemovedByOwner: true });
+  expect(result).toMatchObject({
+    publishedCopiesRemoved: 1,
+    publishedCopiesLeftToOwner: 0,
+    secretsRemoved: 1,
+  });
+  expect([storage.objects.size, keyring.size]).toEqual([0, 0]);
+  expect((await call('publishTargets.list')).targets).toEqual([]);
 });

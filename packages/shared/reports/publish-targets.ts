@@ -6,8 +6,8 @@ export type PublishTargetKind = z.infer<typeof publishTargetKindSchema>;
 const accountId = text(/^[a-z\d-]+$/i, 'Give the Cloudflare account ID alone: letters and digits.');
 const bucket = text(/^[a-z\d][\w.-]*$/i, 'Give the name of the bucket alone.');
 const publicBaseUrl = webAddress('Give the public address in full, such as https://reports.example.com.');
-const secretKey = text(/^\S+$/, 'A key has no blanks or line breaks in it. Copy the key alone.');
-const s3Secret = z.strictObject({ accessKeyId: secretKey, secretAccessKey: secretKey });
+const s3Key = secretKey('An access key ID and its secret access key belong together. Give both.');
+const s3Secret = z.strictObject({ accessKeyId: s3Key, secretAccessKey: s3Key });
 
 /** Where reports go, and where they are read then. What lets the owner in is never part of it. */
 export const publishPlaceSchema = z.discriminatedUnion('kind', [
@@ -41,7 +41,7 @@ export type PublishPlaceOf<Kind extends PublishTargetKind> = Extract<PublishPlac
 
 /** What the system's keyring holds for a target of each kind. */
 export const PUBLISH_SECRET_SCHEMAS = {
-  cloudflare_pages: z.strictObject({ apiToken: secretKey }),
+  cloudflare_pages: z.strictObject({ apiToken: secretKey('Give the API token.') }),
   cloudflare_r2: s3Secret,
   s3_compatible: s3Secret,
   sftp: z.strictObject({ privateKeyPath: text(/^[^\0\r\n]+$/, 'Give the path of the key file.') }),
@@ -56,8 +56,12 @@ function place<Kind extends PublishTargetKind, Settings extends z.ZodRawShape>(
   return z.object({ kind: z.literal(kind), settings: z.strictObject(settings) });
 }
 
-function text(pattern: RegExp, problem: string) {
-  return z.string(problem).trim().regex(pattern, problem);
+function secretKey(ifMissing: string) {
+  return text(/^\S+$/, 'A key has no blanks or line breaks in it. Copy the key alone.', ifMissing);
+}
+
+function text(pattern: RegExp, problem: string, ifMissing = problem) {
+  return z.string(ifMissing).trim().regex(pattern, problem);
 }
 
 function webAddress(problem: string) {

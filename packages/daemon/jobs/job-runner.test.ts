@@ -215,12 +215,12 @@ test('a stopping service ends its jobs at a safe point and goes on with them lat
   const { world, start } = await worldWith({
     gsc_backfill: work,
     crawl: work,
-    report_export: async () => ({}),
+    site_export: async () => ({}),
   });
   const siteUid = site(world, 'roofing');
   const backfill = start('gsc_backfill').job.id;
   const crawl = start('crawl', { siteUid }).job.id;
-  const waiting = start('report_export', { siteUid }).job.id;
+  const waiting = start('site_export', { siteUid }).job.id;
   await turn();
   const wait = world.call('jobs.wait', { jobId: crawl }).catch((error) => error);
   await world.restart();

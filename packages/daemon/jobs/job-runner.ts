@@ -207,7 +207,9 @@ export class JobRunner {
 
   #enqueue({ id, kind, site_uid }: JobRow): void {
     const { events } = this.#context();
-    const places = site_uid === null ? { [kind]: 1 } : { [site_uid]: 1, [`${kind} of sites`]: SITES_AT_ONCE };
+    const ofSites = { [`${kind} of sites`]: SITES_AT_ONCE };
+    const { waitsForSite = true } = this.#kinds[kind];
+    const places = site_uid === null ? { [kind]: 1 } : waitsForSite ? { [site_uid]: 1, ...ofSites } : ofSites;
     void this.#turns.take(places, () => events.concerning(site_uid, () => this.#carryOut(id)));
   }
 

@@ -59,6 +59,8 @@ export interface JobRules {
   readonly ifInterrupted: string;
   /** Why nobody can cancel it; most can be cancelled. */
   readonly notCancellable?: string;
+  /** It changes nothing that other jobs of its site work on, so whoever asked for it needn't wait for them. */
+  readonly waitsForSite?: false;
   /** Without one, this kind can't be started. */
   readonly run?: JobFunction;
 }

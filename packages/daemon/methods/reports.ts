@@ -1,9 +1,6 @@
-import { statSync } from 'node:fs';
-import { createPrivateFolder } from '#engine/storage/private-folder.ts';
-import { wholePath } from '#engine/storage/whole-path.ts';
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
+import { exportFolder } from '../reports/export-folder.ts';
 import { previewReport } from '../reports/monthly/preview-report.ts';
 import { saveNote } from '../reports/monthly/save-note.ts';
 import { recordedExports, recordPdf } from '../reports/recorded-exports.ts';
@@ -12,7 +9,6 @@ import { soundBranding } from '../reports/sound-branding.ts';
 import { setWeeklyDigest, weeklyDigest } from '../reports/weekly-digest/weekly-digest.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
-import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 export const reportHandlers = {
@@ -34,7 +30,7 @@ export const reportHandlers = {
     const { site_uid: siteUid } = requireSite(workspace, { siteUid: uid, slug });
     soundBranding(workspace, siteUid);
     const started = service.jobs.start('report_export', {
-      payload: { siteUid, ...asked, format, folder: folderFor(service, outputDir) },
+      payload: { siteUid, ...asked, format, folder: exportFolder(service.stores.layout, outputDir) },
       actor: actorOf(caller),
       siteUid,
       idempotencyKey,
@@ -44,7 +40,7 @@ export const reportHandlers = {
   'reports.exportMonth': async (input, service, caller) => {
     const { month, sites: siteUids = [], outputDir, idempotencyKey, async: isAsync } = input;
     const started = service.jobs.start('report_month_export', {
-      payload: { month, siteUids, folder: folderFor(service, outputDir) },
+      payload: { month, siteUids, folder: exportFolder(service.stores.layout, outputDir) },
       actor: actorOf(caller),
       idempotencyKey,
     });
@@ -60,14 +56,3 @@ export const reportHandlers = {
   'site.weeklyDigest': ({ siteUid }, { stores }) => weeklyDigest(stores, siteUid),
   'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setWeeklyDigest(stores, siteUid, enabled),
 } satisfies Partial<Handlers>;
-
-/** Where exports go: the service's own folder for them, or one that the owner chose. */
-function folderFor({ stores }: ServiceContext, chosen: string | undefined): string {
-  if (!chosen) {
-    createPrivateFolder(stores.layout.reportsDir);
-    return stores.layout.reportsDir;
-  }
-  const folder = wholePath(chosen, 'outputDir');
-  if (statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return folder;
-  throw new AppError('invalid_input', 'The folder for the reports does not exist.', { field: 'outputDir' });
-}

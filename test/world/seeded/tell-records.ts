@@ -105,9 +105,13 @@ const NOTES: [site: string | null, daysAgo: number, text: string, clientVisible:
   [null, 64, 'Google core update began', false],
   [null, 51, 'Google core update ended', false],
   ['tidewell-plumbing', 71, 'Second van on the road', true],
+  ['tidewell-plumbing', 25, 'Open on Saturdays from now on', true],
   ['saltpan-lane-catering', 38, 'Named among the best caterers of the Inner West by a magazine', true],
   ['upper-tarrabool-vet', 14, 'Dr Hale on leave until January', false],
 ];
+
+/** In days. */
+const LATELY = 210;
 
 /** Enquiries in four weeks, and how many of a hundred become work. */
 const ENQUIRIES: Record<string, [count: number, won: number, value: number]> = {
@@ -159,11 +163,13 @@ function tellEnquiries(story: Story): void {
   joinWrites(workspace.db, () => {
     for (const [slug, [count, won, value]] of Object.entries(ENQUIRIES)) {
       const { addedDaysAgo, suburbs } = business(slug);
-      const chance = new Random(`${slug} enquiries`);
+      const [earlier, lately] = [new Random(`${slug} first enquiries`), new Random(`${slug} enquiries`)];
       const siteUid = story.site(slug).site_uid;
-      // The capture of enquiries was set up some weeks after each site.
-      const days = Math.min(addedDaysAgo - 20, 210);
-      for (let left = Math.round((count * days) / 28); left > 0; left -= 1) {
+      // The capture of enquiries was set up some weeks after each site. One has a month to set beside that of a year before.
+      const days = Math.min(addedDaysAgo - 20, LATELY);
+      const allDays = slug === 'tidewell-plumbing' ? addedDaysAgo - 10 : days;
+      for (let left = Math.round((count * allDays) / 28); left > 0; left -= 1) {
+        const chance = left > Math.round((count * days) / 28) ? earlier : lately;
         const daysAgo = (left * 28) / count - chance.between(0, 20 / count);
         const receivedAt = now - daysAgo * DAY_MS;
         const isDecided = daysAgo > 3 && chance.next() < 0.9;

@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, wr
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { jobTable } from '#test/support/job-table.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -55,6 +56,17 @@ test('an export is a private file of its own, recorded with its digest', async (
   await expect(record(other)).rejects.toMatchObject({ code: 'not_found' });
   await record(siteUid);
   expect((await call('reports.list', { siteUid })).exports[2]).toMatchObject({ pdf_path: pdfPath });
+});
+
+test('an export waits for no crawl of its site', async () => {
+  const crawl = Promise.withResolvers<object>();
+  const { call, service } = await startWorld({ jobKinds: jobTable({ crawl: () => crawl.promise }) });
+  const { stores, jobs } = service.context;
+  const siteUid = searchedSite(stores, 'north', YEAR);
+  const { job } = jobs.start('crawl', { payload: {} as never, siteUid, actor: 'owner' });
+  expect((await call('reports.export', { siteUid })).job.state).toBe('succeeded');
+  expect((await call('jobs.get', { jobId: job.id })).job.state).toBe('running');
+  crawl.resolve({});
 });
 
 test('nothing is exported with an identity that is damaged, or was changed meanwhile', async () => {

@@ -75,7 +75,7 @@ test("listings are found by the site's own links and in searches, and never made
   });
   expect(checked).toBe(4);
   expect(profiles[0]).toMatchObject({ rating: 4.5, review_count: 12 });
-  expect(profiles.find(({ nap_match }) => nap_match === 0)!.notes).toContain('03) 5550 7777');
+  expect(profiles.find(({ nap_match }) => nap_match === 0)!.notes).toContain('(03) 5550 7777');
   expect(internet.asked.some(({ url }) => url === 'https://www.yelp.com.au/biz/tidewell')).toBe(false);
 });
 

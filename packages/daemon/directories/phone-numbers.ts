@@ -2,7 +2,7 @@
 const GAP = String.raw`[\s().\/\u2010-\u2015-]{0,3}`;
 const ABROAD = String.raw`(?:\+|00(?:11)?${GAP})?61${GAP}(?:0${GAP})?`;
 const ANY_NUMBER = new RegExp(
-  String.raw`(?<![\d.])(?:(?:${ABROAD}|0${GAP})[23478](?:${GAP}\d){8}|1[38]00(?:${GAP}\d){6}|13(?:${GAP}\d){4})(?!\d)`,
+  String.raw`(?<![\d.])(?:(?:${ABROAD}|\(?0${GAP})[23478](?:${GAP}\d){8}|1[38]00(?:${GAP}\d){6}|13(?:${GAP}\d){4})(?!\d)`,
   'g',
 );
 /** As on the keys of a phone: "1300 PLUMBER". */

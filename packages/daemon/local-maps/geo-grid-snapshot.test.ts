@@ -4,6 +4,7 @@ import { insertRankObservations } from '#engine/storage/workspace/rank-observati
 import { deleteTrackedTarget, upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { geoGridSnapshot } from './geo-grid-snapshot.ts';
+import { saveRivalPlaces } from './rival-places.ts';
 
 const CENTRE = { centerLat: -32, centerLng: 115.9, gridRadiusKm: 10 };
 const ACME = { position: 1, title: 'Acme', domain: 'acme.example', rating: 4.6, reviews: 35 };
@@ -58,6 +59,15 @@ test('a grid is told by its own points, also once the business has moved and the
   storeGrid(workspace, siteUid, '2026-11-22', () => 1);
   const targets = storeGrid(workspace, siteUid, '2026-11-22', (row, col) => (row === 0 ? col + 2 : null));
   storeGrid(workspace, siteUid, '2026-11-18', () => 1, 'drains');
+  const lucky = () =>
+    geoGridSnapshot({ workspace }, { siteUid }).competitorHistory.find(({ name }) => name === 'Lucky')!
+      .points;
+  expect(lucky()).toMatchObject([{}, {}, { avgRank: 3.88 }]);
+  for (const at of targets.keys()) {
+    const point = { siteUid, observedDate: '2026-11-22', targetKey: `plumber ${at}` };
+    saveRivalPlaces(workspace, point, new Map([['lucky.example', at === 24 ? 1 : 11]]));
+  }
+  expect(lucky()).toMatchObject([{}, {}, { avgRank: 10.6, top3Pins: 1 }]);
   for (const id of targets) deleteTrackedTarget(workspace, id);
 
   const latest = geoGridSnapshot({ workspace }, { siteUid });

@@ -10,6 +10,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { rankHistory } from './rank-history.ts';
+import { listRivalPlaces } from './rival-places.ts';
 import { averageRank, listGridQueries, listStoredGrids, rankedPlaces } from './stored-grids.ts';
 
 /** A stored map grid: the latest one, unless a search or a day is named. */
@@ -28,7 +29,8 @@ export function geoGridSnapshot(
     asked ??
     (grid?.locationId ? getSiteLocation(workspace, grid.locationId) : null) ??
     gridLocation(listSiteLocations(workspace, siteUid, true));
-  const pins = grid?.pins ?? [];
+  const places = listRivalPlaces(workspace, siteUid);
+  const pins = grid?.pins.map(({ key: _key, ...pin }) => pin) ?? [];
   const ranks = rankedPlaces(pins);
   const hits = (last: number) => (pins.length === 0 ? null : ranks.filter((rank) => rank <= last).length);
   return {
@@ -45,7 +47,7 @@ export function geoGridSnapshot(
     top10HitCount: hits(10),
     totalPins: pins.length,
     avgRank: averageRank(pins),
-    competitorHistory: rankHistory(site, grids),
+    competitorHistory: rankHistory(site, grids, (date, { key }) => places.get(`${date} ${key}`)),
   };
 }
 

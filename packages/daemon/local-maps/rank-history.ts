@@ -2,23 +2,22 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { sum } from '#shared/timeline/known-values.ts';
-import { averageRank, type StoredGrid } from './stored-grids.ts';
+import { type RivalPlaces, rivalKey } from './rival-places.ts';
+import { averageRank, type StoredGrid, type StoredPin } from './stored-grids.ts';
 
 type Series = GeoGridSnapshot['competitorHistory'][number];
 
 /** With the site itself as many as a chart can show apart. */
 const MOST_RIVALS = 3;
-
-interface Seen extends GeoGridCompetitorEntry {
-  date: string;
-  key: string;
-}
-
-/** Only the first three of a point are stored, so a rival that isn't among them stood there at best. */
+/** Where only the first three of a point are known, a rival that isn't among them stood there at best. */
 const BEST_UNSEEN_PLACE = 4;
 
 /** The site's average place from grid to grid, then that of the rivals seen most often among the first three. */
-export function rankHistory(site: SiteRow, grids: readonly StoredGrid[]): Series[] {
+export function rankHistory(
+  site: SiteRow,
+  grids: readonly StoredGrid[],
+  placesAt: (date: string, pin: StoredPin) => RivalPlaces | undefined,
+): Series[] {
   if (grids.length === 0) return [];
   const own: Series = {
     name: site.name,
@@ -33,44 +32,43 @@ export function rankHistory(site: SiteRow, grids: readonly StoredGrid[]): Series
   const ownListings = new Set(
     grids.flatMap(({ pins }) => pins.flatMap(({ matchedCid }) => matchedCid ?? [])),
   );
-  const seen = grids.flatMap(({ date, pins }) =>
-    pins.flatMap(({ top3Competitors }) =>
-      top3Competitors
-        .flatMap((rival): Seen[] => {
-          const domain = normalizeDomain(rival.domain);
-          const key = rival.cid || domain || rival.title;
-          const isOwn = (domain && domain === ownDomain) || (rival.cid && ownListings.has(rival.cid));
-          return key && !isOwn ? [{ ...rival, date, key }] : [];
-        })
-        // A business can be listed twice at one point.
-        .filter(({ key }, at, all) => all.findIndex((rival) => rival.key === key) === at),
-    ),
-  );
-  const rivals = [...Map.groupBy(seen, ({ key }) => key).values()]
-    .sort((a, b) => b.length - a.length)
+  const isOwn = ({ cid, domain }: GeoGridCompetitorEntry) =>
+    (ownDomain !== '' && normalizeDomain(domain) === ownDomain) || (cid && ownListings.has(cid));
+  const leaders = grids
+    .flatMap(({ pins }) => pins.flatMap(({ top3Competitors }) => top3Competitors))
+    .filter((rival) => !isOwn(rival) && rivalKey(rival));
+  const rivals = [...Map.groupBy(leaders, (rival) => rivalKey(rival)!)]
+    .sort(([, a], [, b]) => b.length - a.length)
     .slice(0, MOST_RIVALS);
-  const pointsOn = new Map(
-    grids.map(({ date, pins }) => [date, pins.filter((pin) => pin.top3Competitors.length > 0).length]),
-  );
-  return [own, ...rivals.map((sightings) => seriesOf(sightings, pointsOn))];
+  return [
+    own,
+    ...rivals.map(([key, sightings]): Series => {
+      const { title, domain } = sightings.at(-1)!;
+      const points = grids.flatMap((grid) => pointOf(grid, key, placesAt) ?? []);
+      return { name: title ?? domain ?? key, isOwnSite: false, points };
+    }),
+  ];
 }
 
-/** A rival that leads at a few points and is nowhere else must not look better than a site that is found everywhere. */
-function seriesOf(sightings: Seen[], pointsOn: ReadonlyMap<string, number>): Series {
-  const { title, domain, key } = sightings.at(-1)!;
-  const byDate = Map.groupBy(sightings, ({ date }) => date);
+/** Null for a grid that tells nothing of a rival. */
+function pointOf(
+  { date, pins }: StoredGrid,
+  key: string,
+  placesAt: Parameters<typeof rankHistory>[2],
+): Series['points'][number] | null {
+  const seen = pins
+    .filter(({ top3Competitors }) => top3Competitors.length > 0)
+    .map((pin) => {
+      const leader = pin.top3Competitors.find((rival) => rivalKey(rival) === key);
+      const places = placesAt(date, pin);
+      const place = places ? places.get(key) : leader ? leader.position : BEST_UNSEEN_PLACE;
+      return { place: place ?? null, isLeader: leader !== undefined, isKnown: places !== undefined };
+    });
+  if (!seen.some(({ isLeader, isKnown }) => isLeader || isKnown)) return null;
+  const places = seen.flatMap(({ place }) => place ?? []);
   return {
-    name: title ?? domain ?? key,
-    isOwnSite: false,
-    points: [...byDate].map(([date, there]) => {
-      const places = there.flatMap(({ position }) => position ?? []);
-      const unseen = pointsOn.get(date)! - there.length;
-      return {
-        date,
-        avgRank:
-          places.length === 0 ? null : (sum(places) + unseen * BEST_UNSEEN_PLACE) / (places.length + unseen),
-        top3Pins: there.length,
-      };
-    }),
+    date,
+    avgRank: places.length === 0 ? null : sum(places) / places.length,
+    top3Pins: seen.filter(({ isLeader }) => isLeader).length,
   };
 }

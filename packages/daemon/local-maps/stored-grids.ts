@@ -7,14 +7,19 @@ import { sum } from '#shared/timeline/known-values.ts';
 import { layoutInKey } from './pin-key.ts';
 
 /** Nobody scrolls further than that on a map, so a place below it counts as none. */
-const LAST_PLACE = 20;
+export const LAST_PLACE = 20;
+
+export interface StoredPin extends GeoGridPin {
+  /** By which it is tracked; null once it isn't any more. */
+  key: string | null;
+}
 
 export interface StoredGrid {
   date: string;
   /** The place of business it was laid around; null when that isn't known any more. */
   locationId: string | null;
   /** Row by row, from the north-west. */
-  pins: GeoGridPin[];
+  pins: StoredPin[];
 }
 
 type Row = Pick<
@@ -92,7 +97,7 @@ function latestGrid(checks: Row[]): Row[] {
   return checks.filter(({ target_key }) => layoutInKey(target_key) === layout);
 }
 
-function pinsOf(checks: Row[]): GeoGridPin[] {
+function pinsOf(checks: Row[]): StoredPin[] {
   const placed = checks.flatMap((check) => {
     // Some checks name the map's zoom after the two.
     const [lat = Number.NaN, lng = Number.NaN] = check.location_coordinate
@@ -103,13 +108,14 @@ function pinsOf(checks: Row[]): GeoGridPin[] {
   // A point whose tracked search was deleted has only its coordinates left to tell where it stood.
   const latitudes = [...new Set(placed.map(({ lat }) => lat))].sort((a, b) => b - a);
   const longitudes = [...new Set(placed.map(({ lng }) => lng))].sort((a, b) => a - b);
-  const pins = new Map<string, GeoGridPin>();
+  const pins = new Map<string, StoredPin>();
   for (const { check, lat, lng } of placed) {
     const row = check.grid_row ?? latitudes.indexOf(lat);
     const col = check.grid_col ?? longitudes.indexOf(lng);
     // Of two checks on one day, the later holds.
     pins.set(`${row} ${col}`, {
       ...{ row, col, lat, lng },
+      key: check.target_key,
       label: check.location_label,
       rankPos: check.rank_pos !== null && check.rank_pos <= LAST_PLACE ? check.rank_pos : null,
       matchedUrl: check.matched_url,

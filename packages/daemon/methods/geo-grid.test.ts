@@ -58,6 +58,12 @@ test('a map grid is priced, bought once and shown whole, also when another size 
     location: { label: 'Shop' },
   });
 
+  // A rival's average is over all points where it is found, as the site's own is.
+  const names = ['first', 'second', 'third'];
+  expect((await shown()).competitorHistory.slice(1)).toMatchObject(
+    names.map((name, at) => ({ name, points: [{ avgRank: at + 1, top3Pins: 49 }] })),
+  );
+
   // The outer corners and the middle lie where they lay before.
   expect(await buy(5)).toBe(16 * 2_000);
   const small = await shown();

@@ -17,12 +17,23 @@ export interface Rival {
   reviews: number;
 }
 
+/** Where everybody stands at a point of the map: the three in front, and the others somewhere behind them. */
+export function placesBehind(leaders: readonly Rival[], chance: Random): Map<string, number> {
+  const places = new Map(leaders.map(({ domain, position }) => [domain, position]));
+  for (const name of NAMES) places.getOrInsertComputed(domainOf(name), () => chance.whole(5, 19));
+  return places;
+}
+
+function domainOf(name: string): string {
+  return `${name.toLowerCase().replace(/[^a-z]/g, '')}.example`;
+}
+
 /** Three businesses that stand before all others. */
 export function rivals(chance: Random): Rival[] {
   const start = chance.whole(0, NAMES.length - 1);
   return [1, 2, 3].map((position) => {
     const title = NAMES[(start + position) % NAMES.length]!;
-    const domain = `${title.toLowerCase().replace(/[^a-z]/g, '')}.example`;
+    const domain = domainOf(title);
     const rating = Math.round(chance.between(3.9, 5) * 10) / 10;
     return { position, rank_absolute: position, title, domain, rating, reviews: chance.whole(8, 240) };
   });

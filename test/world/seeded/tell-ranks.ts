@@ -1,3 +1,4 @@
+import { saveRivalPlaces } from '#daemon/local-maps/rival-places.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
@@ -8,7 +9,7 @@ import { addressOf } from './business.ts';
 import { business } from './businesses.ts';
 import { pay } from './pay.ts';
 import { Random } from './random.ts';
-import { rivals } from './rivals.ts';
+import { placesBehind, rivals } from './rivals.ts';
 import type { Story } from './story.ts';
 
 /** Searches whose place is bought once a week, with where the site stands and how far it moved in three months. */
@@ -131,6 +132,9 @@ function tellGrid(story: Story, slug: string, queryText: string, best: number): 
       });
       const distance = Math.hypot(row - middle, col - middle);
       const position = Math.round(best + 3.2 * distance + 1.4 * chance.normal());
+      const leaders = rivals(chance);
+      const point = { siteUid, observedDate: utcDay(), targetKey: target.target_key };
+      saveRivalPlaces(workspace, point, placesBehind(leaders, new Random(`${coordinate} ${utcDay()}`)));
       insertRankObservations(workspace, [
         {
           ...{ siteUid, queryText, locationCoordinate: coordinate, costMicros: 600 },
@@ -143,7 +147,7 @@ function tellGrid(story: Story, slug: string, queryText: string, best: number): 
           matchedCid: place.gbp_cid,
           ownRating: 4.8,
           ownReviews: 112,
-          top3Competitors: rivals(chance),
+          top3Competitors: leaders,
           reusedFromCache: false,
         },
       ]);

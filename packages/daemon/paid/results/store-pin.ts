@@ -1,7 +1,10 @@
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import { pinKey } from '../../local-maps/pin-key.ts';
+import { type RivalPlaces, rivalKey, saveRivalPlaces } from '../../local-maps/rival-places.ts';
+import { LAST_PLACE } from '../../local-maps/stored-grids.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { PinContext } from './contexts.ts';
 import { observeOnce } from './observe-once.ts';
 import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
@@ -30,6 +33,9 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
     gridCol: col,
     label: `Row ${row + 1}, column ${col + 1}`,
   });
+  const observedDate = dayOfSite(bought.site, new Date(observedAt ?? bought.collectedAt));
+  const point = { siteUid, observedDate, targetKey: target.target_key };
+  saveRivalPlaces(service.stores.workspace, point, placesOf(found, own));
   return observeOnce(service, bought, {
     kind: 'maps_pin',
     queryText: keyword,
@@ -44,6 +50,17 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
     top3Competitors: firstRivals(found, own),
     dataObservedAt: observedAt,
   });
+}
+
+/** Where each of the others stands, as far as anybody looks. Of one that is listed twice, the better place. */
+function placesOf(items: readonly ResultItem[], own: ResultItem | undefined): RivalPlaces {
+  const places = new Map<string, number>();
+  for (const item of items) {
+    const key = rivalKey({ ...item, domain: item.domain || item.url });
+    const place = item.rank_group;
+    if (item !== own && key && place && place <= LAST_PLACE) places.getOrInsert(key, place);
+  }
+  return places;
 }
 
 /** By the surest sign that is known: several businesses can share a web site. */

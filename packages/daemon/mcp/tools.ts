@@ -120,7 +120,8 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     method: 'paid.confirm',
   },
   prospect_audit: {
-    about: 'Audits the site of a possible client. Tells the price unless dryRun is false.',
+    about:
+      'Tells the price of an audit of the site of a possible client. Nothing is looked at until that price is confirmed.',
     method: 'prospect.audit',
   },
 };

@@ -147,3 +147,16 @@ test('a site on a private network is never visited, and nothing is paid for it',
   }
   expect(provider.asked).toEqual([]);
 });
+
+test('a site without a secure connection is still looked at, and its page says so', async () => {
+  const { world, price, confirm, list } = await startPitching({ withLogin: false });
+  world.internet.host(
+    'old-shop.example',
+    () => new Response(home, { headers: { 'content-type': 'text/html' } }),
+    { isTrusted: false },
+  );
+  await confirm((await price({}, 'old-shop.example')).preview!.previewId);
+  const [prospect] = await list();
+  expect(prospect).toMatchObject({ httpStatus: 200, lastRunAt: expect.any(String) });
+  expect(readFileSync(prospect!.latestPitchPath!, 'utf8')).toContain('Browsers call your site “not secure”');
+});

@@ -31,6 +31,7 @@ const freeLookSchema = z.object({
   h1: text,
   hasText: z.boolean().catch(false),
   mayGoogleRead: z.boolean().nullable().catch(null),
+  isSecure: z.boolean().nullable().catch(null),
   lcpMs: figure,
   lcpSource: psiMetricSourceSchema.nullable().catch(null),
   cls: figure,
@@ -57,7 +58,8 @@ export async function takeFreeLook(
     if (problem && home.mayGoogleRead === null && !(await isOnline(service, signal))) throw offline();
     helpers.safePoint();
     const isThere = home.httpStatus !== null && home.httpStatus < 400;
-    const speed = isThere ? await phoneSpeed.collect(site, { ...helpers, runId }) : null;
+    const measured = home.isSecure === false ? { ...site, url: site.url.replace(/^https:/, 'http:') } : site;
+    const speed = isThere ? await phoneSpeed.collect(measured, { ...helpers, runId }) : null;
     const missing = [...(problem ? [problem] : []), ...(speed?.missing ?? [])];
     const look = { ...about, ...home, ...speedOf(workspace, runId) };
     finishCollectionRun(workspace, runId, {

@@ -13,6 +13,8 @@ export interface HomePage {
   /** The page has text of its own before any script has run, so that what it lacks is really missing. */
   hasText: boolean;
   mayGoogleRead: boolean | null;
+  /** False for a site that only answers without encryption, of which browsers warn. */
+  isSecure: boolean | null;
   /** Why there is less than that. */
   problem: { reason: string; text: string } | null;
 }
@@ -20,6 +22,8 @@ export interface HomePage {
 const LEAST_WORDS = 25;
 /** There is no such site, or none that anybody else can visit. */
 const NOWHERE = ['dns_failure', 'blocked_by_guard'];
+/** The site may still answer as sites did long ago. */
+const NOT_SECURE = ['connection_failure', 'tls_failure'];
 
 const NOTHING_SEEN = { httpStatus: null, title: null, h1: null, hasText: false };
 const KEPT_OUT = {
@@ -31,11 +35,21 @@ const RULES_UNKNOWN = {
   text: 'Its robots.txt could not be read, so nobody knows whether programs may read the home page.',
 };
 
+type Helpers = Pick<JobHelpers, 'service' | 'signal'>;
+
 /** Reads a stranger's home page as politely as a crawler. Throws when there is no such site. */
-export async function readHomePage(
+export async function readHomePage(url: string, helpers: Helpers): Promise<HomePage> {
+  const page = await readAt(url.replace(/^http:/, 'https:'), helpers);
+  if (!page.problem) return { ...page, isSecure: true };
+  if (!NOT_SECURE.includes(page.problem.reason)) return { ...page, isSecure: null };
+  const plain = await readAt(url.replace(/^https:/, 'http:'), helpers);
+  return plain.problem ? { ...page, isSecure: null } : { ...plain, isSecure: false };
+}
+
+async function readAt(
   url: string,
-  { service: { http }, signal }: Pick<JobHelpers, 'service' | 'signal'>,
-): Promise<HomePage> {
+  { service: { http }, signal }: Helpers,
+): Promise<Omit<HomePage, 'isSecure'>> {
   const rules = new CrawlerRules(http, signal);
   let mayGoogleRead: boolean | null = null;
   try {

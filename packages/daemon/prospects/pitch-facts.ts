@@ -41,7 +41,7 @@ export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeL
 }
 
 function pageOf(
-  { httpStatus, title, h1, hasText, trade }: FreeLook,
+  { httpStatus, title, h1, hasText, isSecure, trade }: FreeLook,
   suburb: string | null,
 ): PitchedPage | null {
   // What a redirect to another site leads to isn't the prospect's.
@@ -49,6 +49,7 @@ function pageOf(
   return {
     httpStatus,
     title,
+    isSecure: isSecure !== false,
     ...(hasText && { h1 }),
     saysTrade: trade === null || namesTrade(title ?? '', trade),
     saysPlace: suburb === null || (title ?? '').toLowerCase().includes(suburb.toLowerCase()),

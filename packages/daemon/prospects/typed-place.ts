@@ -29,14 +29,20 @@ export function firstSuburb(name: string): string {
 /** By what code the paid provider knows it: the postcode's, or else that of the city, the state or the country. */
 export function placeCode({ suburb, state, postcode }: TypedPlace): number {
   const name = suburb.toLowerCase();
+  const states = state ? [state] : (Object.keys(codes.cities) as State[]);
+  const cities = states.flatMap((each) => (codes.cities[each] as Record<string, number>)[name] ?? []);
   const listed = AU_LOCALITIES.find(
     (place) => place.state === state && firstSuburb(place.name).toLowerCase() === name,
   );
-  const ofPostcode = (codes.postcodes as Record<string, number>)[postcode ?? listed?.postcode ?? ''];
-  if (ofPostcode) return ofPostcode;
-  const states = state ? [state] : (Object.keys(codes.cities) as State[]);
-  const cities = states.flatMap((each) => (codes.cities[each] as Record<string, number>)[name] ?? []);
-  // Without its state, a name that several have means none of them.
-  if (cities.length === 1) return cities[0]!;
-  return state ? codes.states[state] : codes.country;
+  return (
+    codeOf(postcode) ??
+    // Without its state, a name that several have means none of them.
+    (cities.length === 1 ? cities[0] : undefined) ??
+    codeOf(listed?.postcode) ??
+    (state ? codes.states[state] : codes.country)
+  );
+}
+
+function codeOf(postcode: string | null | undefined): number | undefined {
+  return (codes.postcodes as Record<string, number>)[postcode ?? ''];
 }

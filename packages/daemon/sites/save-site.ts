@@ -73,7 +73,7 @@ function saveSite(workspace: WorkspaceStore, input: SiteInput): SiteRow {
   });
 }
 
-function givenName(typed: string): string {
+export function givenName(typed: string): string {
   const name = typed.trim();
   const problem =
     name === ''

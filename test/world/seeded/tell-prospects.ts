@@ -51,7 +51,8 @@ function sellSearches(internet: Internet): void {
     const place = String(location_coordinate);
     const [lat, lng] = place.split(',', 2).map(Number) as [number, number];
     const { east, north } = offsetKm(lat, lng, ...center);
-    const rank = Math.round(1 + Math.hypot(east, north * 1.3) * 1.05 + new Random(place).normal());
+    const distance = Math.hypot(east, north * 1.3);
+    const rank = Math.round(1 + 0.35 * distance ** 1.7 + new Random(place).normal());
     const found = others(place).map(({ rating, reviews, ...rival }, at) => ({
       ...rival,
       type: 'maps_search',

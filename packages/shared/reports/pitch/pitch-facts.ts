@@ -20,6 +20,8 @@ export interface PitchFacts {
 export interface PitchedPage {
   httpStatus: number;
   title: string | null;
+  /** Browsers warn of a site that isn't. */
+  isSecure: boolean;
   /** Null for a page without a main heading; left out where that can't be told. */
   h1?: string | null;
   saysTrade: boolean;

@@ -23,6 +23,12 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
           step: 'A home page that opens without an error.',
         }
       : null,
+    page?.isSecure === false
+      ? {
+          issue: 'The site has no secure connection, so browsers warn of it.',
+          step: 'A secure connection, so that browsers stop warning of your site.',
+        }
+      : null,
     titleFinding(facts),
     page?.h1 === null
       ? { issue: 'The home page has no main heading.', step: 'A main heading on your home page.' }

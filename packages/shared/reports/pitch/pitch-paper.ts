@@ -105,6 +105,11 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
       html`<p class="finding">Your site asks Google not to read the home page: see ${domain}/robots.txt.</p>`,
     );
   }
+  if (page?.isSecure === false) {
+    said.push(
+      html`<p class="finding">Browsers call your site “not secure”: it has no encrypted connection.</p>`,
+    );
+  }
   if (page && page.httpStatus >= 400) {
     said.push(html`<p class="finding">Your home page answers with an error (HTTP ${page.httpStatus}).</p>`);
   } else if (page?.title) {

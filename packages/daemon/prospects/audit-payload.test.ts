@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { auditParts } from './audit-parts.ts';
+import { auditPayload } from './audit-payload.ts';
+import { namesTrade } from './trade-searches.ts';
+
+const asked = { url: 'shop.example', trade: 'Roof restoration', locality: 'Joondalup, WA 6027' };
+
+test.each<[locality: string, first: string, code: number]>([
+  ['Joondalup, WA 6027', 'roof repairs joondalup', 9070554],
+  ['joondalup wa', 'roof repairs joondalup', 9192265],
+  ['Griffith (ACT), ACT 2603', 'roof repairs griffith', 9071948],
+  ['Perth, WA', 'roof repairs perth', 1000676],
+  ['Nowhere Much, TAS', 'roof repairs nowhere much', 20039],
+  ['', 'roof repairs', 2036],
+])('people in "%s" search for "%s"', (locality, first, code) => {
+  const { queries, locationCode } = auditPayload({ ...asked, locality });
+  expect([queries[0], locationCode]).toEqual([first, code]);
+});
+
+test('a map is searched without the suburb, and only with a centre', () => {
+  const grid = { centerLat: -31.745, centerLng: 115.766 };
+  const parts = auditParts(auditPayload({ ...asked, ...grid }));
+  expect(parts[1]).toMatchObject({ kind: 'maps_grid', keyword: 'roof repairs', gridSize: 5, radiusKm: 10 });
+  expect(auditParts(auditPayload(asked))).toHaveLength(1);
+  expect(auditParts(auditPayload({ ...asked, ...grid, freeOnly: true }))).toEqual([]);
+  expect(() => auditPayload({ ...asked, centerLat: -31.745 })).toThrow('both coordinates');
+  expect(() => auditPayload({ ...asked, centerLat: -86, centerLng: 1 })).toThrow('between -85 and 85');
+});
+
+test.each<[text: string, trade: string, names: boolean]>([
+  ['Coastal Roofing Perth', 'Roof restoration', true],
+  ['Dunmorrow Bricklayers', 'bricklaying', true],
+  ['Home', 'Bricklaying', false],
+  ['Candle makers of Hobart', 'Candle making', true],
+  ['Lawn mowing', 'Lawyer', false],
+])('whether "%s" names "%s"', (text, trade, names) => {
+  expect(namesTrade(text, trade)).toBe(names);
+});

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { SitePurgePlan } from '#bridge/calls/sites-calls.ts';
 import { useAct } from '../../acts/use-act.ts';
+import { useIsShown } from '../../acts/use-is-shown.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { followJob } from '../../jobs/follow-job.ts';
 import { jobProblem } from '../../jobs/job-words.ts';
@@ -29,13 +30,7 @@ export function RemoveSite({ plan, isChecking, hasExported, onCheck, onStart, on
   const removal = useAct('Removing the site failed.', { on: `removal of ${siteUid}` });
   const [progress, setProgress] = useState<string | null>(null);
   const [areLinksRemoved, setLinksRemoved] = useState(false);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   const manualCopies = publishedCopies.filter(({ removableByApp }) => !removableByApp);
   const isReady = blockingJobs.length === 0 && (manualCopies.length === 0 || areLinksRemoved);
@@ -68,7 +63,6 @@ export function RemoveSite({ plan, isChecking, hasExported, onCheck, onStart, on
       setProgress(null);
       const problem = jobProblem(ended);
       if (problem) throw new Error(`${name} was not fully removed. ${problem}`);
-      // Whoever has gone elsewhere meanwhile isn't to be taken to another site.
       if (isShown.current) onRemoved(removedWords(plan, ended));
     });
     if (!isRemoved) onCheck();

@@ -2,6 +2,7 @@ import { type RefObject, useId, useRef, useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { ProspectSummary } from '#bridge/calls/prospect-calls.ts';
 import { useNotices } from '../../../acts/notices.ts';
+import { useIsShown } from '../../../acts/use-is-shown.ts';
 import type { CallAnswer } from '../../../bridge/use-call.ts';
 import { localCalendarDay } from '../../../components/format/dates.ts';
 import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
@@ -38,6 +39,7 @@ export function ProspectList({ query, filter, onFilter, searchField, ...props }:
   const prospects = data?.prospects ?? [];
   const notices = useNotices();
   const [selection, setSelection] = useState<Selection | null>(null);
+  const isShown = useIsShown();
   const detailId = useId();
   const area = useRef<HTMLDivElement>(null);
   const keptFocus = useKeptFocus(() => searchField.current);
@@ -155,7 +157,7 @@ export function ProspectList({ query, filter, onFilter, searchField, ...props }:
               `${selected.site.name} is now a client. Everything collected for it as a prospect stays with it.`,
             );
             setSelection(null);
-            props.onPromoted(siteUid);
+            if (isShown.current) props.onPromoted(siteUid);
           }}
           onRemovalStart={() => setSelection({ prospect: selected, isLeaving: true })}
           onRemoved={(summary) => {

@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { AppJob } from '#bridge/records/app-job.ts';
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
+import { useIsShown } from '../../../acts/use-is-shown.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { plural } from '../../../components/format/figures.ts';
 import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
@@ -32,14 +33,7 @@ export function FirstSiteCheck({ guide, address, onAddress }: FirstSiteCheckProp
   /** Stands in for its row until the list has it. */
   const [created, setCreated] = useState<SiteRecord | null>(null);
   const [requested, setRequested] = useState<AppJob | null>(null);
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-
+  const isShown = useIsShown();
   const area = useRef<HTMLDivElement>(null);
   const keptFocus = useKeptFocus(() => area.current?.querySelector<HTMLElement>('input, select, [tabindex]'));
 

@@ -1,6 +1,7 @@
 import { ArrowLeft, Building2, Check, Palette, RefreshCw } from 'lucide-react';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useAct } from '../../../../acts/use-act.ts';
+import { useIsShown } from '../../../../acts/use-is-shown.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
@@ -58,13 +59,7 @@ export function BrandingForm(props: BrandingFormProps) {
   const [logoError, setLogoError] = useState<string | null>(null);
   const act = useAct('Could not save the branding.', { inPlace: true });
   const { confirm, dialog } = useConfirm();
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const isOpen = useIsShown();
 
   const hasNewFields = JSON.stringify(normalise(values)) !== JSON.stringify(baseline);
   const isChanged = source !== openingSource || (source === 'custom' && hasNewFields);

@@ -1,14 +1,11 @@
-import type { z } from 'zod';
-import type { publishTargetKindSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import type { PublishTargetKind } from '#shared/reports/publish-targets.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
-
-export type PublishTargetKind = z.infer<typeof publishTargetKindSchema>;
 
 export interface PublishTargetRow {
   id: string;

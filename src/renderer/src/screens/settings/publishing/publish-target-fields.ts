@@ -14,13 +14,6 @@ type KeyOf<Kind extends PublishTargetKind> = Extract<
   string
 >;
 
-export const KIND_LABELS: Readonly<Record<PublishTargetKind, string>> = {
-  cloudflare_pages: 'Cloudflare Pages',
-  cloudflare_r2: 'Cloudflare R2',
-  s3_compatible: 'S3-compatible storage',
-  sftp: 'SFTP',
-};
-
 const IN_KEYRING = 'Stored in the OS keyring';
 const PUBLIC_ADDRESS = 'https://reports.example.com.au';
 

@@ -4,14 +4,15 @@ import type { PublishTargetKind } from '#shared/reports/publish-targets.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
+import { PUBLISH_TARGET_KINDS } from '../../../components/format/labels.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import styles from '../form.module.css';
-import { FIELDS, KIND_LABELS, publishTargetPayload, type TypedFields } from './publish-target-fields.ts';
+import { FIELDS, publishTargetPayload, type TypedFields } from './publish-target-fields.ts';
 
-const KINDS = Object.entries(KIND_LABELS).map(([value, label]) => ({
+const KINDS = Object.entries(PUBLISH_TARGET_KINDS).map(([value, label]) => ({
   value: value as PublishTargetKind,
   label,
 }));

@@ -17,6 +17,17 @@ async function openReports(siteSlug: string) {
 
 test("a month's report is looked at, annotated, exported and printed", async () => {
   const { world, siteUid, page, button } = await openReports('tidewell-plumbing');
+  const sheet = page.getByRole('article', { name: 'Client report preview' });
+  // The sheet's words are put together in the window, and the file's in the service.
+  const { html } = await world.call('reports.preview', { siteUid });
+  const file = `new DOMParser().parseFromString(${JSON.stringify(html)}, 'text/html')`;
+  for (const part of ['.paper-head', '.enquiries', '.visits']) {
+    const words = await page.evaluate(`${file}.querySelector('${part}').textContent`);
+    expect(await sheet.locator(part).textContent()).toBe(words);
+  }
+  // The window would refuse a line's length if it came with the markup.
+  expect(await sheet.locator('.length').last().getAttribute('style')).toMatch(/--of: ?[\d.]+/);
+
   const month = page.getByLabel('Month', { exact: true });
   const shown = await month.inputValue();
   const note = page.getByRole('region', { name: 'Note for this report' }).getByRole('textbox');

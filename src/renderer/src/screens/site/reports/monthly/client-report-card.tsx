@@ -42,7 +42,8 @@ export function ClientReportCard({ siteUid, month, isRead, branding, onPickMonth
       const { exportId } = file;
       const { pdfPath, note } = await invoke('reports.savePdf', { siteUid, exportId });
       change({ lastExport: { ...file, pdfPath } });
-      notices.tell(note ?? `Report saved as PDF: ${pdfPath}`);
+      if (note) notices.tell(note, { tone: 'warn' });
+      else notices.tell(`Report saved as PDF: ${pdfPath}`);
     });
   const saveForEveryClient = () =>
     run('batch', async () => {

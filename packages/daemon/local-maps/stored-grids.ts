@@ -63,6 +63,7 @@ export function listStoredGrids(
   siteUid: string,
   query: string,
   locationId: string | null,
+  since = '',
 ): StoredGrid[] {
   const rows = all<Row>(
     db,
@@ -71,8 +72,9 @@ export function listStoredGrids(
      FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
      WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
        AND observation.query_text = :query AND (:locationId IS NULL OR location_id = :locationId)
+       AND observed_date >= :since
      ORDER BY observed_date, observation.id`,
-    { siteUid, query, locationId },
+    { siteUid, query, locationId, since },
   );
   return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => ({
     date,

@@ -7,7 +7,7 @@ import { backfillSearches } from './collect/search-console/backfill.ts';
 import { takeSnapshots } from './collect/snapshots.ts';
 import { crawlSite } from './crawl/crawl-site.ts';
 import { doDueWork } from './jobs/do-due-work.ts';
-import type { JobFunction, JobTable } from './jobs/job.ts';
+import type { JobTable } from './jobs/job.ts';
 import { collectResults } from './paid/collect-results.ts';
 import { runAudit } from './paid/run-audit.ts';
 import { runConfirmed } from './paid/run-confirmed.ts';
@@ -72,9 +72,7 @@ export const jobKinds = {
   backup_nightly: { paid: false, resumable: false, ifInterrupted: BY_ITSELF, run: runNightlyBackup },
 } satisfies JobTable;
 
-type Run<Kind extends JobKind> = (typeof jobKinds)[Kind] extends { run: infer Fn extends JobFunction }
-  ? Fn
-  : never;
+type Run<Kind extends JobKind> = (typeof jobKinds)[Kind]['run'];
 
 export type JobPayload<Kind extends JobKind> = Parameters<Run<Kind>>[0];
 export type JobResult<Kind extends JobKind> = Awaited<ReturnType<Run<Kind>>>;

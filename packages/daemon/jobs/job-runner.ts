@@ -23,7 +23,6 @@ import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.
 import { getSiteIncludingHidden } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { notBuilt } from '#shared/errors/not-built.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import type { JobPayload, JobResult } from '../job-kinds.ts';
@@ -114,7 +113,6 @@ export class JobRunner {
     kind: Kind,
     { payload, actor, siteUid = null, idempotencyKey }: JobRequest<JobPayload<Kind>>,
   ): StartedJob<JobResult<Kind>> {
-    if (!this.#kinds[kind].run) throw notBuilt(kind);
     const { control, workspace } = this.#context().stores;
     const request = {
       kind,
@@ -225,7 +223,7 @@ export class JobRunner {
     this.#running.set(id, job);
     this.#tell(row);
     const end = await this.#parent.run(id, () =>
-      attemptJob(job, this.#kinds[row.kind].run!, service, this.#turns),
+      attemptJob(job, this.#kinds[row.kind].run, service, this.#turns),
     );
     await this.#store(() => {
       saveSignOfLife(control, id, job.progress, this.#now());

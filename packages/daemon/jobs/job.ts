@@ -61,8 +61,7 @@ export interface JobRules {
   readonly notCancellable?: string;
   /** It changes nothing that other jobs of its site work on, so whoever asked for it needn't wait for them. */
   readonly waitsForSite?: false;
-  /** Without one, this kind can't be started. */
-  readonly run?: JobFunction;
+  readonly run: JobFunction;
 }
 
 export type JobTable = Readonly<Record<JobKind, JobRules>>;

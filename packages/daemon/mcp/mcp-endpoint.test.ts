@@ -30,7 +30,7 @@ test('an agent is told of every tool, and reads with those that only read', asyn
   for (const prompt of [...asked, 'Call status with {}', 'Call work_order_list with {}']) {
     const [, tool, args] = /Call (\S+) with (\{\S*\})/.exec(prompt)!;
     const { isError, answer } = await use(tool!, JSON.parse(args!));
-    if (isError) expect({ tool, ...answer }).toMatchObject({ details: { reason: 'not_built' } });
+    expect(isError, `${tool}: ${JSON.stringify(answer)}`).toBeFalsy();
   }
   const { profiles } = await world.call('mcp.tokens.list');
   expect(profiles.find(({ profile_id }) => profile_id === profile.profile_id)).toMatchObject({

@@ -34,7 +34,6 @@ test('every read answers in its shape, and soon, for all that the seeded workspa
         return { error, took: Math.round(performance.now() - started) };
       };
       const { error, took } = await ask();
-      if (error?.details?.reason === 'not_built') break;
       // Some answer only for one site at a time.
       if (error?.code === 'invalid_input' && question === undefined) continue;
       if (error) faults.push(`${method} ${JSON.stringify(question)}: ${error}`);

@@ -62,7 +62,10 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
 });
 
 const centre = { centerLat: -31.745, centerLng: 115.766 };
-const listing = { type: 'maps_search', rank_group: 2, title: 'Coastal', domain: `www.${HOST}` };
+const listing = {
+  ...{ type: 'maps_search', rank_group: 2, title: 'Coastal', domain: `www.${HOST}` },
+  url: `https://www.${HOST}/`,
+};
 const results = [
   { type: 'ai_overview', references: [{ domain: 'rival.example', url: 'https://rival.example/' }] },
   { type: 'organic', rank_group: 7, domain: HOST, url: `https://${HOST}/` },

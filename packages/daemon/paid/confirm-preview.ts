@@ -23,7 +23,7 @@ interface PaidMethod {
 }
 
 /** The methods whose prices can be confirmed. */
-const METHODS: Partial<Record<PaidPreviewMethod, PaidMethod>> = {
+const METHODS: Record<PaidPreviewMethod, PaidMethod> = {
   'runs.dfs': {
     job: 'dfs_run',
     payload: (service, site, asked) => dfsPayload(service, site, asked as DaemonInput<'runs.dfs'>),
@@ -77,7 +77,6 @@ export function confirmPreview(service: ServiceContext, previewId: string, actor
 function assertStillHolds(service: ServiceContext, { preview, asked }: SavedPreview): PaidMethod {
   const { previewId, method, siteUid, payload, createdAt, expiresAt } = preview;
   const known = METHODS[method];
-  if (!known) throw new AppError('internal', 'Nothing can run this price preview.', { method });
   const now = Date.now();
   // The clock may have been set back since.
   if (now >= Date.parse(expiresAt) || now < Date.parse(createdAt)) {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { auditParts } from './audit-parts.ts';
 import { auditPayload } from './audit-payload.ts';
 import { namesTrade } from './trade-searches.ts';
+import { namesPlace } from './typed-place.ts';
 
 const asked = { url: 'shop.example', trade: 'Roof restoration', locality: 'Joondalup, WA 6027' };
 
@@ -35,4 +36,9 @@ test.each<[text: string, trade: string, names: boolean]>([
   ['Lawn mowing', 'Lawyer', false],
 ])('whether "%s" names "%s"', (text, trade, names) => {
   expect(namesTrade(text, trade)).toBe(names);
+});
+
+test('a suburb is named by its usual spellings', () => {
+  expect(namesPlace('Plumber Mt Waverley', 'Mount Waverley')).toBe(true);
+  expect(namesPlace('Plumber Melbourne', 'Mount Waverley')).toBe(false);
 });

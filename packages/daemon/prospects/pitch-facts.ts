@@ -9,7 +9,14 @@ import { dayOfSite } from '../sites/day-of-site.ts';
 import type { FreeLook } from './free-look.ts';
 import { countOverviews, latestGrid, type MapGrid, searchResults } from './search-results.ts';
 import { namesTrade } from './trade-searches.ts';
-import { firstSuburb, readPlace } from './typed-place.ts';
+import { firstSuburb, namesPlace, readPlace } from './typed-place.ts';
+
+const SEEN_BY = {
+  lab: 'test',
+  legacy_unknown: 'test',
+  field_url: 'visitors',
+  field_origin: 'visitors of any page',
+} as const;
 
 /** What there is to tell a prospect after an audit. What an earlier one found is no longer news. */
 export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeLook): PitchFacts {
@@ -33,7 +40,7 @@ export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeL
     phone:
       look.lcpMs === null
         ? null
-        : { seconds: Number((look.lcpMs / 1000).toFixed(1)), isVisitors: look.lcpSource !== 'lab' },
+        : { seconds: Number((look.lcpMs / 1000).toFixed(1)), seenBy: SEEN_BY[look.lcpSource ?? 'lab'] },
     map: grid && mapOf(grid),
     searches: results.map(({ query, rank }) => ({ query, place: rank })),
     answers: countOverviews(results),
@@ -52,7 +59,7 @@ function pageOf(
     isSecure: isSecure !== false,
     ...(hasText && { h1 }),
     saysTrade: trade === null || namesTrade(title ?? '', trade),
-    saysPlace: suburb === null || (title ?? '').toLowerCase().includes(suburb.toLowerCase()),
+    saysPlace: suburb === null || namesPlace(title ?? '', suburb),
   };
 }
 
@@ -60,6 +67,8 @@ function mapOf({ query, pins }: MapGrid): PitchedMap | null {
   const size = Math.sqrt(pins.length);
   // With a gap in it nobody could tell which point is which.
   if (size !== 5 && size !== 7) return null;
+  // A business that is found nowhere may have a listing under another name.
+  if (!pins.some(({ matchedCid, matchedUrl }) => matchedCid ?? matchedUrl)) return null;
   const middle = (size - 1) / 2;
   const at = (row: number, col: number) => pins[row * size + col]!;
   const [north, south] = [at(0, middle), at(size - 1, middle)];

@@ -26,6 +26,16 @@ export function firstSuburb(name: string): string {
   return name.split(' - ', 1)[0]!.replace(/ \(.*/, '');
 }
 
+/** Whether a text names a suburb, also as "Mt" for "Mount". */
+export function namesPlace(text: string, suburb: string): boolean {
+  const short = (words: string) =>
+    words
+      .toLowerCase()
+      .replace(/\b(?:mount|mt)\b\.?/g, 'mt')
+      .replace(/\bsaint\b/g, 'st');
+  return short(text).includes(short(suburb));
+}
+
 /** By what code the paid provider knows it: the postcode's, or else that of the city, the state or the country. */
 export function placeCode({ suburb, state, postcode }: TypedPlace): number {
   const name = suburb.toLowerCase();

@@ -32,8 +32,8 @@ export interface PitchedPage {
 export interface PitchedPhone {
   /** With one decimal. */
   seconds: number;
-  /** What three of four visitors had, and not one test. */
-  isVisitors: boolean;
+  /** Google's test of the home page, or what three of four visitors had there or on all pages. */
+  seenBy: 'test' | 'visitors' | 'visitors of any page';
 }
 
 export interface PitchedMap {

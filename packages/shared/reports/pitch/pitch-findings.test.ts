@@ -27,7 +27,7 @@ const sound: PitchFacts = {
   lookedOn: '2026-12-08',
   page,
   mayGoogleRead: true,
-  phone: { seconds: 2.5, isVisitors: false },
+  phone: { seconds: 2.5, seenBy: 'test' },
   map: null,
   searches: [],
   answers: { checked: 0, present: null, cited: null },
@@ -53,7 +53,7 @@ test.each<[what: string, facts: Partial<PitchFacts>, steps: string[]]>([
   ],
   [
     'a slow page that Google may not read',
-    { phone: { seconds: 2.6, isVisitors: true }, mayGoogleRead: false },
+    { phone: { seconds: 2.6, seenBy: 'visitors' }, mayGoogleRead: false },
     ['Let Google read your home page.', 'A home page that shows within 2.5 seconds on a phone.'],
   ],
   ['suburbs where nobody finds the business', { map }, ['A page each for Corio and Newcomb.']],

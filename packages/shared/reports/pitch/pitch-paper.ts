@@ -77,8 +77,9 @@ ${results}
 `;
 }
 
-function untilShown({ isVisitors }: PitchedPhone): string {
-  return `until the main part of your home page shows${isVisitors ? ', for one visitor in four even later' : ''}.`;
+function untilShown({ seenBy }: PitchedPhone): string {
+  const what = seenBy === 'visitors of any page' ? 'of your pages' : 'of your home page';
+  return `until the main part ${what} shows${seenBy === 'test' ? '' : ', for one visitor in four even later'}.`;
 }
 
 function pace({ seconds }: PitchedPhone): Markup {

@@ -78,10 +78,12 @@ async function firstPaint(profile: string, start: () => ChildProcess): Promise<n
   await wait(SURELY_PAINTED_MS);
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const [page] = browser.contexts()[0]!.pages();
-  const painted = await page!.evaluate(() => {
-    const [paint] = performance.getEntriesByName('first-paint');
-    return performance.timeOrigin + paint!.startTime;
+  // On a busy computer it may still be on its way.
+  const paint = await page!.waitForFunction(() => {
+    const [first] = performance.getEntriesByName('first-paint');
+    return first && performance.timeOrigin + first.startTime;
   });
+  const painted = (await paint.jsonValue())!;
   const ended = once(child, 'exit');
   const session = await browser.newBrowserCDPSession();
   // It may be gone before it answers.

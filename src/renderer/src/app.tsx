@@ -8,11 +8,10 @@ import { useKeptFocus } from './components/keyboard/use-kept-focus.ts';
 import { useReturnedFocus } from './components/keyboard/use-returned-focus.ts';
 import { Tooltips } from './components/pieces/tooltips.tsx';
 import { usePortfolio } from './components/site/use-portfolio.ts';
+import { loadedLater } from './loaded-later.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
-import { RecoveryScreen } from './screens/setup/recovery/recovery-screen.tsx';
-import { SetupScreen } from './screens/setup/setup-screen.tsx';
 import { ActivityTapeDrawer } from './shell/activity/activity-drawer.tsx';
 import { breadcrumbOf } from './shell/breadcrumb.ts';
 import { useWorkspaceHistory } from './shell/history/use-workspace-history.ts';
@@ -32,6 +31,11 @@ import { useRecovery } from './shell/use-recovery.ts';
 import { useServiceStatus } from './shell/use-service-status.ts';
 import { useSetupGuide } from './shell/use-setup-guide.ts';
 import { useWhereabouts } from './shell/use-whereabouts.ts';
+
+const RecoveryScreen = loadedLater(
+  async () => (await import('./screens/setup/recovery/recovery-screen.tsx')).RecoveryScreen,
+);
+const SetupScreen = loadedLater(async () => (await import('./screens/setup/setup-screen.tsx')).SetupScreen);
 
 interface AppProps {
   /** Another mark than the product's own, at the top of the rail */

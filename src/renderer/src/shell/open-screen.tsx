@@ -1,13 +1,22 @@
 import type { RefObject } from 'react';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { loadedLater } from '../loaded-later.ts';
 import type { InboxPosition } from '../screens/inbox/inbox-position.ts';
 import { InboxScreen } from '../screens/inbox/inbox-screen.tsx';
-import { PortfolioScreen } from '../screens/portfolio/portfolio-screen.tsx';
-import { ProspectsScreen } from '../screens/prospects/prospects-screen.tsx';
-import { SettingsScreen } from '../screens/settings/settings-screen.tsx';
-import { SiteScreen } from '../screens/site/site-screen.tsx';
 import type { ThemeMode } from './theme/theme.ts';
 import type { Places } from './use-whereabouts.ts';
+
+// The Inbox comes with the window, which mostly opens with it.
+const PortfolioScreen = loadedLater(
+  async () => (await import('../screens/portfolio/portfolio-screen.tsx')).PortfolioScreen,
+);
+const SiteScreen = loadedLater(async () => (await import('../screens/site/site-screen.tsx')).SiteScreen);
+const ProspectsScreen = loadedLater(
+  async () => (await import('../screens/prospects/prospects-screen.tsx')).ProspectsScreen,
+);
+const SettingsScreen = loadedLater(
+  async () => (await import('../screens/settings/settings-screen.tsx')).SettingsScreen,
+);
 
 interface OpenScreenProps {
   places: Places;

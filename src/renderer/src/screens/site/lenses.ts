@@ -11,18 +11,12 @@ import {
 } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
-import { AiVisibilityLens } from './ai-visibility/ai-visibility-lens.tsx';
+import { loadedLater } from '../../loaded-later.ts';
 import { ChartToggle } from './chart/chart-toggle.tsx';
-import { HistoryLens } from './history/history-lens.tsx';
 import { HistoryViews } from './history/history-views.tsx';
-import { InvestigationLens } from './investigation/investigation-lens.tsx';
 import { InvestigationRange } from './investigation/investigation-range.tsx';
-import { LocalMapsLens } from './local-maps/local-maps-lens.tsx';
-import { OpportunitiesLens } from './opportunities/opportunities-lens.tsx';
-import { ClientReportLens } from './reports/client-report-lens.tsx';
 import { TimelineJump } from './timeline/timeline-jump.tsx';
 import { TimelineLens } from './timeline/timeline-lens.tsx';
-import { WorkOrdersLens } from './work-orders/work-orders-lens.tsx';
 
 /** A lens reads what it shows, and acts by itself. `useWorkspace` has what it shares with the others. */
 export interface LensProps {
@@ -37,6 +31,27 @@ interface Lens {
   /** Whether the site's chart stands above it: always, when the owner opens it, or never. */
   chart?: 'always' | 'opened';
 }
+
+// The timeline comes with the screen, which mostly opens with it.
+const HistoryLens = loadedLater(async () => (await import('./history/history-lens.tsx')).HistoryLens);
+const OpportunitiesLens = loadedLater(
+  async () => (await import('./opportunities/opportunities-lens.tsx')).OpportunitiesLens,
+);
+const InvestigationLens = loadedLater(
+  async () => (await import('./investigation/investigation-lens.tsx')).InvestigationLens,
+);
+const WorkOrdersLens = loadedLater(
+  async () => (await import('./work-orders/work-orders-lens.tsx')).WorkOrdersLens,
+);
+const ClientReportLens = loadedLater(
+  async () => (await import('./reports/client-report-lens.tsx')).ClientReportLens,
+);
+const AiVisibilityLens = loadedLater(
+  async () => (await import('./ai-visibility/ai-visibility-lens.tsx')).AiVisibilityLens,
+);
+const LocalMapsLens = loadedLater(
+  async () => (await import('./local-maps/local-maps-lens.tsx')).LocalMapsLens,
+);
 
 const OPENS_CHART = { Controls: ChartToggle, chart: 'opened' } as const;
 

@@ -54,7 +54,8 @@ export async function startSftpServer(): Promise<SftpHost> {
       const salt = randomBytes(20);
       const name = createHmac('sha1', salt).update(`[127.0.0.1]:${port}`).digest('base64');
       const line = `|1|${salt.toString('base64')}|${name} ${key.public}\n`;
-      writeFileSync(join(sshDir, 'known_hosts'), `# Servers\nother.example ${hostKey.public}\n${line}`);
+      const old = `[127.0.0.1]:${port} sk-ssh-ed25519@openssh.com AAAAB3NzaC1kc3M=\n`;
+      writeFileSync(join(sshDir, 'known_hosts'), `other.example ${hostKey.public}\n${old}${line}`);
     },
   };
 }

@@ -17,7 +17,15 @@ export interface SftpServer {
 
 const SYSTEM_KNOWN_HOSTS = '/etc/ssh/ssh_known_hosts';
 const OWN_KEYS = ['id_ed25519', 'id_ecdsa', 'id_rsa'];
-const RSA = ['rsa-sha2-512', 'rsa-sha2-256', 'ssh-rsa'];
+/** What a server may sign with, best first, and the kind of key that this takes. Older kinds are no proof any more. */
+const SIGNATURES: Readonly<Record<string, string>> = {
+  'ssh-ed25519': 'ssh-ed25519',
+  'ecdsa-sha2-nistp256': 'ecdsa-sha2-nistp256',
+  'ecdsa-sha2-nistp384': 'ecdsa-sha2-nistp384',
+  'ecdsa-sha2-nistp521': 'ecdsa-sha2-nistp521',
+  'rsa-sha2-512': 'ssh-rsa',
+  'rsa-sha2-256': 'ssh-rsa',
+};
 
 /** What it takes to sign in to a server, found on this computer. Without its known key nothing is sent there. */
 export async function sftpLogin({ host: typed, username, privateKeyPath, sshDir }: SftpServer) {
@@ -26,13 +34,16 @@ export async function sftpLogin({ host: typed, username, privateKeyPath, sshDir 
   const port = Number(typedPort ?? 22);
   const files = [join(sshDir, 'known_hosts'), join(sshDir, 'known_hosts2'), SYSTEM_KNOWN_HOSTS];
   const known = knownKeys(files, host, port);
-  if (known.length === 0) throw unknownServer(typed, port === 22 ? '' : `-P ${port} `, `${username}@${host}`);
-  const types = new Set(known.flatMap(({ type }) => (type === 'ssh-rsa' ? RSA : [type])));
+  const signatures = Object.keys(SIGNATURES).filter((name) =>
+    known.some(({ type }) => type === SIGNATURES[name]),
+  );
+  if (signatures.length === 0)
+    throw unknownServer(typed, port === 22 ? '' : `-P ${port} `, `${username}@${host}`);
   return {
     host,
     port,
     username,
-    algorithms: { serverHostKey: [...types] },
+    algorithms: { serverHostKey: signatures },
     hostVerifier: (shown: Buffer) => known.some(({ key }) => key.equals(shown)),
     authHandler: privateKeyPath
       ? [{ type: 'publickey', username, key: await readKey(privateKeyPath) }]

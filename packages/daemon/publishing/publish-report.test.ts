@@ -39,13 +39,14 @@ function exportReport({ service }: World, siteUid: string, title: string) {
   return { reportId: recordReportExport(stores.workspace, report).id, filePath };
 }
 
-async function storageWorld() {
+async function storageWorld(kind: 's3_compatible' | 'cloudflare_r2' = 's3_compatible') {
   const keyring = new Map<string, string>();
   const world = await startWorld({ dueTasks: [], secrets: memorySecrets(keyring) });
   const storage = new StandInStorage(world.internet);
   const siteUid = await addSite(world, 'harbour');
   const secret = JSON.stringify(storage.keys);
-  const settings = { name: 'Storage', kind: 's3_compatible', config: storage.settings, siteUid } as const;
+  const config = kind === 'cloudflare_r2' ? storage.r2Settings : storage.settings;
+  const settings = { name: 'Storage', kind, config, siteUid };
   const { target } = await world.call('publishTargets.save', { ...settings, secret });
   return {
     call: world.call,
@@ -64,36 +65,39 @@ const read = async ({ service }: World, url: string) => {
   return status === 200 ? body.toString() : status;
 };
 
-test('a checked report goes to a private address in a storage, and away from it again', async () => {
-  const { world, call, internet, keyring, storage, siteUid, targetId } = await storageWorld();
-  const { reportId } = exportReport(world, siteUid, 'May');
-  const request = { reportId, targetId };
-  const check = await call('reports.publish', request);
-  expect(check).toMatchObject({ dryRun: true, publishedUrl: null, publication: null });
-  expect(check.warnings).toEqual(['Anyone with the link can open it.']);
-  expect(internet.asked).toEqual([]);
+test.each(['s3_compatible', 'cloudflare_r2'] as const)(
+  'a checked report goes to a private address on %s, and away from it again',
+  async (kind) => {
+    const { world, call, internet, keyring, storage, siteUid, targetId } = await storageWorld(kind);
+    const { reportId } = exportReport(world, siteUid, 'May');
+    const request = { reportId, targetId };
+    const check = await call('reports.publish', request);
+    expect(check).toMatchObject({ dryRun: true, publishedUrl: null, publication: null });
+    expect(check.warnings).toEqual(['Anyone with the link can open it.']);
+    expect(internet.asked).toEqual([]);
 
-  const { publishedUrl, publication, warnings } = await call('reports.publish', {
-    ...request,
-    dryRun: false,
-  });
-  expect(publishedUrl).toMatch(/^https:\/\/reports\.pennyfern\.example\/r\/[\da-f]{32}\.html$/);
-  expect(warnings).toEqual([]);
-  expect(await read(world, publishedUrl!)).toBe(page('May'));
-  const [stored] = storage.objects.values();
-  expect(stored!.headers.get('cache-control')).toContain('no-store');
-  expect(stored!.headers.get('content-type')).toBe('text/html; charset=utf-8');
-  expect((await call('reports.publications', { siteUid })).publications).toEqual([publication]);
-  await expect(call('reports.publish', request)).rejects.toThrow(publishedUrl!);
-  await expect(call('publishTargets.delete', { id: targetId })).rejects.toThrow('1 live report link.');
+    const { publishedUrl, publication, warnings } = await call('reports.publish', {
+      ...request,
+      dryRun: false,
+    });
+    expect(publishedUrl).toMatch(/^https:\/\/reports\.pennyfern\.example\/r\/[\da-f]{32}\.html$/);
+    expect(warnings).toEqual([]);
+    expect(await read(world, publishedUrl!)).toBe(page('May'));
+    const [stored] = storage.objects.values();
+    expect(stored!.headers.get('cache-control')).toContain('no-store');
+    expect(stored!.headers.get('content-type')).toBe('text/html; charset=utf-8');
+    expect((await call('reports.publications', { siteUid })).publications).toEqual([publication]);
+    await expect(call('reports.publish', request)).rejects.toThrow(publishedUrl!);
+    await expect(call('publishTargets.delete', { id: targetId })).rejects.toThrow('1 live report link.');
 
-  const taken = await call('reports.unpublish', { reportId });
-  expect(taken.publication).toMatchObject({ state: 'unpublished', url: null });
-  expect(await read(world, publishedUrl!)).toBe(404);
-  expect((await call('reports.publications')).publications).toEqual([]);
-  expect(await call('publishTargets.delete', { id: targetId })).toEqual({ deleted: true });
-  expect(keyring.size).toBe(0);
-});
+    const taken = await call('reports.unpublish', { reportId });
+    expect(taken.publication).toMatchObject({ state: 'unpublished', url: null });
+    expect(await read(world, publishedUrl!)).toBe(404);
+    expect((await call('reports.publications')).publications).toEqual([]);
+    expect(await call('publishTargets.delete', { id: targetId })).toEqual({ deleted: true });
+    expect(keyring.size).toBe(0);
+  },
+);
 
 test('only what was exported for this site, and is unchanged since, is published', async () => {
   const { world, call, internet, siteUid, targetId } = await storageWorld();

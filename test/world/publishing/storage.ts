@@ -2,6 +2,7 @@ import { createHash, createHmac } from 'node:crypto';
 import type { Internet } from '../internet/internet.ts';
 
 const HOST = 's3.ap-southeast-2.storage.example';
+const R2_HOST = 'c0ffee.r2.cloudflarestorage.com';
 const PUBLIC_HOST = 'reports.pennyfern.example';
 const KEY_ID = 'AKIDEXAMPLE';
 const SECRET = 'wJalrXUtnFEMI/K7MDENG+bPxRfiCYEXAMPLEKEY';
@@ -14,6 +15,12 @@ export class StandInStorage {
     bucket: 'client-reports',
     publicBaseUrl: `https://${PUBLIC_HOST}/r`,
   };
+  /** The same bucket, as Cloudflare's own storage has it */
+  readonly r2Settings = {
+    accountId: 'c0ffee',
+    bucket: this.settings.bucket,
+    publicBaseUrl: this.settings.publicBaseUrl,
+  };
   readonly keys = { accessKeyId: KEY_ID, secretAccessKey: SECRET };
   readonly objects = new Map<string, { content: Buffer; headers: Headers }>();
   /** The bucket's public address tells what is in it. */
@@ -22,7 +29,7 @@ export class StandInStorage {
   answerInstead: Response | null = null;
 
   constructor(internet: Internet) {
-    internet.host(HOST, (request) => this.#answer(request));
+    for (const host of [HOST, R2_HOST]) internet.host(host, (request) => this.#answer(request));
     internet.host(PUBLIC_HOST, ({ url }) => {
       const name = new URL(url).pathname.replace('/r/', '');
       if (name === '' && this.isListed) return new Response([...this.objects.keys()].join('\n'));
@@ -62,7 +69,8 @@ function refusalOf({ method, url, headers }: Request, content: Buffer): string |
   const asked = [method, new URL(url).pathname, '', lines.join(''), signedHeaders, digest].join('\n');
   const toSign = ['AWS4-HMAC-SHA256', time, scope, sha256(asked)].join('\n');
   const key = scope.split('/').reduce<string | Buffer>(hmac, `AWS4${SECRET}`);
-  if (!scope.endsWith('/ap-southeast-2/s3/aws4_request')) return 'AuthorizationHeaderMalformed';
+  const region = new URL(url).host === R2_HOST ? 'auto' : 'ap-southeast-2';
+  if (!scope.endsWith(`/${region}/s3/aws4_request`)) return 'AuthorizationHeaderMalformed';
   return hmac(key, toSign).toString('hex') === signature ? null : 'SignatureDoesNotMatch';
 }
 

@@ -72,7 +72,7 @@ const results = [
 ];
 
 test('paid checks are sent as they were shown, and their results are kept with the prospect', async () => {
-  const { provider, price, confirm, list } = await startPitching();
+  const { world, provider, price, confirm, list } = await startPitching();
   provider.pages.set('roof repairs joondalup', results);
   provider.pages.set('roof repairs', [listing]);
   const priced = await price({ mode: 'live', ...centre });
@@ -86,6 +86,18 @@ test('paid checks are sent as they were shown, and their results are kept with t
   expect(page).toContain('25<span> of 25</span>');
   expect(page).toContain('<b>place 7</b>');
   expect(page).toContain('leads to others, not to you');
+
+  await world.call('settings.updateSpendCaps', { runCapMicros: 1_000, dailyCapMicros: 1_000 });
+  expect((await price({ trade: 'Plumber' })).preview!.caps.exceeds).toEqual(['run', 'daily']);
+  const asked = provider.asked.length;
+  const free = await price({ ...centre, freeOnly: true });
+  expect(free).toMatchObject({
+    paidChecks: 'free_only',
+    estimatedMicros: 0,
+    preview: { caps: { exceeds: [] } },
+  });
+  expect(await confirm(free.preview!.previewId)).toMatchObject({ state: 'succeeded' });
+  expect(provider.asked).toHaveLength(asked);
 });
 
 test('what a stopped service had paid for is collected later, and then the page is written', async () => {

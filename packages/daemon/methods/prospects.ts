@@ -5,8 +5,12 @@ import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 
 export const prospectHandlers = {
-  'prospect.list': (input, { stores }) => ({
-    prospects: listProspects(stores).slice(0, input?.limit).filter(roomInAnswer()),
+  'prospect.list': (input, { stores }, caller) => ({
+    prospects: listProspects(stores)
+      .slice(0, input?.limit)
+      // Where a PDF lies is for the owner alone.
+      .map((prospect) => (caller.role === 'owner' ? prospect : { ...prospect, latestPitchPdfPath: null }))
+      .filter(roomInAnswer()),
   }),
   'prospect.audit': (input, service) => priceAudit(service, input),
   'prospect.promote': (input, service) => ({ site: promoteProspect(service, input) }),

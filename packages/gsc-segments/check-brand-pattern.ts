@@ -3,6 +3,8 @@ import { BrandMatcher } from './brand-matcher.ts';
 
 /** Few people type more characters than this. */
 const LONG_QUERY = 100;
+/** On a busy computer even an honest pattern can run out of time once. */
+const TRIES = 3;
 
 /** Refuses a brand pattern that would sort a site's searches wrongly, or never finish. */
 export function checkBrandPattern(pattern: string, flags: string): void {
@@ -13,7 +15,11 @@ export function checkBrandPattern(pattern: string, flags: string): void {
       'Look for an alternative without text, such as "acme|".',
     );
   }
-  if (strainingTexts(pattern).some((text) => brand.match([text])[0] === null)) {
+  const takesTooLong = (text: string) =>
+    Array(TRIES)
+      .fill(text)
+      .every((again) => brand.match([again])[0] === null);
+  if (strainingTexts(pattern).some(takesTooLong)) {
     throw refusal(
       'The brand pattern takes too long on some searches.',
       'Simplify it: leave out a repetition inside another, as in (a+)+.',

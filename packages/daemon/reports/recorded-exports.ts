@@ -37,7 +37,7 @@ function summaryOf(row: ReportExportRow, reportsDir: string): ReportExportSummar
     id: row.id,
     site_uid: row.site_uid,
     format: row.format,
-    // Older ones are named as they lie in the reports folder.
+    // Stored as it is seen from there, unless the owner chose another place.
     html_path: row.file_path ? resolve(reportsDir, row.file_path) : '',
     pdf_path: row.pdf_path,
     // The pages for prospects are kept as files alone.

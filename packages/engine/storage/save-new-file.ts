@@ -1,5 +1,5 @@
-import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
-import { join, parse } from 'node:path';
+import { closeSync, mkdirSync, openSync, renameSync, rmdirSync, rmSync } from 'node:fs';
+import { dirname, join, parse } from 'node:path';
 import { saveWholeFile } from './save-whole-file.ts';
 
 /**
@@ -26,6 +26,16 @@ export function saveNewFile(
 /** Creates a folder for the user alone beside those that are there, and answers its path. */
 export function createNewFolder(parent: string, name: string): string {
   return takeName(parent, name, (free) => mkdirSync(free, { mode: 0o700 }));
+}
+
+/** Gives a folder another name, again beside those that are there, and answers its path. */
+export function renameToNew(path: string, name: string): string {
+  return takeName(dirname(path), name, (free) => {
+    mkdirSync(free);
+    // Not every system puts a folder in the place of an empty one.
+    rmdirSync(free);
+    renameSync(path, free);
+  });
 }
 
 function takeName(

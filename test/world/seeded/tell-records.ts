@@ -1,4 +1,5 @@
 import { updateLeadVerdict, upsertLeadReceiptByExternalId } from '#engine/storage/workspace/lead-receipts.ts';
+import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -154,17 +155,21 @@ export function tellRecords(story: Story): void {
     const note = { date: story.day(daysAgo), text, clientVisible };
     story.on(daysAgo, '12:00', () => story.owner('annotations.save', { siteUid: siteUid(), ...note }));
   }
+  // Now and then, so that the reports of earlier months knew them.
+  for (const daysAgo of [68, 37, 7]) story.on(daysAgo, '20:00', () => tellEnquiries(story));
   story.minutesAgo(75, () => tellEnquiries(story));
 }
 
+/** Those that have arrived by then. */
 function tellEnquiries(story: Story): void {
   const { workspace } = story;
-  const now = Date.now();
+  const now = story.end.getTime() - 75 * 60_000;
   joinWrites(workspace.db, () => {
     for (const [slug, [count, won, value]] of Object.entries(ENQUIRIES)) {
       const { addedDaysAgo, suburbs } = business(slug);
+      const siteUid = getSiteBySlug(workspace, slug)?.site_uid;
+      if (!siteUid) continue;
       const [earlier, lately] = [new Random(`${slug} first enquiries`), new Random(`${slug} enquiries`)];
-      const siteUid = story.site(slug).site_uid;
       // The capture of enquiries was set up some weeks after each site. One has a month to set beside that of a year before.
       const days = Math.min(addedDaysAgo - 20, LATELY);
       const allDays = slug === 'tidewell-plumbing' ? addedDaysAgo - 10 : days;
@@ -172,6 +177,7 @@ function tellEnquiries(story: Story): void {
         const chance = left > Math.round((count * days) / 28) ? earlier : lately;
         const daysAgo = (left * 28) / count - chance.between(0, 20 / count);
         const receivedAt = now - daysAgo * DAY_MS;
+        if (receivedAt > Date.now()) break;
         const isDecided = daysAgo > 3 && chance.next() < 0.9;
         const verdict = chance.next() * 100 < won ? 'won' : chance.next() < 0.12 ? 'spam' : 'lost';
         const lead = upsertLeadReceiptByExternalId(workspace, {

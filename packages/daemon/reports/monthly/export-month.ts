@@ -1,6 +1,6 @@
 import { readdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
-import { createNewFolder, saveNewFile } from '#engine/storage/save-new-file.ts';
+import { basename, join } from 'node:path';
+import { createNewFolder, renameToNew, saveNewFile } from '#engine/storage/save-new-file.ts';
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
 import { monthInWords } from '#shared/month-in-words.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
@@ -17,31 +17,34 @@ export interface MonthExport {
   folder: string;
 }
 
+const SUMMARY = 'summary.txt';
 /** The summary file names all that were left out. */
 const MOST_SKIPPED_TOLD = 20;
 
 /**
- * Writes the reports of a month for many clients into a new folder. All figures are read first. The files then take a
- * moment, and stay only when all of them are there, so that nobody takes half a month for the whole.
+ * Writes the reports of a month for many clients into a new folder. It gets its name once all of them are there, so that
+ * nobody takes half a month for the whole.
  */
 export async function exportMonth({ month, siteUids, folder: parent }: MonthExport, helpers: JobHelpers) {
   const { service, jobId, safePoint } = helpers;
   const { reports, skipped } = await readMonthReports(month, siteUids, helpers);
-  const earlierFolders = foldersOf(month, parent);
-  const folder = createNewFolder(parent, month);
+  const earlierFolders = foldersIn(parent, new RegExp(`^${month}(-\\d+)?$`));
+  // No other month is being exported: these are of a service that was killed.
+  for (const left of foldersIn(parent, /^\d{4}-\d\d(-\d+)?\.partial$/)) rmSync(left, { recursive: true });
+  let folder = createNewFolder(parent, `${month}.partial`);
   try {
-    const written: WrittenReport[] = [];
+    const unfinished: WrittenReport[] = [];
     for (const { site, data } of reports) {
       safePoint();
-      written.push(await writeReport(service, site, data, folder, `${site.slug}.html`));
+      unfinished.push(await writeReport(service, site, data, folder, `${site.slug}.html`));
     }
-    const summaryPath = saveNewFile(
-      folder,
-      'summary.txt',
-      monthSummary(service.stores.workspace, month, written, skipped),
-    );
+    const summary = monthSummary(service.stores.workspace, month, unfinished, skipped);
+    saveNewFile(folder, SUMMARY, summary);
+    folder = renameToNew(folder, month);
+    const inFolder = (path: string) => join(folder, basename(path));
+    const written = unfinished.map((report) => ({ ...report, htmlPath: inFolder(report.htmlPath) }));
     const exportIds = recordReports(service, written);
-    keepAnswer(jobId, {
+    const answer: MonthlyReportExportResult = {
       month,
       periodLabel: monthInWords(month),
       folder,
@@ -55,15 +58,14 @@ export async function exportMonth({ month, siteUids, folder: parent }: MonthExpo
         htmlBytes,
       })),
       skipped,
-      summaryPath,
-    } satisfies MonthlyReportExportResult);
+      summaryPath: inFolder(SUMMARY),
+    };
+    keepAnswer(jobId, answer);
     return {
-      month,
-      folder,
+      ...answer,
       exported: written.length,
       skipped: skipped.length,
       skippedSites: skipped.slice(0, MOST_SKIPPED_TOLD),
-      summaryPath,
     };
   } catch (error) {
     rmSync(folder, { recursive: true, force: true });
@@ -71,9 +73,8 @@ export async function exportMonth({ month, siteUids, folder: parent }: MonthExpo
   }
 }
 
-function foldersOf(month: string, parent: string): string[] {
+function foldersIn(parent: string, name: RegExp): string[] {
   return readdirSync(parent, { withFileTypes: true })
-    .filter((entry) => entry.isDirectory() && /^\d{4}-\d\d(-\d+)?$/.test(entry.name))
-    .filter(({ name }) => name.startsWith(month))
-    .map(({ name }) => join(parent, name));
+    .filter((entry) => entry.isDirectory() && name.test(entry.name))
+    .map((entry) => join(parent, entry.name));
 }

@@ -1,4 +1,6 @@
 import { rmSync } from 'node:fs';
+import { relative } from 'node:path';
+import { isInside } from '#engine/storage/is-inside.ts';
 import { saveNewFile } from '#engine/storage/save-new-file.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -44,7 +46,7 @@ export async function writeReport(
 
 /** Records reports, all or none, and answers the ids of their exports. Files that can't be recorded are deleted. */
 export function recordReports(
-  { stores: { workspace } }: ServiceContext,
+  { stores: { workspace, layout } }: ServiceContext,
   reports: readonly WrittenReport[],
 ): string[] {
   try {
@@ -57,7 +59,7 @@ export function recordReports(
           siteUid,
           format: 'html',
           title: `${data.siteName}, ${data.period.label}`,
-          filePath: file.htmlPath,
+          filePath: storedPath(file.htmlPath, layout.reportsDir),
           blobSha256: file.htmlSha256,
           windowDays: data.search.current.totalDays,
           metadata: { month: monthOf(data), brandingRevision },
@@ -69,6 +71,11 @@ export function recordReports(
     for (const { htmlPath } of reports) rmSync(htmlPath, { force: true });
     throw error;
   }
+}
+
+/** As it is seen from the reports folder, when it is in there: the data folder may be moved. */
+function storedPath(path: string, reportsDir: string): string {
+  return isInside(path, reportsDir) ? relative(reportsDir, path) : path;
 }
 
 /** The month that a report covers, such as "2026-11". Null for one about some days. */

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { all } from '#engine/storage/query.ts';
-import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
-import { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
+import { workspaceStore } from '#test/support/workspace-store.ts';
 import { saveSearchDays } from './save-search-days.ts';
 
 test('a day that is refused leaves none of its texts behind for the days after it', () => {
-  const gsc = new GscStore(':memory:');
-  const workspace = new WorkspaceStore(':memory:');
+  const gsc = temporaryWarehouse();
+  const workspace = workspaceStore();
   const { source } = activateSource(gsc, 'site', 'sc-domain:northside.example.com');
   const total = { clicks: 1, impressions: 9, position: 3 };
   const save = (date: string, query: string, clicks = 1) => {

@@ -99,7 +99,7 @@ export function AiOverviews({ siteUid, query }: AiOverviewsProps) {
           query,
           'The AI Overview checks could not be read.',
           'Loading the AI Overview checks…',
-          'No AI Overviews seen yet.',
+          'No AI Overviews seen yet. Price a check above before you run one.',
         )}
       />
     </Section>

@@ -38,7 +38,7 @@ export function Samples({ current, previous, note }: SamplesProps) {
           {isOpen ? 'Hide samples' : 'Inspect saved samples'}
           {isOpen ? <ChevronUp /> : <ChevronDown />}
         </Button>
-      </footer>{' '}
+      </footer>
       {isOpen &&
         blocks.map(({ name, batch }) => (
           <section key={name}>

@@ -1,10 +1,10 @@
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ProspectAuditResult } from '#shared/daemon-registry/outputs/prospects.ts';
+import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import { readDataForSeoLogin } from '../auth/dataforseo-login.ts';
 import { auditPayload } from '../prospects/audit-payload.ts';
 import { findProspect } from '../prospects/prospect-site.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { needsPreview } from './needs-preview.ts';
 import { previewRun } from './price-run.ts';
 import { spendHeadroom } from './spend-headroom.ts';
 
@@ -15,7 +15,7 @@ export async function priceAudit(
   service: ServiceContext,
   asked: Asked,
 ): Promise<DaemonOutput<'prospect.audit'>> {
-  if (asked.dryRun === false) throw needsPreview('A prospect audit');
+  if (asked.dryRun === false) refuseDirectPaidRun('A prospect audit');
   const paidChecks = await paidChecksOf(service, asked);
   // Neither of the others changes what is looked at.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

@@ -1,11 +1,11 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { answerCost } from '../visibility/answer-batches.ts';
 import { dfsPayload } from './dfs-payload.ts';
-import { needsPreview } from './needs-preview.ts';
 import { type Price, previewRun, priceOf } from './price-run.ts';
 import { spendHeadroom } from './spend-headroom.ts';
 
@@ -14,7 +14,7 @@ type BatchPayload = Extract<PaidRunPayload, { kind: 'llm_visibility' }>;
 
 /** Tells what it costs to ask AI assistants. Only once a small run has shown the cost can a larger one be confirmed. */
 export function priceBatch(service: ServiceContext, asked: Asked): DaemonOutput<'visibility.runBatch'> {
-  if (asked.dryRun === false) throw needsPreview('An AI visibility batch');
+  if (asked.dryRun === false) refuseDirectPaidRun('An AI visibility batch');
   const site = requireSite(service.stores.workspace, { siteUid: asked.siteUid });
   // None of these changes what is sent.
   const { async: _async, submitOnly: _submitOnly, dryRun: _dryRun, ...kept } = asked;

@@ -1,17 +1,17 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
+import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { dfsPayload } from './dfs-payload.ts';
-import { needsPreview } from './needs-preview.ts';
 import { pricedRun } from './run-dfs.ts';
 
 type Asked = DaemonInput<'geoGrid.run'>;
 
 /** Tells what a map grid around one of the business's places costs. */
 export function priceGrid(service: ServiceContext, asked: Asked): DaemonOutput<'geoGrid.run'> {
-  if (asked.dryRun === false) throw needsPreview('A Maps geo-grid sweep');
+  if (asked.dryRun === false) refuseDirectPaidRun('A Maps geo-grid sweep');
   const site = requireSite(service.stores.workspace, { siteUid: asked.siteUid });
   // None of these changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

@@ -1,12 +1,12 @@
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { wordsOf } from './fates.ts';
-import { needsPreview } from './needs-preview.ts';
 import { planTasks } from './plan-tasks.ts';
 import { whyNotYet } from './price-batch.ts';
 import { previewRun, priceOf } from './price-run.ts';
@@ -21,7 +21,7 @@ type Answer = DaemonOutput<'runs.dfs'>;
 export async function runDfs(service: ServiceContext, asked: Asked, actor: string): Promise<Answer> {
   if (asked.action === 'collect_pending') return collectPending(service, asked, actor);
   if (asked.action === 'user_data') return readAccount(service, asked);
-  if (asked.dryRun === false) throw needsPreview('A DataForSEO run');
+  if (asked.dryRun === false) refuseDirectPaidRun('A DataForSEO run');
   const site = requireSite(service.stores.workspace, asked);
   // Neither changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

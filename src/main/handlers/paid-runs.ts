@@ -5,6 +5,7 @@ import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { SpendHeadroom } from '#shared/daemon-registry/outputs/spend.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
 
@@ -89,15 +90,6 @@ export function paidRunHandlers(daemon: Daemon) {
     },
     'paid.confirm': ({ previewId }) => daemon.call('paid.confirm', { previewId, async: true }),
   } satisfies Partial<AppHandlers>;
-}
-
-export function refuseDirectPaidRun(what: string): never {
-  throw new AppError(
-    'invalid_input',
-    `${what} spends money, so it starts from a price preview.`,
-    {},
-    'Preview the price first, then confirm that preview to run exactly what it showed.',
-  );
 }
 
 export function requireStartedJob(job: JobView | null, what: string): JobView {

@@ -2,9 +2,10 @@ import type { BridgeInput } from '#bridge/bridge-types.ts';
 import type { ProspectAuditResult as PricedAudit } from '#bridge/calls/prospect-calls.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { ProspectAuditResult } from '#shared/daemon-registry/outputs/prospects.ts';
+import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
-import { exceededCap, refuseDirectPaidRun, requireStartedJob } from './paid-runs.ts';
+import { exceededCap, requireStartedJob } from './paid-runs.ts';
 import { toSiteRecord } from './sites.ts';
 
 type Mode = NonNullable<BridgeInput<'prospect.audit'>['mode']>;

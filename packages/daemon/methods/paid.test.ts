@@ -335,6 +335,27 @@ test('a run stops where the provider charges more than was known and the rest wo
   expect(spent(world)).toBe(provider.chargedMicros);
 });
 
+test('what a run had yet to send when the disk was full can be bought as soon as there is room', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  const { db } = world.service.context.stores.dfs;
+  provider.at = (moment) => {
+    if (moment !== 'booked' || provider.book.length > 1) return;
+    db.exec(`CREATE TEMP TRIGGER full BEFORE UPDATE OF context_json ON main.dfs_dispatch_intents
+      BEGIN SELECT raise(ABORT, 'database or disk is full'); END`);
+  };
+  const queries = ['a', 'b', 'c'];
+  expect(await confirm((await price(queries, { mode: 'live' })).previewId)).toMatchObject({
+    state: 'failed',
+  });
+  expect(provider.book).toHaveLength(1);
+
+  db.exec('DROP TRIGGER full');
+  const rest = await price(queries, { mode: 'live' });
+  expect(await confirm(rest.previewId)).toMatchObject({ state: 'succeeded', result: { submittedTasks: 2 } });
+  expect(provider.book.map(({ posted }) => posted.keyword)).toEqual(queries);
+  expect(spent(world)).toBe(provider.chargedMicros);
+});
+
 test('a request that waited behind slow ones is in doubt from when it leaves', async () => {
   const { world, provider, price } = await startPaid();
   const { dfs } = world.service.context.stores;

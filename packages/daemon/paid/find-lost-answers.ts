@@ -25,6 +25,7 @@ const DONE_WITHIN_MS = DAY_MS;
 const READY_MS = 2.5 * DAY_MS;
 const MOST_READY = 1_000;
 const NEVER_CAME: Fate = { is: 'refused', micros: 0, why: 'DataForSEO never got this request.' };
+const NEVER_LEFT: Fate = { is: 'refused', micros: 0, why: 'Nothing was sent: the run was cut short before.' };
 
 const readyTask = z.object({ id: z.string(), tag: z.string().nullish() });
 
@@ -39,7 +40,14 @@ export async function findLostAnswers(
 ): Promise<void> {
   const { dfs } = service.stores;
   const running = new Set(service.jobs.active().map(({ state, id }) => (state === 'running' ? id : null)));
-  const lost = listOpenDispatchIntents(dfs).filter(({ job_id }) => job_id === null || !running.has(job_id));
+  const open = listOpenDispatchIntents(dfs).filter(({ job_id }) => job_id === null || !running.has(job_id));
+  const { true: unsent = [], false: lost = [] } = Object.groupBy(open, (intent) =>
+    hasNeverLeft(intent) ? 'true' : 'false',
+  );
+  for (const { intent_id: intentId } of unsent) {
+    const entries = listIntentEntries(dfs, intentId);
+    saveFates(dfs, intentId, new Map(entries.map((entry) => [entry.entry_index, NEVER_LEFT])), 'look-up');
+  }
   const { true: ours = [], false: others = [] } = Object.groupBy(lost, (intent) =>
     isKnownTo(login, intent) ? 'true' : 'false',
   );
@@ -54,10 +62,19 @@ export async function findLostAnswers(
   }
 }
 
+/** Whose account pays is written down before a request leaves. */
+function hasNeverLeft({ state, context_json }: DispatchIntentRow): boolean {
+  return state !== 'dispatched' && accountIn(context_json) === undefined;
+}
+
 /** What another account bought is missing from this one's lists, and that says nothing. */
 function isKnownTo(login: DataForSeoLogin, { context_json }: DispatchIntentRow): boolean {
-  const { account } = parseJson(context_json) as { account?: string };
+  const account = accountIn(context_json);
   return account === undefined || account === accountOf(login);
+}
+
+function accountIn(contextJson: string): string | undefined {
+  return (parseJson(contextJson) as { account?: string }).account;
 }
 
 function ageOf({ updated_at: sentAt }: DispatchIntentRow): number {

@@ -118,9 +118,7 @@ function judge(answer: HttpAnswer, business: Business): Found {
   const { status: httpStatus, headers, body, url } = answer;
   // The listing is there for people, and nothing is wrong with it. Some turn programs away without saying so.
   if (TURNED_AWAY.includes(httpStatus) || (httpStatus === 202 && body.length === 0)) {
-    return unread(
-      `The directory turns programs away (HTTP ${httpStatus}). Open the listing in a browser to check it.`,
-    );
+    return unread(`It turns programs away (HTTP ${httpStatus}).`);
   }
   const there = { httpStatus, napMatch: null };
   if (httpStatus >= 300 && httpStatus < 400)

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { Internet } from '../internet/internet.ts';
 
 /** One line in the provider's book: a task that it took on, and what it charged. */
@@ -129,8 +128,8 @@ export class StandInDataForSeo {
   #bookIn(path: string, isLive: boolean, tag: string, posted: Record<string, unknown>): BookedTask {
     const booked = {
       ...{ tag, path, isLive, posted, login: this.login },
-      // Each provider's own: the seeded workspace holds tasks of an earlier one.
-      id: randomUUID(),
+      // The seeded workspace holds tasks of an earlier day.
+      id: `${Date.now().toString(16).padStart(12, '0')}-${this.book.length + 1}`,
       micros: priceOf(path, isLive, posted) * this.dearness,
       postedAt: `${new Date(this.#now).toISOString().slice(0, 19).replace('T', ' ')} +00:00`,
       waits: this.waits,

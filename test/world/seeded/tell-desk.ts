@@ -2,13 +2,12 @@ import { monthOf, recordReports, writeReport } from '#daemon/reports/monthly/wri
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
 import type { JobKind } from '#engine/storage/control/jobs.ts';
 import { addJob, claimJob, endJob, type JobEnd } from '#engine/storage/control/jobs.ts';
-import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
 import { upsertPlaybookAddendum } from '#engine/storage/workspace/playbook-addenda.ts';
 import { upsertPublishTarget } from '#engine/storage/workspace/publish-targets.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { PAGES_PROJECT, PAGES_TOKEN } from '../publishing/pages.ts';
-import { Random } from './random.ts';
+import { LISTINGS } from './directories.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
 
@@ -35,21 +34,11 @@ export function tellDesk(story: Story): void {
     const contentMd = 'Write prices with GST. Never name a competitor.';
     upsertPlaybookAddendum(story.workspace, { playbookSlug: 'page-refresh', contentMd });
   });
-  for (const directoryName of ['Yellow Pages', 'True Local', 'Localsearch']) {
-    story.on(10, '16:00', () => {
-      const chance = new Random(directoryName);
-      const site = story.site('tidewell-plumbing');
-      upsertDirectoryProfile(story.workspace, {
-        siteUid: site.site_uid,
-        directoryName,
-        profileUrl: `https://${directoryName.toLowerCase().replace(' ', '')}.example/${site.slug}`,
-        httpStatus: 200,
-        napMatch: directoryName !== 'True Local',
-        rating: Math.round(chance.between(41, 50)) / 10,
-        reviewCount: chance.whole(0, 40),
-      });
-    });
-  }
+  story.on(10, '16:00', async () => {
+    const { site_uid: siteUid } = story.site('tidewell-plumbing');
+    const directories = LISTINGS.map(({ name, url }) => ({ name, url }));
+    await story.owner('directories.check', { siteUid, directories });
+  });
   story.minutesAgo(4, () => tellDecisions(story));
 }
 

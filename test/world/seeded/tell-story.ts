@@ -7,6 +7,7 @@ import { Internet } from '../internet/internet.ts';
 import { StandInNotifier } from '../notifier.ts';
 import { SetClock } from '../set-clock.ts';
 import { TIME_ZONE } from './businesses.ts';
+import { putDirectoriesOnline } from './directories.ts';
 import { Sites } from './sites-online.ts';
 import { Story } from './story.ts';
 import { tellAgents } from './tell-agents.ts';
@@ -34,6 +35,7 @@ export async function tellStory(dataDir: string, end: Date): Promise<Map<string,
   const internet = new Internet();
   const google = new StandInGoogle(internet);
   const online = new Sites(internet, google, dayIn(TIME_ZONE, end), DAYS_TOLD);
+  putDirectoriesOnline(internet);
   const service = await startService({
     dataDir,
     clock,

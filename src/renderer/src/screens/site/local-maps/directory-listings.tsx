@@ -12,6 +12,7 @@ import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../components/pieces/table.tsx';
 import type { LensProps } from '../lenses.ts';
+import styles from './directory-listings.module.css';
 import { IconTitle } from './icon-title.tsx';
 
 const COLUMNS: readonly Column<DirectoryProfile>[] = [
@@ -19,10 +20,10 @@ const COLUMNS: readonly Column<DirectoryProfile>[] = [
     id: 'directory',
     heading: 'Directory',
     cell: ({ directory_name, notes }) => (
-      <>
+      <div className={notes ? styles.noted : undefined}>
         <b className="strong">{directory_name}</b>
         {notes && <p className="small muted">{notes}</p>}
-      </>
+      </div>
     ),
   },
   {

@@ -68,6 +68,10 @@ test('bought answers are summed up from the latest batch, and compared by what t
       ],
     },
   ]);
+  // Also where the list ends within the batch.
+  const short = await world.call('visibility.list', { siteUid, limit: 2 });
+  expect(short.samples).toHaveLength(2);
+  expect(short.summaries).toEqual(summaries);
   expect(citationHistory(siteUid, samples)[0]).toMatchObject({
     state: 'compared',
     previous: { citations: { count: 3, assessed: 3 } },

@@ -1,4 +1,5 @@
 import {
+  listBatchAnswers,
   listVisibilityObservations,
   type VisibilityObservationRow,
 } from '#engine/storage/workspace/visibility-observations.ts';
@@ -23,13 +24,14 @@ export function siteAnswers(
 ): DaemonOutput<'visibility.list'> {
   requireSite(workspace, { siteUid });
   const batches = answerBatches(dfs, siteUid);
-  const samples = listVisibilityObservations(workspace, siteUid, { engine, limit }).map((row) =>
-    sampleOf(row, batches.get(row.batch_id)),
-  );
+  const toSample = (row: VisibilityObservationRow) => sampleOf(row, batches.get(row.batch_id));
+  const listed = listVisibilityObservations(workspace, siteUid, { engine, limit });
+  // The list can end within a batch, and its rates are those of all its answers.
+  const whole = listBatchAnswers(workspace, siteUid, { engine, batchIds: listed.map((row) => row.batch_id) });
   const hasRoom = roomInAnswer();
   return {
-    summaries: summariesOf(samples).filter(hasRoom),
-    samples: samples.filter(hasRoom),
+    summaries: summariesOf(whole.map(toSample)).filter(hasRoom),
+    samples: listed.map(toSample).filter(hasRoom),
     costProof: answerCost(dfs),
   };
 }

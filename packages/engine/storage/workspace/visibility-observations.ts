@@ -99,7 +99,26 @@ export function listVisibilityObservations(
     db,
     `SELECT * FROM visibility_observations
      WHERE site_uid = :siteUid AND (:engine IS NULL OR engine = :engine)
-     ORDER BY observed_at DESC LIMIT max(1, min(:limit, 2000))`,
+     ORDER BY observed_at DESC, id DESC LIMIT max(1, min(:limit, 2000))`,
     { siteUid, engine, limit },
+  );
+}
+
+/** Every sample of some batches, in the same order. */
+export function listBatchAnswers(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  {
+    batchIds,
+    engine = null,
+  }: { batchIds: readonly string[] } & Optional<{ engine: VisibilityEngine | null }>,
+): VisibilityObservationRow[] {
+  return all(
+    db,
+    `SELECT * FROM visibility_observations
+     WHERE site_uid = :siteUid AND (:engine IS NULL OR engine = :engine)
+       AND batch_id IN (SELECT value FROM json_each(:batchIds))
+     ORDER BY observed_at DESC, id DESC`,
+    { siteUid, engine, batchIds: JSON.stringify([...new Set(batchIds)]) },
   );
 }

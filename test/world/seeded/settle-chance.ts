@@ -18,6 +18,11 @@ export function settleChance(seed: string): void {
   // Apart from the ids, since how many of these are drawn hangs on what runs side by side.
   const tokens = new Random(`${seed} tokens`);
   crypto.randomBytes = ((size: number) => fill(Buffer.alloc(size), tokens)) as typeof crypto.randomBytes;
+  const names = new Random(`${seed} names`);
+  crypto.randomUUID = () => {
+    const hex = fill(Buffer.alloc(16), names).toString('hex');
+    return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20)}`;
+  };
   syncBuiltinESMExports();
   performance.now = () => 0;
 }

@@ -67,6 +67,9 @@ export async function checkDirectories(
   );
   await visitHosts([...byAddress.keys()], rules, signal, async (address) => {
     for (const listing of byAddress.get(address)!) await visit(listing);
+  }).catch((error) => {
+    // The time was up while a directory was left alone for a moment.
+    if (error.name !== 'AbortError') throw error;
   });
   return { profiles: listDirectoryProfiles(workspace, siteUid).filter(roomInAnswer()), checked };
 }

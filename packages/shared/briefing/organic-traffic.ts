@@ -15,7 +15,6 @@ export const organicTrafficInput = z.strictObject({
 export type OrganicTrafficInput = z.infer<typeof organicTrafficInput>;
 
 export const trafficAvailabilitySchema = z.enum(['not_linked', 'unavailable', 'partial', 'complete']);
-export type TrafficAvailability = z.infer<typeof trafficAvailabilitySchema>;
 
 export const trafficRowSchema = z.strictObject({
   /** A source, or a landing page. */

@@ -3,10 +3,8 @@ import { z } from 'zod';
 /** The schedule of a site's weekly report, a file written into the product's own folder. */
 
 export const weeklyDigestInput = z.strictObject({ siteUid: z.string().min(1) });
-export type WeeklyDigestInput = z.infer<typeof weeklyDigestInput>;
 
 export const weeklyDigestSettings = weeklyDigestInput.extend({ enabled: z.boolean() });
-export type WeeklyDigestSettings = z.infer<typeof weeklyDigestSettings>;
 
 export const weeklyDigestSchema = weeklyDigestSettings.extend({
   /** "waiting" is for the week's figures; "ready" has saved the latest report, "failed" has not. */

@@ -12,7 +12,6 @@ import { competitorPageFieldSchema, competitorPageStateSchema } from './competit
 /** What changed for each competing domain in the saved checks. No page's address is in it. */
 
 export const rivalMonitorInput = z.strictObject({ siteUid: z.string().min(1) });
-export type RivalMonitorInput = z.infer<typeof rivalMonitorInput>;
 
 const instantSchema = z.iso.datetime({ offset: true });
 

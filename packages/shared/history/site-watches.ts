@@ -12,7 +12,6 @@ export const siteWatchesInput = z.strictObject({
   siteUid: z.string().min(1),
   includeEvidence: z.boolean().exactOptional(),
 });
-export type SiteWatchesInput = z.infer<typeof siteWatchesInput>;
 
 export const siteWatchInput = z.strictObject({
   siteUid: z.string().min(1),

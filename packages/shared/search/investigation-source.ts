@@ -18,4 +18,3 @@ export const investigationSourceSchema = investigationWindowSchema.extend({
   /** Stands behind a shorter comparison. */
   supporting28Days: investigationWindowSchema.exactOptional(),
 });
-export type InvestigationSource = z.infer<typeof investigationSourceSchema>;

@@ -73,7 +73,6 @@ export const uptimeCheckSchema = z.object({
   /** The first check after the computer slept. */
   afterWake: z.boolean(),
 });
-export type UptimeCheck = z.infer<typeof uptimeCheckSchema>;
 
 export const siteCertificateSchema = z.object({
   siteUid: z.string(),
@@ -83,7 +82,6 @@ export const siteCertificateSchema = z.object({
   issuer: nullableString,
   lastSeenAt: z.string(),
 });
-export type SiteCertificate = z.infer<typeof siteCertificateSchema>;
 
 export const alertListSchema = z.object({
   alerts: z.array(alertRecordSchema),

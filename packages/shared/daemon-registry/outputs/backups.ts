@@ -8,7 +8,6 @@ export const backupSchemaVersionsSchema = z.strictObject({
   gsc: z.number(),
   workspace: z.number(),
 });
-export type BackupSchemaVersions = z.infer<typeof backupSchemaVersionsSchema>;
 
 /** What an encrypted backup says it holds. */
 export const backupManifestSchema = z.strictObject({
@@ -36,7 +35,6 @@ export const backupManifestSchema = z.strictObject({
 export type BackupManifest = z.infer<typeof backupManifestSchema>;
 
 export const backupDateRangeSchema = z.strictObject({ from: z.string(), to: z.string() });
-export type BackupDateRange = z.infer<typeof backupDateRangeSchema>;
 
 export const backupContentsSchema = z.strictObject({
   sites: z.array(z.strictObject({ siteUid: z.string(), slug: z.string(), name: z.string() })),
@@ -47,7 +45,6 @@ export const backupContentsSchema = z.strictObject({
     metrics: backupDateRangeSchema.nullable(),
   }),
 });
-export type BackupContents = z.infer<typeof backupContentsSchema>;
 
 /** What opening and testing a backup found. */
 export const backupVerificationResultSchema = z.strictObject({

@@ -40,7 +40,6 @@ export const snapshotStartSchema = jobStartSchema(snapshotJobResultSchema).exten
   queuedSites: z.number(),
   sites: z.array(z.object({ siteUid: z.string(), slug: z.string() })),
 });
-export type SnapshotStart = z.infer<typeof snapshotStartSchema>;
 
 export const gscBackfillResultSchema = z.object({
   runId: z.number(),

@@ -32,7 +32,6 @@ export const factsSaveResultSchema = z.union([
   z.strictObject({ mode: z.literal('local_proof'), item: localProofRowSchema }),
   z.strictObject({ mode: z.literal('decision'), decision: siteDecisionSchema }),
 ]);
-export type FactsSaveResult = z.infer<typeof factsSaveResultSchema>;
 
 export const factsLeadsOutputSchemas = {
   'facts.upsert': z.strictObject({ fact: verifiedFactRowSchema }),

@@ -17,7 +17,6 @@ export const clickEstimateRangeSchema = z.object({
   /** Whose click-through rates the estimate rests on. */
   basis: z.enum(['site_observed_ctr', 'default_conservative_curve', 'mixed']),
 });
-export type ClickEstimateRange = z.infer<typeof clickEstimateRangeSchema>;
 
 export const timelineDaySchema = z.object({
   date: z.string(),
@@ -152,7 +151,6 @@ export const aiCrawlerSchema = z.object({
   allowed: z.boolean().nullable(),
   rule: nullableString,
 });
-export type AiCrawler = z.infer<typeof aiCrawlerSchema>;
 
 /**
  * The fields of a site's flight record: everything known about a site in one window of time. Each lens answers with

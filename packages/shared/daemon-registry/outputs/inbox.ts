@@ -55,7 +55,6 @@ export const triageCountsSchema = z.object({
   info: intSchema,
   total: intSchema,
 });
-export type TriageCounts = z.infer<typeof triageCountsSchema>;
 
 /** A place in the window. Its focus, spelt as `inboxFocus` spells it, names one record there. */
 export const inboxTargetSchema = z.discriminatedUnion('view', [

@@ -3,7 +3,6 @@ import { jobKindSchema, jobStateSchema, jsonRecordSchema } from '../primitives.t
 import { nullableNumber, nullableString } from './building-blocks.ts';
 
 export const jobErrorSchema = z.object({ code: z.string(), message: z.string(), next: nullableString });
-export type JobError = z.infer<typeof jobErrorSchema>;
 
 /** A piece of work that the service does in the background. */
 export const jobViewSchema = z.object({

@@ -84,7 +84,6 @@ export const visibilityRunBatchResultSchema = z.strictObject({
   note: z.string().exactOptional(),
   preview: paidPreviewSchema.exactOptional(),
 });
-export type VisibilityRunBatchResult = z.infer<typeof visibilityRunBatchResultSchema>;
 
 /** The small paid run that shows what one sample really costs, before larger batches are allowed. */
 export const visibilityCostProofSchema = z.strictObject({

@@ -51,13 +51,11 @@ export const workOrderLeaseSchema = z.strictObject({
   baseCommit: nullableString,
   leasedAt: z.string(),
 });
-export type WorkOrderLease = z.infer<typeof workOrderLeaseSchema>;
 
 export const workOrderWithEventSchema = z.strictObject({
   workOrder: workOrderDtoSchema,
   event: workOrderEventSchema,
 });
-export type WorkOrderWithEvent = z.infer<typeof workOrderWithEventSchema>;
 
 /** Everything an agent needs to carry out a Work Order. */
 export const workOrderPackageSchema = z.strictObject({

@@ -18,7 +18,6 @@ import { call } from '../define.ts';
 
 /** A job done in a locality. */
 export const localProofSchema = localProofRowSchema.omit({ asset_path: true });
-export type LocalProof = z.infer<typeof localProofSchema>;
 
 export const siteDecisionSchema = z.object({
   id: z.string(),

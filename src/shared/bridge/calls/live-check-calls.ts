@@ -37,7 +37,6 @@ export const urlInspectionRunSchema = z.object({
   quotaUsedToday: nonNegativeIntSchema,
   quotaDailyLimit: nonNegativeIntSchema,
 });
-export type UrlInspectionRun = z.infer<typeof urlInspectionRunSchema>;
 
 /** Whether a change is live, and what Google makes of it. */
 export const liveCheckCalls = {

@@ -12,7 +12,6 @@ import { releaseCardSchema } from '../records/release-card.ts';
 
 /** The route freeze in force on a site. It may have no end date. */
 export const activeFreezeSchema = z.object({ active: z.boolean(), until: nullableString });
-export type ActiveFreeze = z.infer<typeof activeFreezeSchema>;
 
 export const siteReleasesSchema = z.object({
   siteUid: z.string(),

@@ -15,7 +15,6 @@ export const reportPreviewSchema = reportPreviewResultSchema.extend({
   siteUid: z.string(),
   siteName: z.string(),
 });
-export type ReportPreview = z.infer<typeof reportPreviewSchema>;
 
 /** A recorded export, with whether its files are still where they were saved; null when nobody looked. */
 export const reportExportItemSchema = reportExportSummarySchema.omit({ html_sha256: true }).extend({

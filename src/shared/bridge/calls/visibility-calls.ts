@@ -24,7 +24,6 @@ import { previewToConfirm } from '../records/paid-preview.ts';
 
 /** What small batches showed that one sample costs. */
 export const llmCostProofSchema = visibilityCostProofSchema.strip();
-export type LlmCostProof = z.infer<typeof llmCostProofSchema>;
 
 /** One answer of an AI assistant. */
 export const visibilitySampleSchema = serviceSampleSchema.strip().extend({

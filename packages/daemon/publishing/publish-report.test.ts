@@ -241,6 +241,10 @@ test('over SFTP a file appears whole, on a server whose key is known', async () 
   expect((await world.call('reports.publications')).publications).toEqual([]);
 
   server.knowHost();
+  server.forbidden.add('rename');
+  await expect(publish(false)).rejects.toMatchObject({ details: { reason: 'folder' } });
+  expect(readdirSync(server.folder)).toEqual([]);
+  server.forbidden.clear();
   const { publishedUrl, warnings } = await publish(false);
   expect(warnings).toEqual([]);
   expect(await read(world, publishedUrl!)).toBe(page('May'));

@@ -8,7 +8,7 @@ import { onTestFinished } from 'vitest';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
 const { utils } = ssh2;
-const { OK, FAILURE, NO_SUCH_FILE } = utils.sftp.STATUS_CODE;
+const { OK, FAILURE, NO_SUCH_FILE, PERMISSION_DENIED } = utils.sftp.STATUS_CODE;
 
 export interface SftpHost {
   /** "127.0.0.1:" and its port */
@@ -21,6 +21,8 @@ export interface SftpHost {
   knowHost(isItsOwn?: boolean): void;
   /** Everything that the server was asked to do with files, and whatever else a client wanted. */
   readonly asked: string[];
+  /** What the user has no right to, such as "rename". */
+  readonly forbidden: Set<string>;
 }
 
 /** A real SSH server on this computer. It lets one user in by key, and gives nothing but files. */
@@ -31,13 +33,14 @@ export async function startSftpServer(): Promise<SftpHost> {
   const userKey = utils.generateKeyPairSync('ed25519');
   writeFileSync(join(sshDir, 'id_ed25519'), userKey.private, { mode: 0o600 });
   const asked: string[] = [];
+  const forbidden = new Set<string>();
   const server = new ssh2.Server({ hostKeys: [hostKey.private] }, (client) => {
     client.on('error', () => {});
     client.on('authentication', (login) => (isUser(login, userKey.public) ? login.accept() : login.reject()));
     client.on('session', (accept) => {
       const session = accept();
       for (const other of ['exec', 'shell'] as const) session.on(other, () => asked.push(other));
-      session.on('sftp', (open) => serveFiles(open(), folder, asked));
+      session.on('sftp', (open) => serveFiles(open(), folder, asked, forbidden));
     });
   });
   server.listen(0, '127.0.0.1');
@@ -49,6 +52,7 @@ export async function startSftpServer(): Promise<SftpHost> {
     folder,
     sshDir,
     asked,
+    forbidden,
     knowHost(isItsOwn = true) {
       const key = isItsOwn ? hostKey : utils.generateKeyPairSync('ed25519');
       const salt = randomBytes(20);
@@ -67,9 +71,15 @@ function isUser(login: AuthContext, publicKey: string): boolean {
   return !login.signature || key.verify(login.blob!, login.signature, login.hashAlgo) === true;
 }
 
-function serveFiles(sftp: SFTPWrapper, folder: string, asked: string[]): void {
+function serveFiles(
+  sftp: SFTPWrapper,
+  folder: string,
+  asked: string[],
+  forbidden: ReadonlySet<string>,
+): void {
   const act = (id: number, what: string, work: () => void) => {
     asked.push(what);
+    if (forbidden.has(what.split(' ')[0]!)) return void sftp.status(id, PERMISSION_DENIED);
     try {
       work();
       sftp.status(id, OK);

@@ -16,10 +16,16 @@ export async function putFile(
 ): Promise<void> {
   await onServer(server, async (sftp) => {
     const partial = partialPath(folder, name);
-    await done((end) => sftp.writeFile(partial, content, { mode: 0o644 }, end));
-    // The server's own rules may have kept it from the web server. Some servers have no such rights to give.
-    await done((end) => sftp.chmod(partial, 0o644, end)).catch(() => {});
-    await done((end) => sftp.rename(partial, pathIn(folder, name), end));
+    try {
+      await done((end) => sftp.writeFile(partial, content, { mode: 0o644 }, end));
+      // The server's own rules may have kept it from the web server. Some servers have no such rights to give.
+      await done((end) => sftp.chmod(partial, 0o644, end)).catch(() => {});
+      await done((end) => sftp.rename(partial, pathIn(folder, name), end));
+    } catch (error) {
+      // The whole report may be in it, and the folder is public.
+      await done((end) => sftp.unlink(partial, end)).catch(() => {});
+      throw error;
+    }
   });
 }
 

@@ -63,7 +63,7 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
   const genuine = counted.filter(({ client_verdict }) => client_verdict !== 'spam');
   const won = genuine.filter(({ client_verdict }) => client_verdict === 'won');
 
-  // Of today, nobody expects more than the last sync could know.
+  // Today isn't over: a sync of today has all of it that there is.
   const { from: todayFrom } = instantsOf({ ...period, start: today, end: today });
   const isLate = Date.parse(trackedFrom) > from;
   const endsEarly = Date.parse(trackedTo) < Math.min(to, todayFrom);

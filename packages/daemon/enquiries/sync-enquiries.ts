@@ -8,7 +8,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { askReceiver, type ReceiverAnswer } from '../sources/enquiries/ask-receiver.ts';
+import { askWorker, type WorkerAnswer } from '../sources/enquiries/ask-worker.ts';
 import {
   type EnquirySource,
   enquirySource,
@@ -17,7 +17,7 @@ import {
   workerAddress,
 } from './enquiry-source.ts';
 
-type Receipt = ReceiverAnswer['receipts'][number];
+type Receipt = WorkerAnswer['receipts'][number];
 
 /** A Worker that never comes to an end would hold up all other scheduled work. */
 const MOST_REQUESTS = 200;
@@ -39,7 +39,7 @@ export async function syncEnquiries(
     if (left === 0) throw endless();
     const askedAt = isoUtcNow();
     const { cursor } = sourceAt(service, siteUid, address);
-    const answer = await askReceiver(http, { address, token, siteUid, cursor, signal });
+    const answer = await askWorker(http, { address, token, siteUid, cursor, signal });
     // Both may have changed while the Worker was waited for.
     requireSite(stores.workspace, { siteUid });
     const source = sourceAt(service, siteUid, address);

@@ -32,6 +32,7 @@ export const leadSummarySchema = z.strictObject({
   pending: nullableInt,
   lost: nullableInt,
   spam: nullableInt,
+  /** Null when the won jobs are not all in one currency. */
   totalWonValueCents: nullableInt,
   currencyCode: z.string(),
   wonValueByCurrency: z.array(enquiryValueSchema),

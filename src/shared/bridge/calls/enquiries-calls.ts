@@ -2,12 +2,14 @@ import { z } from 'zod';
 import {
   enquirySummaryInputSchema,
   enquirySummaryResultSchema,
-  enquiryValueSchema,
 } from '#shared/daemon-registry/enquiry-summary.ts';
 import { optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { leadVerdictInputSchema } from '#shared/daemon-registry/inputs/leads.ts';
-import { nullableCount, nullableInt } from '#shared/daemon-registry/outputs/building-blocks.ts';
-import { leadReceiptSchema as serviceLeadReceiptSchema } from '#shared/daemon-registry/outputs/lead-receipts.ts';
+import { nullableCount } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import {
+  leadSummarySchema,
+  leadReceiptSchema as serviceLeadReceiptSchema,
+} from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { intSchema } from '#shared/daemon-registry/primitives.ts';
 import { nonEmptyText, oneSite } from '../building-blocks.ts';
 import { call } from '../define.ts';
@@ -31,26 +33,16 @@ export const enquiriesCalls = {
     oneSite,
     z.object({
       receipts: z.array(leadReceiptSchema),
-      summary: z.object({
-        total: nullableInt,
-        won: nullableInt,
-        pending: nullableInt,
-        lost: nullableInt,
-        spam: nullableInt,
-        /** Null when the won jobs are not all in one currency. */
-        totalWonValueCents: nullableInt,
-        currencyCode: z.string(),
-        wonValueByCurrency: z.array(enquiryValueSchema),
-      }),
+      summary: leadSummarySchema.omit({ enquiries: true }).strip(),
     }),
   ),
   'leads.sync': call(
-    "Fetches new enquiries from the site's own receiver.",
+    "Fetches new enquiries from the site's own Worker.",
     oneSite.extend({ endpointUrl: optionalString }),
     z.object({ synced: intSchema, wonCount: intSchema, pendingCount: intSchema }),
   ),
   'leads.saveConfig': call(
-    "Saves the address of the site's enquiry receiver. Without a token, the saved one stays.",
+    "Saves the address of the Worker that receives the site's enquiries. Without a token, the saved one stays.",
     oneSite.extend({ endpointUrl: nonEmptyText, authToken: optionalString }),
     z.object({ saved: z.boolean() }),
   ),

@@ -21,7 +21,7 @@ const text = z
   .nullish();
 const instant = z.iso.datetime({ offset: true }).transform((value) => isoUtcNow(new Date(value)));
 
-/** An enquiry as the receiver tells it. */
+/** An enquiry as the Worker tells it. */
 const receiptSchema = z.object({
   id: z.string().trim().min(1).max(200),
   received_at: instant,
@@ -49,10 +49,10 @@ const answerSchema = z.object({
   /** Whether there are more to fetch right away. */
   has_more: z.boolean().default(false),
 });
-export type ReceiverAnswer = z.infer<typeof answerSchema>;
+export type WorkerAnswer = z.infer<typeof answerSchema>;
 
-export interface ReceiverRequest {
-  /** The receiver's base address. */
+export interface WorkerRequest {
+  /** The Worker's origin. */
   address: string;
   token: string;
   siteUid: string;
@@ -61,7 +61,7 @@ export interface ReceiverRequest {
 }
 
 /** Asks the owner's own Worker for what is new since the cursor. The token goes to that address and nowhere else. */
-export async function askReceiver(http: HttpClient, request: ReceiverRequest): Promise<ReceiverAnswer> {
+export async function askWorker(http: HttpClient, request: WorkerRequest): Promise<WorkerAnswer> {
   const { address, token, siteUid, cursor, signal } = request;
   const url = new URL('/sync', address);
   url.searchParams.set('site_uid', siteUid);

@@ -1,4 +1,4 @@
-import { ArrowLeft, Building2, Check, Palette, RefreshCw } from 'lucide-react';
+import { ArrowLeft, Building2, Check, Palette } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useAct } from '../../../../acts/use-act.ts';
 import { useIsShown } from '../../../../acts/use-is-shown.ts';
@@ -7,6 +7,7 @@ import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Choice } from '../../../../components/pieces/choice.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
+import { RetryBanner } from '../retry-banner.tsx';
 import styles from './branding.module.css';
 import { BrandingFields } from './branding-fields.tsx';
 import {
@@ -235,16 +236,9 @@ export function BrandingForm(props: BrandingFormProps) {
           </div>
         </div>
         {isUnavailable && (
-          <Banner
-            tone="fail"
-            actions={
-              <Button size="small" icon={RefreshCw} onClick={props.onReload}>
-                Retry branding
-              </Button>
-            }
-          >
+          <RetryBanner tone="fail" retry="Retry branding" onRetry={props.onReload}>
             Reconnect to confirm the latest identity and affected sites. This draft is still open.
-          </Banner>
+          </RetryBanner>
         )}
         {isConflict ? (
           <Banner tone="fail">

@@ -1,11 +1,12 @@
-import { ArrowUpRight, RefreshCw } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { ArrowUpRight } from 'lucide-react';
+import { useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { weeklyReport } from '#shared/reports/weekly/weekly-report.ts';
 import type { CallAnswer } from '../../../../bridge/use-call.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { useOpenTarget } from '../../../../navigation/open-target.ts';
+import { RetryBanner } from '../retry-banner.tsx';
 import { useWeeklyInputs } from './use-weekly-inputs.ts';
 import styles from './weekly.module.css';
 import { WeeklyPreview } from './weekly-preview.tsx';
@@ -26,18 +27,18 @@ export function WeeklyFigures({ siteUid, site, branding }: WeeklyFiguresProps) {
   if (!inputs) {
     if (loading) return <p role="status">Preparing the weekly report…</p>;
     return (
-      <Warning retry="Try again" onRetry={retry}>
+      <RetryBanner retry="Try again" onRetry={retry}>
         Could not match the saved site data for both weeks. Reconnect and try again.
-      </Warning>
+      </RetryBanner>
     );
   }
   if (!identity && !branding.error) return <p role="status">Checking report branding…</p>;
   if (!identity || branding.error || identity.siteUid !== siteUid) {
     return (
-      <Warning retry="Retry branding" onRetry={branding.reload}>
+      <RetryBanner retry="Retry branding" onRetry={branding.reload}>
         Could not confirm this site’s saved branding. If you just updated, restart the local service and try
         again.
-      </Warning>
+      </RetryBanner>
     );
   }
   if (identity.needsRepair) {
@@ -79,26 +80,5 @@ export function WeeklyFigures({ siteUid, site, branding }: WeeklyFiguresProps) {
         </div>
       )}
     </>
-  );
-}
-
-interface WarningProps {
-  retry: string;
-  onRetry: () => void;
-  children: ReactNode;
-}
-
-export function Warning({ retry, onRetry, children }: WarningProps) {
-  return (
-    <Banner
-      tone="warn"
-      actions={
-        <Button size="small" icon={RefreshCw} onClick={onRetry}>
-          {retry}
-        </Button>
-      }
-    >
-      {children}
-    </Banner>
   );
 }

@@ -8,8 +8,8 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge, type StatusTone } from '../../../../components/pieces/status-badge.tsx';
 import { Switch } from '../../../../components/pieces/toggle.tsx';
+import { RetryBanner } from '../retry-banner.tsx';
 import styles from './weekly.module.css';
-import { Warning } from './weekly-figures.tsx';
 
 type Digest = BridgeResult<'site.weeklyDigest'>;
 
@@ -37,13 +37,13 @@ export function WeeklySchedule({ siteUid }: { siteUid: string }) {
   if (!data || error || data.siteUid !== siteUid) {
     if (loading && !stale) return <p role="status">Checking the weekly schedule…</p>;
     return (
-      <Warning retry="Retry schedule" onRetry={reload}>
+      <RetryBanner retry="Retry schedule" onRetry={reload}>
         {stale
           ? 'Reconnect to check the weekly schedule.'
           : error?.code === 'unknown_call'
             ? 'Restart the Drumel service to use scheduled weekly reports.'
             : 'Could not check the weekly schedule.'}
-      </Warning>
+      </RetryBanner>
     );
   }
   const { enabled, status, nextDue, lastGenerated, endDate, canReveal, message } = data;

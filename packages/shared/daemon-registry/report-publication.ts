@@ -14,7 +14,7 @@ export const publishTargetDtoSchema = z.object({
   hasSecret: z.boolean(),
   created_at: z.string(),
   updated_at: z.string(),
-  /** Null for a target of the whole workspace. */
+  /** The one site whose reports it may hold; null for a target from before each had one, which holds none. */
   siteUid: nullableString,
 });
 export type PublishTargetDto = z.infer<typeof publishTargetDtoSchema>;

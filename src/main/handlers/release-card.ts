@@ -3,7 +3,7 @@ import type { SiteReleaseRecord } from '#shared/daemon-registry/outputs/releases
 import { parseJson } from '#shared/parse-json.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
+import { utcDay } from '#shared/stored-time.ts';
 
 /** A stored release with its read-back, where it has one. A damaged list counts as none, so that the rest can be shown. */
 export function mapReleaseCard(release: SiteReleaseRecord, card?: ReleaseVerdictCard): ReleaseCard {
@@ -13,7 +13,7 @@ export function mapReleaseCard(release: SiteReleaseRecord, card?: ReleaseVerdict
     issues: textsIn(issues_json),
     affected_prefixes: textsIn(affected_prefixes_json),
     freeze_active: freeze_active !== 0,
-    frozen: card?.freezeActive ?? freezeHolds(release, isoUtcNow().slice(0, 10)),
+    frozen: card?.freezeActive ?? freezeHolds(release, utcDay()),
     verdict: card ? card.verdict : verdict,
     verdict_signed_at: card?.signedAt ?? release.verdict_signed_at,
     metrics: card ? metricsOf(card) : null,

@@ -45,7 +45,7 @@ const LOOK_AGAIN_MS = 1_000;
 const LONGEST_DEPLOYMENT_MS = 180_000;
 
 /** The name by which Cloudflare knows a web page's content. */
-export function pagesFileKey(content: Uint8Array): string {
+function pagesFileKey(content: Uint8Array): string {
   const text = `${Buffer.from(content).toString('base64')}html`;
   return Buffer.from(blake3(Buffer.from(text)))
     .toString('hex')

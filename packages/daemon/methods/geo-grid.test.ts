@@ -10,7 +10,7 @@ const listing = (place: number, name: string) => ({
   cid: `cid-${name}`,
 });
 
-test('a map grid is priced, bought once and shown whole, also when another size was checked on the same day', async () => {
+async function worldWithSite() {
   const world = await startWorld({ dueTasks: [] });
   const provider = new StandInDataForSeo(world.internet);
   const [login, password] = provider.login.split(':');
@@ -19,7 +19,11 @@ test('a map grid is priced, bought once and shown whole, also when another size 
     ...{ slug: 'tidewell', name: 'Tidewell', domain: 'tidewell.example' },
     url: 'https://tidewell.example/',
   });
-  const siteUid = site.site_uid;
+  return { world, provider, siteUid: site.site_uid };
+}
+
+test('a map grid is priced, bought once and shown whole, also when another size was checked on the same day', async () => {
+  const { world, provider, siteUid } = await worldWithSite();
   const asked = { siteUid, queryText: ' plumber ', mode: 'live' as const };
   await expect(world.call('geoGrid.run', asked)).rejects.toMatchObject({ code: 'invalid_input' });
   const place = async (label: string, centerLat: number) => {
@@ -78,4 +82,25 @@ test('a map grid is priced, bought once and shown whole, also when another size 
   expect(small.pins[0]!.lat).toBeGreaterThan(small.pins[24]!.lat);
   expect(small.pins[0]!.lng).toBeLessThan(small.pins[24]!.lng);
   expect(provider.book).toHaveLength(49 + 16);
+});
+
+test('a map grid is one, though midnight passes meanwhile or some of its points were bought the day before', async () => {
+  const { world, provider, siteUid } = await worldWithSite();
+  await world.call('locations.upsert', { siteUid, label: 'Depot', centerLat: -38.15, centerLng: 144.3 });
+  const grid = async (gridSize: 5 | 7) => {
+    const { result } = await world.call('geoGrid.run', {
+      ...{ siteUid, queryText: 'plumber', radiusKm: 6, gridSize },
+      mode: 'live',
+    });
+    await world.call('paid.confirm', { previewId: result!.preview!.previewId });
+    const { selectedDate, totalPins } = await world.call('geoGrid.snapshot', { siteUid });
+    return { selectedDate, totalPins };
+  };
+  world.clock.set('2026-12-08T23:59:59Z');
+  provider.pages.set('plumber', () => {
+    if (provider.book.length === 20) world.clock.set('2026-12-09T00:00:01Z');
+    return [listing(1, 'tidewell')];
+  });
+  expect(await grid(7)).toEqual({ selectedDate: '2026-12-08', totalPins: 49 });
+  expect(await grid(5)).toEqual({ selectedDate: '2026-12-09', totalPins: 25 });
 });

@@ -7,7 +7,8 @@ import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { BoughtResult } from './store-results.ts';
 
-type Observed = Omit<RankObservationInput, 'siteUid' | 'observedDate'>;
+/** Of the day on which the provider looked, unless it names another. */
+type Observed = Omit<RankObservationInput, 'siteUid' | 'observedDate'> & { observedDate?: string };
 
 /** Stores one observation of a bought result, and answers 0 when it is there already. */
 export function observeOnce(
@@ -16,7 +17,7 @@ export function observeOnce(
   observed: Observed,
 ): number {
   const dataObservedAt = observed.dataObservedAt ?? collectedAt;
-  const observedDate = dayOfSite(site, new Date(dataObservedAt));
+  const { observedDate = dayOfSite(site, new Date(dataObservedAt)) } = observed;
   const siteUid = site.site_uid;
   const known = get(
     workspace.db,

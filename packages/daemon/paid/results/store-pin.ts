@@ -33,10 +33,12 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
     gridCol: col,
     label: `Row ${row + 1}, column ${col + 1}`,
   });
-  const observedDate = dayOfSite(bought.site, new Date(observedAt ?? bought.collectedAt));
+  // A grid is one check, though some of its points may be seen after midnight, or have been bought the day before.
+  const observedDate = dayOfSite(bought.site, new Date(bought.runAt));
   const point = { siteUid, observedDate, targetKey: target.target_key };
   saveRivalPlaces(service.stores.workspace, point, placesOf(found, own));
   return observeOnce(service, bought, {
+    observedDate,
     kind: 'maps_pin',
     queryText: keyword,
     targetId: target.id,

@@ -28,6 +28,8 @@ export interface BoughtResult {
   /** As the provider gave it: a list with one page of results, or an empty one. */
   result: unknown;
   collectedAt: string;
+  /** When the run that it belongs to was begun, which is the same for all of its results. */
+  runAt: string;
   /** 0 for one that an earlier run had bought. */
   costMicros: number;
 }
@@ -85,6 +87,7 @@ function boughtResult(
     requestContext: parseJson(entry.intent_context_json),
     result: answer.data,
     collectedAt: answer.created_at,
+    runAt: entry.intent_created_at,
     costMicros: chargedFor(entry),
   };
 }

@@ -35,11 +35,12 @@ export interface OwedEntryRow extends IntentEntryRow {
   mode: DispatchMode;
   intent_state: IntentState;
   intent_context_json: string;
+  intent_created_at: string;
 }
 
 const OWED_ENTRIES = `
   SELECT entry.*, intent.site_uid, intent.namespace, intent.mode, intent.state AS intent_state,
-    intent.context_json AS intent_context_json
+    intent.context_json AS intent_context_json, intent.created_at AS intent_created_at
   FROM dfs_intent_entries AS entry JOIN dfs_dispatch_intents AS intent USING (intent_id)`;
 
 export function listIntentEntries(spend: DfsStore, intentId: string): IntentEntryRow[] {

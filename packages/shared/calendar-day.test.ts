@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isIsoDate } from './calendar-day.ts';
+import { datesBetween, isIsoDate } from './calendar-day.ts';
 
 test.each([
   ['2026-12-08', true],
@@ -13,4 +13,17 @@ test.each([
   [undefined, false],
 ])('%j names a day that there is: %s', (value, isDay) => {
   expect(isIsoDate(value)).toBe(isDay);
+});
+
+test.each([
+  ['2026-12-30', '2027-01-01', ['2026-12-30', '2026-12-31', '2027-01-01']],
+  ['2026-12-08', '2026-12-08', ['2026-12-08']],
+  ['2026-12-08', '2026-12-07', []],
+  ['9999-12-31', '9999-12-31', ['9999-12-31']],
+])('from %s to %s there are %j', (first, last, days) => {
+  expect(datesBetween(first, last)).toEqual(days);
+});
+
+test('days before the year 0 come to an end too', () => {
+  expect(datesBetween('-000001-12-01', '-000001-12-31')).toHaveLength(31);
 });

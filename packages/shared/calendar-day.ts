@@ -1,4 +1,5 @@
 import { dayParts } from './plain-date.ts';
+import { dayNumber } from './timeline/day-numbers.ts';
 
 /** Days on the calendar, as YYYY-MM-DD. They are counted in UTC, so no clock change skips or repeats one. */
 
@@ -26,7 +27,7 @@ export function addDays(day: string, count: number): string {
 
 /** Every day from the first to the last, both included. */
 export function datesBetween(first: string, last: string): string[] {
-  const days: string[] = [];
-  for (let day = first; day <= last; day = addDays(day, 1)) days.push(day);
-  return days;
+  // Counted beforehand, since days outside the years 0 to 9999 are written differently and would never reach the last.
+  const count = dayNumber(last) - dayNumber(first) + 1;
+  return Array.from({ length: Math.max(0, count) }, (_, at) => addDays(first, at));
 }

@@ -5,6 +5,8 @@ import { checkGoogle } from '../auth/google-check.ts';
 import { saveGoogleClient } from '../auth/google-client.ts';
 import { googleProperties } from '../auth/google-properties.ts';
 import { saveServiceAccount } from '../auth/google-service-account.ts';
+import { forgetOwnPrices } from '../paid/prices.ts';
+import { learnPrices } from '../paid/read-account.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const authHandlers = {
@@ -24,6 +26,9 @@ export const authHandlers = {
   'auth.googleCheck': (_input, service) => checkGoogle(service),
   'auth.saveDfsCredentials': async (login, service) => {
     await saveDataForSeoLogin(service, login);
+    // Those of the account before say nothing of this one.
+    forgetOwnPrices(service.stores.control);
+    void learnPrices(service);
     return { ok: true };
   },
   'auth.clearCredentials': async ({ provider }, service) => ({

@@ -372,6 +372,19 @@ test('a request that waited behind slow ones is in doubt from when it leaves', a
   expect(Math.max(...ages)).toBeLessThan(MINUTE_MS);
 });
 
+test('a search is priced as the saved account pays for it', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  provider.dearness = 2;
+  const [login, password] = provider.login.split(':') as [string, string];
+  await world.call('auth.saveDfsCredentials', { login, password });
+  await expect.poll(async () => (await price(['a'], { loadAio: true })).estimatedMicros).toBe(2_400);
+  const { previewId, estimatedMicros } = await price(['a']);
+  expect(await confirm(previewId)).toMatchObject({ result: { actualMicros: estimatedMicros } });
+
+  await world.call('auth.saveDfsCredentials', { login: 'other@example.com', password });
+  expect((await price(['b'])).estimatedMicros).toBe(600);
+});
+
 test('without a login nothing is sent, and the account tells its own prices', async () => {
   const { world, provider, price, confirm } = await startPaid();
   expect(await world.call('runs.dfs', { action: 'user_data' })).toMatchObject({

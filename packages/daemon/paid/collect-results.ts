@@ -27,6 +27,8 @@ import { correctCharges, listUnsureCharges } from './correct-charges.ts';
 import { isWaiting, wordsOf } from './fates.ts';
 import { findLostAnswers } from './find-lost-answers.ts';
 import { writeOwedPitches } from './owed-pitches.ts';
+import { areOwnPricesCurrent } from './prices.ts';
+import { learnPrices } from './read-account.ts';
 import { storeResults } from './results/store-results.ts';
 import { runResult } from './run-result.ts';
 import { saveResult } from './save-fates.ts';
@@ -68,6 +70,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
   let collectedTasks = 0;
   let observationsRecorded = 0;
   const failures: HttpFailure[] = [];
+  if (!areOwnPricesCurrent(service.stores.control)) void learnPrices(service);
   // One answer that never comes through must not keep the others back until the provider lets go of them.
   const attempt = async (step: Promise<unknown>) => {
     try {

@@ -1,6 +1,11 @@
 import { z } from 'zod';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
+import {
+  deleteConfig,
+  getConfig,
+  getConfigEntry,
+  setOwnConfig,
+} from '#engine/storage/control/service-config.ts';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import { readForm } from '#shared/read-form.ts';
 import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
@@ -18,6 +23,7 @@ const OPERATOR =
   /\b(all(inanchor|intext|intitle|inurl)|cache|define|filetype|id|in(anchor|text|title|url)|info|link|related|site):/i;
 
 const OWN_PRICES = 'paid.own_prices';
+const DAY_MS = 86_400_000;
 
 const pricesForm = z.object({ queued: z.number().int().min(0), live: z.number().int().min(0) });
 type Prices = z.infer<typeof pricesForm>;
@@ -43,6 +49,16 @@ export function savePriceList(control: ControlStore, account: unknown): boolean 
   if (!queued || !atOnce) return false;
   setOwnConfig(control, OWN_PRICES, JSON.stringify({ queued, live: atOnce }));
   return true;
+}
+
+/** Whether they were read within the last day. */
+export function areOwnPricesCurrent(control: ControlStore): boolean {
+  const readAt = getConfigEntry(control, OWN_PRICES)?.updatedAt;
+  return readAt !== undefined && Math.abs(Date.now() - Date.parse(readAt)) < DAY_MS;
+}
+
+export function forgetOwnPrices(control: ControlStore): void {
+  deleteConfig(control, OWN_PRICES);
 }
 
 /** The most that a search can cost. An AI Overview costs as much again, and that is returned when none came. */

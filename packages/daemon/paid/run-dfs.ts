@@ -1,16 +1,13 @@
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { dfsPayload } from './dfs-payload.ts';
-import { wordsOf } from './fates.ts';
 import { planTasks } from './plan-tasks.ts';
 import { whyNotYet } from './price-batch.ts';
 import { previewRun, priceOf } from './price-run.ts';
-import { savePriceList } from './prices.ts';
+import { readAccount } from './read-account.ts';
 import { runResult } from './run-result.ts';
 import { requireDataForSeoLogin } from './spend-login.ts';
 
@@ -20,7 +17,7 @@ type Answer = DaemonOutput<'runs.dfs'>;
 /** Tells what a paid check costs, or does one of the two things that cost nothing. */
 export async function runDfs(service: ServiceContext, asked: Asked, actor: string): Promise<Answer> {
   if (asked.action === 'collect_pending') return collectPending(service, asked, actor);
-  if (asked.action === 'user_data') return readAccount(service, asked);
+  if (asked.action === 'user_data') return accountData(service, asked);
   if (asked.dryRun === false) refuseDirectPaidRun('A DataForSEO run');
   const site = requireSite(service.stores.workspace, asked);
   // Neither changes what is sent.
@@ -64,18 +61,9 @@ async function collectPending(service: ServiceContext, asked: Asked, actor: stri
 }
 
 /** The account's balance, and the prices that it has been given. */
-async function readAccount(service: ServiceContext, { dryRun = false }: Asked): Promise<Answer> {
+async function accountData(service: ServiceContext, { dryRun = false }: Asked): Promise<Answer> {
   const login = await requireDataForSeoLogin(service);
-  const { code, message, tasks } = await askDataForSeo(service.http, login, 'appendix/user_data');
-  const problem = accountProblem(code) ?? accountProblem(tasks[0]?.status_code ?? code);
-  if (problem) throw problem;
-  const account = tasks[0]?.result?.[0] as { money?: { balance?: unknown } } | undefined;
-  if (!account) throw new AppError('provider_unavailable', wordsOf(code, message));
-  const balance = account.money?.balance;
-  const details = {
-    balanceMicros: typeof balance === 'number' ? Math.round(balance * 1_000_000) : null,
-    ownPrices: savePriceList(service.stores.control, account),
-  };
+  const details = { ...(await readAccount(service, login, service.stopping)) };
   return free(runResult(service, { dryRun, action: 'user_data', mode: 'live', details }));
 }
 

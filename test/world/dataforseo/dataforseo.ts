@@ -217,7 +217,7 @@ export class StandInDataForSeo {
   }
 
   #account(): object {
-    const each = (cost: number) => [{ cost_type: 'per_request', cost }];
+    const each = (cost: number) => [{ cost_type: 'per_request', cost: cost * this.dearness }];
     return {
       login: this.login.split(':')[0],
       money: { total: 100, balance: 74.93 },

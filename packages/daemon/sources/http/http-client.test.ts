@@ -61,6 +61,17 @@ test('a redirect is followed without what was meant for the first host', async (
   expect(JSON.stringify([...second!.headers])).not.toMatch(/secret|word/);
 });
 
+test.each([
+  ['text/html; charset=windows-1252', ''],
+  ['text/html', '<meta charset="iso-8859-1">'],
+  ['text/html', '<META http-equiv=Content-Type content="text/html; charset=windows-1252">'],
+])('a page sent as "%s" that begins with "%s" is read in its character set', async (type, start) => {
+  const { internet, http } = online();
+  const body = Buffer.from(`${start}Café`, 'latin1');
+  internet.host('northside.com.au', () => new Response(body, { headers: { 'content-type': type } }));
+  expect(answerText(await http.request({ url: PAGE }))).toBe(`${start}Café`);
+});
+
 test('what was sent goes to nobody else', async () => {
   const { internet, http } = online();
   internet.host(

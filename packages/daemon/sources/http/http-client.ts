@@ -56,6 +56,8 @@ export interface HttpClientOptions {
 const TIMEOUT_MS = 30_000;
 const MAX_BYTES = 10_000_000;
 const MAX_REDIRECTS = 5;
+/** A page in which this could be read is no UTF-16, whatever it says. */
+const CHARSET_OF_PAGE = /<meta\s[^>]*charset\s*=\s*["']?(?!utf-16)([\w-]+)/i;
 const REDIRECTS = [301, 302, 303, 307, 308];
 /** All that a redirect passes on of what came with the request. */
 const HARMLESS_HEADERS = ['accept', 'accept-language', 'user-agent'];
@@ -141,9 +143,11 @@ export class HttpClient {
   }
 }
 
-/** The text of an answer, in the character set that it names. */
+/** The text of an answer, in the character set that it names. Many old pages name theirs only in themselves. */
 export function answerText({ headers, body }: HttpAnswer): string {
-  const charset = /charset\s*=\s*["']?([\w-]+)/i.exec(headers.get('content-type') ?? '')?.[1];
+  const type = headers.get('content-type') ?? '';
+  const start = /html|^$/i.test(type) ? body.subarray(0, 1024).toString('latin1') : '';
+  const charset = (/charset\s*=\s*["']?([\w-]+)/i.exec(type) ?? CHARSET_OF_PAGE.exec(start))?.[1];
   try {
     return new TextDecoder(charset).decode(body);
   } catch {

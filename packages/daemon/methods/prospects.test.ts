@@ -163,6 +163,22 @@ test('a site on a private network is never visited, and nothing is paid for it',
   expect(provider.asked).toEqual([]);
 });
 
+test('a site that turns programs away is not called broken, and Google still measures it', async () => {
+  const { world, price, confirm, list } = await startPitching({ withLogin: false });
+  await world.secrets.save('pagespeed-insights', world.google.pageSpeed.apiKey);
+  world.google.pageSpeed.pages.set('https://guarded.example/', { lcpMs: 3_100 });
+  world.internet.host('guarded.example', ({ url }) =>
+    url.endsWith('/robots.txt') ? new Response('') : new Response('Are you human?', { status: 403 }),
+  );
+  const { result } = await confirm((await price({}, 'guarded.example')).preview!.previewId);
+  expect(result).toMatchObject({
+    summary: { httpStatus: 403, issues: [expect.stringContaining('3.1 seconds')] },
+  });
+  const page = readFileSync((await list())[0]!.latestPitchPath!, 'utf8');
+  expect(page).toContain('3.1<span> seconds</span>');
+  expect(page).not.toContain('403');
+});
+
 test('a site without a secure connection is still looked at, and its page says so', async () => {
   const { world, price, confirm, list } = await startPitching({ withLogin: false });
   world.internet.host(

@@ -8,6 +8,7 @@ import { psiMetricSourceSchema } from '#shared/daemon-registry/primitives.ts';
 import { missingFor } from '../collect/missing.ts';
 import { phoneSpeed } from '../collect/page-speed.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { isOffline, isOnline, offline } from '../site-checks/own-connection.ts';
 import type { AuditPayload } from './audit-payload.ts';
 import { readHomePage } from './home-page.ts';
@@ -57,7 +58,9 @@ export async function takeFreeLook(
     const { problem, ...home } = await readHomePage(url, helpers);
     if (problem && home.mayGoogleRead === null && !(await isOnline(service, signal))) throw offline();
     helpers.safePoint();
-    const isThere = home.httpStatus !== null && home.httpStatus < 400;
+    // Google may get in where this computer doesn't. A page that leads to another site has no speed of its own.
+    const { httpStatus } = home;
+    const isThere = httpStatus !== null && (httpStatus < 300 || TURNED_AWAY.includes(httpStatus));
     const measured = home.isSecure === false ? { ...site, url: site.url.replace(/^https:/, 'http:') } : site;
     const speed = isThere ? await phoneSpeed.collect(measured, { ...helpers, runId }) : null;
     const missing = [...(problem ? [problem] : []), ...(speed?.missing ?? [])];

@@ -2,6 +2,7 @@ import { CrawlerRules } from '../crawl/crawler-rules.ts';
 import { readContent, wordsOf } from '../crawl/read-content.ts';
 import { visitPage } from '../crawl/request-page.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 
@@ -55,13 +56,22 @@ async function readAt(
   try {
     mayGoogleRead = await rules.allows(url, 'Googlebot');
     const answer = await visitPage(http, rules, url, signal);
-    if (answer) return { ...whatItSays(answer), mayGoogleRead, problem: null };
+    if (answer) return { ...whatItSays(answer), mayGoogleRead, problem: refusalIn(answer) };
     const isKeptOut = (await rules.allows(url)) !== null;
     return { ...NOTHING_SEEN, mayGoogleRead, problem: isKeptOut ? KEPT_OUT : RULES_UNKNOWN };
   } catch (error) {
     if (!(error instanceof HttpFailure) || NOWHERE.includes(error.reason)) throw error;
     return { ...NOTHING_SEEN, mayGoogleRead, problem: { reason: error.reason, text: error.message } };
   }
+}
+
+/** People who open the page may never see what a program is told. */
+function refusalIn({ status }: HttpAnswer): HomePage['problem'] {
+  if (!TURNED_AWAY.includes(status)) return null;
+  return {
+    reason: 'turned_away',
+    text: `The site turns programs away (HTTP ${status}), so the home page was not read.`,
+  };
 }
 
 /** The title of an error page says nothing about the business. */

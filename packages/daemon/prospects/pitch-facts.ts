@@ -5,6 +5,7 @@ import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import { findLocalityForCoord, KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
 import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
+import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { FreeLook } from './free-look.ts';
 import { countOverviews, latestGrid, type MapGrid, searchResults } from './search-results.ts';
@@ -51,8 +52,10 @@ function pageOf(
   { httpStatus, title, h1, hasText, isSecure, trade }: FreeLook,
   suburb: string | null,
 ): PitchedPage | null {
-  // What a redirect to another site leads to isn't the prospect's.
-  if (httpStatus === null || (httpStatus >= 300 && httpStatus < 400)) return null;
+  // What a redirect to another site leads to isn't the prospect's, and visitors may get in where programs don't.
+  if (httpStatus === null || (httpStatus >= 300 && httpStatus < 400) || TURNED_AWAY.includes(httpStatus)) {
+    return null;
+  }
   return {
     httpStatus,
     title,

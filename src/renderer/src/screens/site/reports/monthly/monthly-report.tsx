@@ -1,11 +1,10 @@
-import { RefreshCw } from 'lucide-react';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { monthLabel } from '../../../../components/format/dates.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
-import { Button } from '../../../../components/pieces/button.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
+import { RetryBanner } from '../retry-banner.tsx';
 import { ClientReportCard } from './client-report-card.tsx';
 import { MonthExportResult } from './exports/month-export-result.tsx';
 import { ReportExportsList } from './exports/report-exports-list.tsx';
@@ -62,17 +61,10 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
   return (
     <>
       {!brand && !branding.loading && !needsRepair && (
-        <Banner
-          tone="warn"
-          actions={
-            <Button size="small" icon={RefreshCw} onClick={branding.reload}>
-              Retry branding
-            </Button>
-          }
-        >
+        <RetryBanner retry="Retry branding" onRetry={branding.reload}>
           Could not confirm this site’s branding. If you just updated, restart the local service and try
           again.
-        </Banner>
+        </RetryBanner>
       )}
       {needsRepair && (
         <Banner tone="warn">
@@ -88,6 +80,11 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
       />
       <div className={styles.desk}>
         <div className={styles.margin}>
+          {exports.error && !exports.data && (
+            <UnreadBanner retry="Try again" onRetry={exports.reload}>
+              Could not read the earlier exports: {exports.error.message}
+            </UnreadBanner>
+          )}
           <ReportExportsList
             exports={exports.data?.exports ?? []}
             siteUid={siteUid}

@@ -52,5 +52,5 @@ function messageOf(reason: 'waiting' | 'failed', needsRepair: boolean | undefine
   if (reason === 'waiting') return "Google's figures for the week aren't all in yet.";
   return needsRepair
     ? 'The saved branding is invalid. Replace it, and the report is made at the next attempt.'
-    : 'The report could not be saved on this computer. Check that there is room on its disk.';
+    : "The report could not be made or saved. Check that the disk has room; the service's log says why.";
 }

@@ -8,6 +8,7 @@ import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpImportResult, GbpSummary } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { sum } from '#shared/timeline/known-values.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { PROFILE_FIGURES, type ProfileFigure, readProfileCsv } from './read-profile-csv.ts';
 
@@ -27,8 +28,10 @@ export function importProfileCsv(
   workspace: WorkspaceStore,
   { siteUid, csvText, fileName }: DaemonInput<'gbp.importCsv'>,
 ): GbpImportResult {
-  requireSite(workspace, { siteUid });
-  const { rows, days, figures, keywords } = readProfileCsv(csvText);
+  const site = requireSite(workspace, { siteUid });
+  // The profile may be kept in a time zone where the next day has begun.
+  const latest = addDays(dayOfSite(site, new Date()), 1);
+  const { rows, days, figures, keywords } = readProfileCsv(csvText, latest);
   const figure = { siteUid, source: 'gbp_csv', provenance: fileName ? { fileName } : {} };
   const total = (name: ProfileFigure) => (figures[name].size === 0 ? null : sum([...figures[name].values()]));
   upsertMetricObservations(workspace, [

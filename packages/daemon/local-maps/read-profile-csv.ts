@@ -25,8 +25,8 @@ export interface ProfileCsv {
   keywords: Map<string, Map<string, number | null>>;
 }
 
-/** The figures in an exported file, with the rows of one day added up. */
-export function readProfileCsv(csvText: string): ProfileCsv {
+/** The figures in an exported file, with the rows of one day added up. None can be of a later day than the last. */
+export function readProfileCsv(csvText: string, latest: string): ProfileCsv {
   const [first = [], ...lines] = parseCsv(csvText);
   const headings = first.map((heading) =>
     heading
@@ -48,7 +48,7 @@ export function readProfileCsv(csvText: string): ProfileCsv {
   // The last line of some exports adds up the others.
   const rows = lines.filter((line) => !/^(grand )?totals?$/i.test(line[columns.date] ?? ''));
   const cell = (line: string[], column: Column) => line[columns[column]] ?? '';
-  const dates = rows.map((line) => dayOf(cell(line, 'date')));
+  const dates = rows.map((line) => dayOf(cell(line, 'date'), latest));
   const days = [...new Set(dates.flatMap((day) => day ?? []))].sort();
   const lastDay = days.at(-1);
   if (!lastDay) throw refused('There is no row with a date.');
@@ -77,8 +77,11 @@ export function readProfileCsv(csvText: string): ProfileCsv {
 }
 
 /** Null for an empty cell; a text that is no date is refused, since its figures would be lost. */
-function dayOf(text: string): string | null {
+function dayOf(text: string, latest: string): string | null {
   const day = writtenDay(text);
+  // Most likely the month stands first. Stored, it would outshine every later figure until that day.
+  if (day && day > latest)
+    throw refused(`"${text}" lies ahead. Dates are read with the day before the month.`);
   if (day || text === '') return day;
   throw refused(`"${text.slice(0, 40)}" is no date such as 2026-11-22 or 22/11/2026.`);
 }
@@ -86,7 +89,8 @@ function dayOf(text: string): string | null {
 function countIn(text: string): number | null {
   // Few impressions are given only as fewer than a number.
   if (['', '-', '–', '—', 'n/a'].includes(text.toLowerCase()) || text.startsWith('<')) return null;
-  if (/^\d+$|^\d{1,3}(,\d{3})+$/.test(text)) return Number(text.replaceAll(',', ''));
+  const count = /^\d+$|^\d{1,3}(,\d{3})+$/.test(text) ? Number(text.replaceAll(',', '')) : Number.NaN;
+  if (Number.isSafeInteger(count)) return count;
   throw refused(`"${text.slice(0, 40)}" is no number.`);
 }
 

@@ -58,6 +58,8 @@ test.each([
   ['Date,Calls\n2026-11-22,5\n11/25/2026,5', '"11/25/2026" is no date'],
   ['Date,Calls\n2026-11-22,5\n2026-11-23,many', '"many" is no number'],
   ['Date,Calls\n2026-11-22,5\n,6', 'has no date'],
+  ['Date,Calls\n11/12/2026,5', 'lies ahead'],
+  ['Date,Search term,Impressions\n2026-11-22,plumber,99999999999999999999', 'is no number'],
 ])('a file that cannot be read whole is refused, and nothing of it stored: %j', async (csvText, message) => {
   const { call, siteUid } = await worldWithSite();
   await expect(call('gbp.importCsv', { siteUid, csvText })).rejects.toMatchObject({

@@ -2,11 +2,11 @@ import { useCall } from '../../../bridge/use-call.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { LensError } from '../lens-error.tsx';
 import type { LensProps } from '../lenses.ts';
-import { AiOverviews } from './ai-overviews.tsx';
 import styles from './ai-visibility-lens.module.css';
 import { Answers } from './answers/answers.tsx';
 import { CitationHistory } from './citations/citation-history.tsx';
 import { CrawlerAccess } from './crawler-access.tsx';
+import { AiOverviews } from './overviews/ai-overviews.tsx';
 
 /** What AI assistants and AI searches make of the site, from what is stored of them. */
 export function AiVisibilityLens({ siteUid }: LensProps) {

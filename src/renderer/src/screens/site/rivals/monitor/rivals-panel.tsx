@@ -7,10 +7,9 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import type { LensProps } from '../../lenses.ts';
-import { RivalChooser } from '../rival-chooser.tsx';
 import { Coverage } from './coverage.tsx';
+import { Domains } from './domains.tsx';
 import { Evidence } from './evidence.tsx';
-import { summary } from './monitor-rules.ts';
 import styles from './rivals-panel.module.css';
 
 type Filter = 'all' | 'changes' | 'older';
@@ -81,12 +80,7 @@ function RivalsPanel({ siteUid }: LensProps) {
         <div className={styles.panel}>
           {chosen ? (
             <div className={styles.split}>
-              <RivalChooser
-                labels={{ list: 'Rival domains', dropDown: 'Rival domain' }}
-                options={kept.map(optionOf)}
-                active={chosen.domain}
-                onChoose={setDomain}
-              />
+              <Domains rivals={kept} active={chosen.domain} onChoose={setDomain} />
               <Evidence
                 key={chosen.domain}
                 rival={chosen}
@@ -107,12 +101,6 @@ function RivalsPanel({ siteUid }: LensProps) {
 
 function headLine(rivals: readonly Rival[]): string {
   return `${plural(rivals.length, 'domain')} · ${rivals.filter(({ changes }) => changes > 0).length} with changes`;
-}
-
-function optionOf(rival: Rival) {
-  const { domain, stale, changes } = rival;
-  const state = summary(rival) + (stale ? ' · Older data' : '');
-  return { id: domain, domain, state, isChanged: changes > 0 };
 }
 
 function Unread({ isLoading }: { isLoading: boolean }) {

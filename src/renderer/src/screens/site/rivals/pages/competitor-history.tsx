@@ -8,9 +8,9 @@ import { Section } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useWorkspace } from '../../workspace.ts';
-import { RivalChooser } from '../rival-chooser.tsx';
 import { Checks } from './checks.tsx';
 import styles from './competitor-history.module.css';
+import { PageList } from './page-list.tsx';
 import { hasPage, identity, interval, stateLabels } from './page-rules.ts';
 import { SearchPositions } from './search-positions.tsx';
 
@@ -91,15 +91,7 @@ export function CompetitorHistory({ siteUid, search = '' }: CompetitorHistoryPro
       ) : (
         <div className={styles.panel}>
           <div className={styles.split} data-listed={rows.length > 1 || undefined}>
-            {rows.length > 1 && (
-              <RivalChooser
-                labels={{ list: 'Competitor pages', dropDown: 'Competitor page' }}
-                options={rows.map(optionOf)}
-                active={identity(active)}
-                onChoose={setSelected}
-                hasLetters
-              />
-            )}
+            {rows.length > 1 && <PageList pages={rows} active={active} onChoose={setSelected} />}
             <article
               aria-label="Selected competitor"
               className={styles.detail}
@@ -153,19 +145,6 @@ function filterOptions(pages: readonly CompetitorPage[], chosen: Filter): { valu
     { value: 'all', label: 'All pages' },
     ...states.map((value) => ({ value, label: stateLabels[value] })),
   ];
-}
-
-function optionOf(page: CompetitorPage) {
-  const { domain, path, variant, state, failedChecks, url } = page;
-  return {
-    id: identity(page),
-    domain,
-    path: path + (variant === null ? '' : ` · Variant ${variant}`),
-    state: stateLabels[state],
-    note: failedChecks > 0 ? plural(failedChecks, 'gap') : null,
-    isChanged: state === 'changed',
-    tip: url,
-  };
 }
 
 /** A service from before an update doesn't know the call yet. */

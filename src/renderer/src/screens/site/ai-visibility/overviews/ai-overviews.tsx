@@ -1,20 +1,20 @@
 import { useState } from 'react';
 import type { AiVisibility } from '#bridge/records/ai-visibility.ts';
 import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
-import { invoke } from '../../../bridge/invoke.ts';
-import type { CallAnswer } from '../../../bridge/use-call.ts';
-import { formatCalendarDate } from '../../../components/format/dates.ts';
-import { emptyListText } from '../../../components/format/empty-list-text.ts';
-import { plural } from '../../../components/format/figures.ts';
-import { formatMicros } from '../../../components/format/money.ts';
-import { Button } from '../../../components/pieces/button.tsx';
-import { NullValue } from '../../../components/pieces/null-value.tsx';
-import { Section } from '../../../components/pieces/section.tsx';
-import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
-import { type Column, Table } from '../../../components/pieces/table.tsx';
-import styles from './priced.module.css';
-import { SearchCheck } from './search-check.tsx';
-import { useProvider } from './use-provider.ts';
+import { invoke } from '../../../../bridge/invoke.ts';
+import type { CallAnswer } from '../../../../bridge/use-call.ts';
+import { formatCalendarDate } from '../../../../components/format/dates.ts';
+import { emptyListText } from '../../../../components/format/empty-list-text.ts';
+import { plural } from '../../../../components/format/figures.ts';
+import { formatMicros } from '../../../../components/format/money.ts';
+import { Button } from '../../../../components/pieces/button.tsx';
+import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { Section } from '../../../../components/pieces/section.tsx';
+import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import { type Column, Table } from '../../../../components/pieces/table.tsx';
+import { useProvider } from '../use-provider.ts';
+import styles from './ai-overviews.module.css';
+import { OverviewPrice } from './overview-price.tsx';
 
 type Observation = AiVisibility['aioObservations'][number];
 
@@ -87,7 +87,7 @@ export function AiOverviews({ siteUid, query }: AiOverviewsProps) {
     >
       {price && (
         <div className={styles.priced}>
-          <SearchCheck price={price} onClose={() => setPrice(null)} />
+          <OverviewPrice price={price} onClose={() => setPrice(null)} />
         </div>
       )}
       <Table

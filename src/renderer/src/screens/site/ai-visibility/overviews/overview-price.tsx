@@ -1,15 +1,15 @@
 import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
-import { nullText } from '../../../components/format/figures.ts';
-import { formatMicros } from '../../../components/format/money.ts';
-import { PaidConfirmPanel } from '../../../components/paid/paid-confirm-panel.tsx';
-import { usePaidRun } from '../../../components/paid/use-paid-run.ts';
-import { jobNumber } from '../../../jobs/job-result.ts';
-import { PROVIDER_FAILED } from './use-provider.ts';
+import { nullText } from '../../../../components/format/figures.ts';
+import { formatMicros } from '../../../../components/format/money.ts';
+import { PaidConfirmPanel } from '../../../../components/paid/paid-confirm-panel.tsx';
+import { usePaidRun } from '../../../../components/paid/use-paid-run.ts';
+import { jobNumber } from '../../../../jobs/job-result.ts';
+import { PROVIDER_FAILED } from '../use-provider.ts';
 
 const TITLE = 'Search results and AI Overview check';
 
-/** What the check would cost, to be confirmed. */
-export function SearchCheck({ price, onClose }: { price: DfsDryRun; onClose: () => void }) {
+/** What a check of all tracked searches would cost, to be confirmed. */
+export function OverviewPrice({ price, onClose }: { price: DfsDryRun; onClose: () => void }) {
   const follow = usePaidRun();
   if (!price.preview) {
     return (

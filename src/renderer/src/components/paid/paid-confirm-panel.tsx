@@ -4,12 +4,10 @@ import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { PaidPreview } from '#shared/daemon-registry/paid-preview.ts';
 import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
-import { formatTimestamp } from '../format/dates.ts';
 import { formatMicros } from '../format/money.ts';
 import { Banner } from '../pieces/banner.tsx';
 import { Button, IconButton } from '../pieces/button.tsx';
-import { Panel } from '../pieces/section.tsx';
-import { Term, TermList } from '../pieces/term-list.tsx';
+import { Caps } from './caps.tsx';
 import { describePaidPayload } from './describe-paid-payload.ts';
 import styles from './paid-confirm-panel.module.css';
 
@@ -33,7 +31,7 @@ const CAP_LABELS = {
 
 /** The only way to a paid run: what is sent, what it costs at most, and what the caps leave. */
 export function PaidConfirmPanel({ preview, title, freeOnly = false, ...props }: PaidConfirmPanelProps) {
-  const { previewId, payload, estimatedMicros, expiresAt, caps } = preview;
+  const { previewId, payload, estimatedMicros, caps } = preview;
   const { run, isBusy } = useAct('The paid run could not start.');
   const headingId = useId();
   const tooDear =
@@ -52,67 +50,38 @@ export function PaidConfirmPanel({ preview, title, freeOnly = false, ...props }:
   const price = formatMicros(estimatedMicros);
   const confirmLabel = freeOnly ? 'Run it (US$0, nothing paid is sent)' : `Confirm and spend up to ${price}`;
   return (
-    <section aria-labelledby={headingId}>
-      <Panel className={styles.panel}>
-        <header>
-          <h3 id={headingId} className="head">
-            {freeOnly ? 'Confirm the free run: ' : 'Confirm paid run: '}
-            {title}
-          </h3>
-          <IconButton
-            icon={X}
-            size="small"
-            label={freeOnly ? 'Cancel this run' : 'Cancel paid run'}
-            disabled={isBusy}
-            onClick={props.onCancel}
-          />
-        </header>
-        <div>
-          <h4 className="strong">What will be sent</h4>
-          <ul className={styles.sent}>
-            {describePaidPayload(payload).map((line) => (
-              <li key={line}>{line}</li>
-            ))}
-          </ul>
-        </div>
-        <TermList>
-          <Term name="Estimate">
-            <b className="strong">{price}</b>
-          </Term>
-          <Term name="Per-run cap">{formatMicros(caps.runCapMicros)}</Term>
-          <Term name="Today (UTC day)">
-            {headroom(caps.dailySpentMicros, caps.dailyCapMicros, caps.dailyRemainingMicros)}
-          </Term>
-          <SiteMonth {...caps} />
-          <Term name="Price held until">{formatTimestamp(expiresAt)}</Term>
-        </TermList>
-        {tooDear && <Banner tone="fail">{tooDear}</Banner>}
-        <footer>
-          <Button disabled={isBusy} onClick={props.onCancel}>
-            Cancel
-          </Button>
-          <Button look="primary" icon={Play} disabled={tooDear || (isBusy && 'Starting…')} onClick={confirm}>
-            {isBusy ? 'Starting…' : confirmLabel}
-          </Button>
-        </footer>
-      </Panel>
+    <section aria-labelledby={headingId} className={styles.panel}>
+      <header>
+        <h3 id={headingId} className="head">
+          {freeOnly ? 'Confirm the free run: ' : 'Confirm paid run: '}
+          {title}
+        </h3>
+        <IconButton
+          icon={X}
+          size="small"
+          label={freeOnly ? 'Cancel this run' : 'Cancel paid run'}
+          disabled={isBusy}
+          onClick={props.onCancel}
+        />
+      </header>
+      <div>
+        <h4 className="strong">What will be sent</h4>
+        <ul className={styles.sent}>
+          {describePaidPayload(payload).map((line) => (
+            <li key={line}>{line}</li>
+          ))}
+        </ul>
+      </div>
+      <Caps preview={preview} />
+      {tooDear && <Banner tone="fail">{tooDear}</Banner>}
+      <footer>
+        <Button disabled={isBusy} onClick={props.onCancel}>
+          Cancel
+        </Button>
+        <Button look="primary" icon={Play} disabled={tooDear || (isBusy && 'Starting…')} onClick={confirm}>
+          {isBusy ? 'Starting…' : confirmLabel}
+        </Button>
+      </footer>
     </section>
   );
-}
-
-/** Nothing for a run that belongs to no site. */
-function SiteMonth(caps: PaidPreview['caps']) {
-  const { siteMonthlyCapMicros: cap, siteMonthSpentMicros: spent, siteMonthlyRemainingMicros: left } = caps;
-  if (cap === null && spent === null) return null;
-  return (
-    <Term name="This site this month">
-      {cap === null
-        ? `${formatMicros(spent)} spent · No site cap (the daily cap still applies)`
-        : headroom(spent, cap, left)}
-    </Term>
-  );
-}
-
-function headroom(spent: number | null, cap: number, left: number | null): string {
-  return `${formatMicros(spent)} spent of ${formatMicros(cap)} · ${formatMicros(left)} left`;
 }

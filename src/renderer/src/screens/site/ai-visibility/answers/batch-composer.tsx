@@ -50,7 +50,7 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
       setPriced({ text, price });
     });
   return (
-    <Panel hidden={hidden} className={styles.panel}>
+    <Panel hidden={hidden} className={`${styles.panel} ${styles.composer}`}>
       <div className={styles.form}>
         <TextAreaField
           label="Locality-Aware Prompts (one per line · queued Standard DataForSEO LLM Scraper with 31-day receipt TTL)"
@@ -76,9 +76,9 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
             {isCostKnown ? `Dry-Run ${samples}× Batch Cost (US$0)` : 'Price a 2-prompt cost check (US$0)'}
           </Button>
         </div>
-        {/* A price that arrives after the text was changed is that of another text. */}
-        {priced?.text === text && <BatchPrice price={priced.price} onClose={() => setPriced(null)} />}
       </div>
+      {/* A price that arrives after the text was changed is that of another text. */}
+      {priced?.text === text && <BatchPrice price={priced.price} onClose={() => setPriced(null)} />}
     </Panel>
   );
 }

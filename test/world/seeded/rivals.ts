@@ -8,6 +8,12 @@ const NAMES = [
   'Karrinyup Settlements',
 ];
 
+/** Where a search leads to another page than the home page. */
+const FOUND: Record<string, string> = {
+  'barwonpipegas.example': 'emergency-plumber',
+  'coriobayplumbing.example': 'blocked-drains',
+};
+
 export interface Rival {
   position: number;
   rank_absolute: number;
@@ -37,4 +43,9 @@ export function rivals(chance: Random): Rival[] {
     const rating = Math.round(chance.between(3.9, 5) * 10) / 10;
     return { position, rank_absolute: position, title, domain, rating, reviews: chance.whole(8, 240) };
   });
+}
+
+/** A search finds pages, where the map knows a business only by its site. */
+export function withPage(rival: Rival): Rival & { url: string } {
+  return { ...rival, url: `https://${rival.domain}/${FOUND[rival.domain] ?? ''}` };
 }

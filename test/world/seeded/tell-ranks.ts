@@ -9,7 +9,7 @@ import { addressOf } from './business.ts';
 import { business } from './businesses.ts';
 import { pay } from './pay.ts';
 import { Random } from './random.ts';
-import { placesBehind, rivals } from './rivals.ts';
+import { placesBehind, rivals, withPage } from './rivals.ts';
 import type { Story } from './story.ts';
 
 /** Searches whose place is bought once a week, with where the site stands and how far it moved in three months. */
@@ -97,7 +97,7 @@ function tellWeek(story: Story, progress: number): void {
         locationLabel: 'Australia',
         matchedUrl: rankPos === null ? null : addressOf(business(slug)),
         aioCited: aioPresent ? chance.next() < 0.3 : null,
-        top3Competitors: rivals(chance),
+        top3Competitors: rivals(chance).map(withPage),
         reusedFromCache: false,
       };
     });

@@ -37,7 +37,8 @@ const COLUMNS: Column<Rule>[] = [
     heading: 'Matched Directive',
     // Rules that nobody could read allow nothing.
     cell: ({ directive, status }) =>
-      directive ?? (status === 'unknown' ? <NullValue reason={NO_RULE} /> : 'Implicit allow'),
+      directive ??
+      (status === 'unknown' ? <NullValue reason={NO_RULE} /> : <span className="muted">Implicit allow</span>),
   },
   {
     id: 'observed',

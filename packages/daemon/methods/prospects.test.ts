@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
@@ -41,6 +42,8 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
   expect(priced).toMatchObject({ paidChecks: 'not_set_up', estimatedMicros: 0, preview: { siteUid: null } });
   expect(await list()).toEqual([]);
 
+  // Somebody has tidied up.
+  rmSync(join(world.dataDir, 'reports'), { recursive: true });
   const job = await confirm(priced.preview!.previewId);
   expect(job).toMatchObject({
     state: 'succeeded',

@@ -11,6 +11,7 @@ import { isWorthSending, type PitchFacts, top3Of } from '#shared/reports/pitch/p
 import { pitchFindings } from '#shared/reports/pitch/pitch-findings.ts';
 import { validateWhiteLabelConfig } from '#shared/reports/white-label.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
+import { exportFolder } from '../reports/export-folder.ts';
 import { paperFonts } from '../reports/paper-fonts.ts';
 import { reportBranding } from '../reports/report-branding.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -44,7 +45,8 @@ export async function makePitch(
   const document = pitchDocument(facts, validateWhiteLabelConfig(branding), paperFonts());
   // Among the evidence it gets into backups.
   const blobSha256 = await saveEvidence(layout, document);
-  const path = saveNewFile(layout.reportsDir, `${site.slug}-website-check-${facts.lookedOn}.html`, document);
+  const folder = exportFolder(layout, undefined);
+  const path = saveNewFile(folder, `${site.slug}-website-check-${facts.lookedOn}.html`, document);
   recordReportExport(workspace, {
     siteUid: site.site_uid,
     format: 'html',

@@ -1,7 +1,7 @@
 import type { BridgeAnswer } from '#bridge/bridge-types.ts';
+import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import type { AuthStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
-import { computerTimeZone } from '../computer-time-zone.ts';
 import { openExternalChecked } from '../window/external-link.ts';
 import type { AppHandlerHost, AppHandlers, Daemon } from './app-handlers.ts';
 

@@ -1,6 +1,6 @@
 import type { AppSettings as WindowSettings } from '#bridge/calls/settings-calls.ts';
+import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import type { AppSettings } from '#shared/daemon-registry/outputs/daemon-status.ts';
-import { computerTimeZone } from '../computer-time-zone.ts';
 import { keyringStatus } from './app.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';

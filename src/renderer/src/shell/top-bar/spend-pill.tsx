@@ -1,4 +1,5 @@
 import type { SpendHeadroom } from '#bridge/records/app-status.ts';
+import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import { formatCalendarDate, formatTimeClock } from '../../components/format/dates.ts';
 import { formatMicrosCompact } from '../../components/format/money.ts';
 import { useMinute } from '../../components/format/use-minute.ts';
@@ -14,7 +15,7 @@ interface SpendPillProps {
 /** What today's paid checks have cost, beside the clock by which the day ends. */
 export function SpendPill({ spend, onOpen }: SpendPillProps) {
   useMinute();
-  const timeZone = spend?.localTz || Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
+  const timeZone = spend?.localTz || computerTimeZone();
   const { utc, local, zone } = formatTimeClock(timeZone);
   const clock = `UTC ${utc} · ${local} ${zone}`;
   const explanation = spend

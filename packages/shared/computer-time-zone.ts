@@ -1,4 +1,4 @@
-/** For what the service gives no time zone of its own. */
+/** Where the system names none, its clock is taken to show UTC. */
 export function computerTimeZone(): string {
   return new Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
 }

@@ -5,7 +5,7 @@ import { checkGoogle } from '../auth/google-check.ts';
 import { saveGoogleClient } from '../auth/google-client.ts';
 import { googleProperties } from '../auth/google-properties.ts';
 import { saveServiceAccount } from '../auth/google-service-account.ts';
-import { forgetOwnPrices } from '../paid/prices.ts';
+import { forgetOwnPrices } from '../paid/price/prices.ts';
 import { learnPrices } from '../paid/read-account.ts';
 import type { Handlers } from '../server/handler.ts';
 

@@ -3,7 +3,7 @@ import { checkDirectories } from '../directories/check-directories.ts';
 import { importProfileCsv, profileSummary } from '../local-maps/profile-figures.ts';
 import { siteLocalMaps } from '../local-maps/site-local-maps.ts';
 import { syncProfile } from '../local-maps/sync-profile.ts';
-import { priceGrid } from '../paid/price-grid.ts';
+import { priceGrid } from '../paid/price/price-grid.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';

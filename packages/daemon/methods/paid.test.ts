@@ -10,7 +10,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import { collectPaidResults } from '../paid/collect-results.ts';
+import { collectPaidResults } from '../paid/collect/collect-results.ts';
 
 const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;

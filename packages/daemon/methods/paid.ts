@@ -1,4 +1,4 @@
-import { confirmPreview } from '../paid/confirm-preview.ts';
+import { confirmPreview } from '../paid/buy/confirm-preview.ts';
 import { runDfs } from '../paid/run-dfs.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';

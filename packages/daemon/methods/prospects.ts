@@ -1,4 +1,4 @@
-import { priceAudit } from '../paid/price-audit.ts';
+import { priceAudit } from '../paid/price/price-audit.ts';
 import { listProspects } from '../prospects/list-prospects.ts';
 import { promoteProspect } from '../prospects/promote-prospect.ts';
 import type { Handlers } from '../server/handler.ts';

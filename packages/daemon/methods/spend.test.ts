@@ -4,7 +4,7 @@ import { listPendingTasks, savePendingTask } from '#engine/storage/spend/pending
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { markLedgerEstimate, settleSpend } from '#engine/storage/spend/spend-ledger.ts';
 import { startWorld } from '#test/world/world.ts';
-import { endLiveHoldsInTime } from '../paid/end-live-holds.ts';
+import { endLiveHoldsInTime } from '../paid/collect/end-live-holds.ts';
 
 const DAY_MS = 86_400_000;
 

@@ -1,4 +1,4 @@
-import { priceBatch } from '../paid/price-batch.ts';
+import { priceBatch } from '../paid/price/price-batch.ts';
 import type { Handlers } from '../server/handler.ts';
 import { importAnswer } from '../visibility/import-answer.ts';
 import { siteAnswers } from '../visibility/site-answers.ts';

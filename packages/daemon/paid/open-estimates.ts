@@ -12,7 +12,7 @@ import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
-import { endLiveHolds } from './end-live-holds.ts';
+import { endLiveHolds } from './collect/end-live-holds.ts';
 
 /** The paid requests that count at their estimate, since their answer never came back. */
 export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput<'spend.estimates'> {

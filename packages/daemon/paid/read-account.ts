@@ -3,7 +3,7 @@ import { type DataForSeoLogin, readDataForSeoLogin } from '../auth/dataforseo-lo
 import type { ServiceContext } from '../service-context.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { wordsOf } from './fates.ts';
-import { savePriceList } from './prices.ts';
+import { savePriceList } from './price/prices.ts';
 
 export interface Account {
   balanceMicros: number | null;

@@ -3,13 +3,11 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { dfsPayload } from './dfs-payload.ts';
-import { planTasks } from './plan-tasks.ts';
-import { whyNotYet } from './price-batch.ts';
-import { previewRun, priceOf } from './price-run.ts';
+import { dfsPayload } from './price/dfs-payload.ts';
+import { pricedRun } from './price/priced-run.ts';
 import { readAccount } from './read-account.ts';
+import { requireDataForSeoLogin } from './require-dataforseo-login.ts';
 import { runResult } from './run-result.ts';
-import { requireDataForSeoLogin } from './spend-login.ts';
 
 type Asked = DaemonInput<'runs.dfs'>;
 type Answer = DaemonOutput<'runs.dfs'>;
@@ -24,29 +22,6 @@ export async function runDfs(service: ServiceContext, asked: Asked, actor: strin
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;
   const payload = dfsPayload(service, site, kept);
   return pricedRun(service, asked.action, { method: 'runs.dfs', site, payload, asked: kept });
-}
-
-/** The price of a run, to be confirmed. */
-export function pricedRun(
-  service: ServiceContext,
-  action: Asked['action'],
-  run: Parameters<typeof previewRun>[1],
-): Answer {
-  const price = priceOf(service, run.payload);
-  const note = run.payload.kind === 'llm_visibility' ? whyNotYet(service, run.payload, price) : null;
-  const preview = note ? null : previewRun(service, run).preview;
-  return free(
-    runResult(service, {
-      dryRun: true,
-      action,
-      mode: planTasks(service.stores, run.payload).mode,
-      estimatedMicros: price.estimatedMicros,
-      cacheHits: price.known,
-      cacheMisses: price.toBuy,
-      ...(note && { details: { note } }),
-      ...(preview && { preview }),
-    }),
-  );
 }
 
 async function collectPending(service: ServiceContext, asked: Asked, actor: string): Promise<Answer> {

@@ -2,12 +2,12 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { requireSite } from '../sites/require-site.ts';
-import { answerCost } from '../visibility/answer-batches.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { answerCost } from '../../visibility/answer-batches.ts';
+import { spendHeadroom } from '../spend-headroom.ts';
 import { dfsPayload } from './dfs-payload.ts';
-import { type Price, previewRun, priceOf } from './price-run.ts';
-import { spendHeadroom } from './spend-headroom.ts';
+import { type Price, previewRun, priceOf } from './preview-run.ts';
 
 type Asked = DaemonInput<'visibility.runBatch'>;
 type BatchPayload = Extract<PaidRunPayload, { kind: 'llm_visibility' }>;

@@ -8,8 +8,8 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';
-import { gridLocation, requireLocation } from '../local-maps/geo-grid-snapshot.ts';
-import type { ServiceContext } from '../service-context.ts';
+import { gridLocation, requireLocation } from '../../local-maps/geo-grid-snapshot.ts';
+import type { ServiceContext } from '../../service-context.ts';
 
 /** A map grid can also lie around another place of the business than its first. */
 type Asked = DaemonInput<'runs.dfs'> & Pick<DaemonInput<'geoGrid.run'>, 'locationId'>;

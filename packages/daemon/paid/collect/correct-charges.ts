@@ -5,12 +5,12 @@ import { acceptIntentEntry, listIntentEntries } from '#engine/storage/spend/inte
 import { settleSpend } from '#engine/storage/spend/spend-ledger.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
+import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
+import { serviceOf } from '../paid-services.ts';
+import { chargedFor, tagOf } from '../save-fates.ts';
 import { type ListedTasks, listTasks } from './list-tasks.ts';
-import { serviceOf } from './paid-services.ts';
-import { chargedFor, tagOf } from './save-fates.ts';
 
 const DAY_MS = 86_400_000;
 

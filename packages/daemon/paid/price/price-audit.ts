@@ -1,12 +1,12 @@
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ProspectAuditResult } from '#shared/daemon-registry/outputs/prospects.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
-import { readDataForSeoLogin } from '../auth/dataforseo-login.ts';
-import { auditPayload } from '../prospects/audit-payload.ts';
-import { findProspect } from '../prospects/prospect-site.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { previewRun } from './price-run.ts';
-import { spendHeadroom } from './spend-headroom.ts';
+import { readDataForSeoLogin } from '../../auth/dataforseo-login.ts';
+import { auditPayload } from '../../prospects/audit-payload.ts';
+import { findProspect } from '../../prospects/prospect-site.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { spendHeadroom } from '../spend-headroom.ts';
+import { previewRun } from './preview-run.ts';
 
 type Asked = DaemonInput<'prospect.audit'>;
 

@@ -10,10 +10,10 @@ import type {
 } from '#shared/daemon-registry/paid-preview.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { readSetting } from '../settings/workspace-settings.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { readSetting } from '../../settings/workspace-settings.ts';
+import { deleteLapsedPreviews, savePreview } from '../previews.ts';
 import { type PaidTask, planTasks } from './plan-tasks.ts';
-import { deleteLapsedPreviews, savePreview } from './previews.ts';
 
 /** Long enough to think it over, and too short for prices to change. */
 const HOLDS_MS = 30 * 60_000;

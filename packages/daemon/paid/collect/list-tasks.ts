@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import type { DataForSeoLogin } from '../auth/dataforseo-login.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
+import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { accountProblem, askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
 
 const DAY_MS = 86_400_000;
 /** The provider names the tags of its tasks for a month, and refuses to look further back. The shortest has 28 days. */

@@ -1,13 +1,13 @@
 import type { ProspectAuditResult } from '#shared/daemon-registry/outputs/prospects.ts';
-import type { JobHelpers } from '../jobs/job.ts';
-import { type AuditPayload, isPaidAudit } from '../prospects/audit-payload.ts';
-import { takeFreeLook } from '../prospects/free-look.ts';
-import { makePitch } from '../prospects/make-pitch.ts';
-import { requireSite } from '../sites/require-site.ts';
-import { countResults } from './owed-pitches.ts';
-import { requirePreview, savePreview } from './previews.ts';
+import type { JobHelpers } from '../../jobs/job.ts';
+import { type AuditPayload, isPaidAudit } from '../../prospects/audit-payload.ts';
+import { takeFreeLook } from '../../prospects/free-look.ts';
+import { makePitch } from '../../prospects/make-pitch.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { countResults } from '../collect/owed-pitches.ts';
+import { requirePreview, savePreview } from '../previews.ts';
+import { spendHeadroom } from '../spend-headroom.ts';
 import { runConfirmed, takePreview } from './run-confirmed.ts';
-import { spendHeadroom } from './spend-headroom.ts';
 
 /**
  * The job that a confirmed audit of a prospect starts: a look at the site, what was agreed to be paid for, and a page to

@@ -1,5 +1,5 @@
 import { KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
-import type { GridLayout } from '../local-maps/pin-key.ts';
+import type { GridLayout } from '../../local-maps/pin-key.ts';
 
 export interface GridPoint {
   /** Both from 0, from the north-west. */

@@ -8,7 +8,7 @@ import {
 } from '#engine/storage/control/service-config.ts';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import { readForm } from '#shared/read-form.ts';
-import { chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
+import { chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
 
 /** In micro-dollars, from DataForSEO's public price pages as of November 2026. */
 const SEARCH: Prices = { queued: 600, live: 2_000 };

@@ -1,10 +1,10 @@
 import { get } from '#engine/storage/query.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { DueTask } from '../jobs/due-task.ts';
-import { Slots } from '../jobs/slots.ts';
-import { type FreeLook, latestLook } from '../prospects/free-look.ts';
-import { makePitch, pitchedResults } from '../prospects/make-pitch.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { DueTask } from '../../jobs/due-task.ts';
+import { Slots } from '../../jobs/slots.ts';
+import { type FreeLook, latestLook } from '../../prospects/free-look.ts';
+import { makePitch, pitchedResults } from '../../prospects/make-pitch.ts';
+import type { ServiceContext } from '../../service-context.ts';
 
 interface OwedPitch {
   site: SiteRow;

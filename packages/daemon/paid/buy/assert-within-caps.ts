@@ -2,8 +2,8 @@ import { getDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
 import { SpendCapError } from '#shared/errors/app-error.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { capsFor } from './price-run.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { capsFor } from '../price/preview-run.ts';
 import type { Purchase } from './send-tasks.ts';
 
 /**

@@ -2,10 +2,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { requireSite } from '../sites/require-site.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { requireSite } from '../../sites/require-site.ts';
 import { dfsPayload } from './dfs-payload.ts';
-import { pricedRun } from './run-dfs.ts';
+import { pricedRun } from './priced-run.ts';
 
 type Asked = DaemonInput<'geoGrid.run'>;
 

@@ -15,16 +15,16 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { accountOf, type DataForSeoLogin } from '../auth/dataforseo-login.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
-import { HttpFailure } from '../sources/http/http-failure.ts';
-import type { AnswerBatch } from '../visibility/answer-batches.ts';
-import { type Fate, fatesIn } from './fates.ts';
-import { endpointOf, PAID_SERVICES, type SoldNamespace } from './paid-services.ts';
-import type { PaidPlan, PaidTask } from './plan-tasks.ts';
-import { capsFor, isBought } from './price-run.ts';
-import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from './save-fates.ts';
+import { accountOf, type DataForSeoLogin } from '../../auth/dataforseo-login.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
+import { HttpFailure } from '../../sources/http/http-failure.ts';
+import type { AnswerBatch } from '../../visibility/answer-batches.ts';
+import { type Fate, fatesIn } from '../fates.ts';
+import { endpointOf, PAID_SERVICES, type SoldNamespace } from '../paid-services.ts';
+import type { PaidPlan, PaidTask } from '../price/plan-tasks.ts';
+import { capsFor, isBought } from '../price/preview-run.ts';
+import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from '../save-fates.ts';
 
 /** One request to the provider, with its money set aside. */
 export interface Purchase {

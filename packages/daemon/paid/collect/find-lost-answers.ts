@@ -9,13 +9,13 @@ import { listIntentEntries } from '#engine/storage/spend/intent-entries.ts';
 import { getPendingTask, markPendingStatus } from '#engine/storage/spend/pending-tasks.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { parseJson } from '#shared/parse-json.ts';
-import { accountOf, type DataForSeoLogin } from '../auth/dataforseo-login.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { askDataForSeo, chargeOf } from '../sources/dataforseo/ask-dataforseo.ts';
-import type { Fate } from './fates.ts';
+import { accountOf, type DataForSeoLogin } from '../../auth/dataforseo-login.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { askDataForSeo, chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
+import type { Fate } from '../fates.ts';
+import { serviceOf } from '../paid-services.ts';
+import { heldTaskId, isUnsettled, saveFates, tagOf } from '../save-fates.ts';
 import { LISTED_MS, type ListedTasks, listTasks } from './list-tasks.ts';
-import { serviceOf } from './paid-services.ts';
-import { heldTaskId, isUnsettled, saveFates, tagOf } from './save-fates.ts';
 
 /** A request that was cut off may still be on its way through the provider. */
 const ARRIVES_WITHIN_MS = 15 * 60_000;

@@ -7,7 +7,7 @@ import {
 } from '#engine/storage/spend/pending-tasks.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { DueTask } from '../jobs/due-task.ts';
+import type { DueTask } from '../../jobs/due-task.ts';
 
 /**
  * Lets live requests whose answers never came back be sent again once their time is up. Queued ones stay: the provider

@@ -4,18 +4,18 @@ import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspa
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { JobHelpers } from '../jobs/job.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { requireSite } from '../sites/require-site.ts';
+import type { JobHelpers } from '../../jobs/job.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { findLostAnswers } from '../collect/find-lost-answers.ts';
+import type { Fate } from '../fates.ts';
+import { requirePreview, type SavedPreview, savePreview } from '../previews.ts';
+import { planTasks } from '../price/plan-tasks.ts';
+import { requireDataForSeoLogin } from '../require-dataforseo-login.ts';
+import { storeResults } from '../results/store-results.ts';
+import { runResult } from '../run-result.ts';
 import { assertWithinCaps } from './assert-within-caps.ts';
-import type { Fate } from './fates.ts';
-import { findLostAnswers } from './find-lost-answers.ts';
-import { planTasks } from './plan-tasks.ts';
-import { requirePreview, type SavedPreview, savePreview } from './previews.ts';
-import { storeResults } from './results/store-results.ts';
-import { runResult } from './run-result.ts';
 import { type Purchase, releasePurchases, reservePurchases, sendPurchase } from './send-tasks.ts';
-import { requireDataForSeoLogin } from './spend-login.ts';
 
 const ACTIONS = {
   serp: 'serp',

@@ -6,15 +6,15 @@ import type { PaidConfirmResult } from '#shared/daemon-registry/outputs/dfs-runs
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
-import { auditPayload } from '../prospects/audit-payload.ts';
-import { findProspect, saveProspect } from '../prospects/prospect-site.ts';
-import type { ServiceContext } from '../service-context.ts';
-import { requireSite } from '../sites/require-site.ts';
-import { dfsPayload } from './dfs-payload.ts';
-import { requirePreview, type SavedPreview, savePreview } from './previews.ts';
-import { batchPayload } from './price-batch.ts';
-import { gridPayload } from './price-grid.ts';
-import { capsFor, priceOf } from './price-run.ts';
+import { auditPayload } from '../../prospects/audit-payload.ts';
+import { findProspect, saveProspect } from '../../prospects/prospect-site.ts';
+import type { ServiceContext } from '../../service-context.ts';
+import { requireSite } from '../../sites/require-site.ts';
+import { requirePreview, type SavedPreview, savePreview } from '../previews.ts';
+import { dfsPayload } from '../price/dfs-payload.ts';
+import { capsFor, priceOf } from '../price/preview-run.ts';
+import { batchPayload } from '../price/price-batch.ts';
+import { gridPayload } from '../price/price-grid.ts';
 
 interface PaidMethod {
   job: Extract<JobKind, 'dfs_run' | 'geo_grid' | 'visibility_batch' | 'prospect_audit'>;

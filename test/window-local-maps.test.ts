@@ -38,6 +38,12 @@ test('the radar is read by keyboard, from pin to pin and from week to week, and 
   expect(await pressed.getAttribute('aria-label')).toContain('row 1 col 1');
   await page.getByText('No competitor snapshot stored for this pin.').waitFor();
 
+  const ranks = page.getByRole('group', { name: /^Average rank by grid/ });
+  await ranks.press('ArrowLeft');
+  await page.getByText('22 Nov 2026 · Own #11.0').waitFor();
+  await ranks.press('ArrowLeft');
+  await page.getByText('15 Nov 2026 · Own #10.5').waitFor();
+
   // The grid of another week is drawn anew, and the slider keeps the keyboard.
   const weeks = page.getByRole('slider', { name: 'Scrub geo-grid snapshot week' });
   await weeks.press('ArrowLeft');

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { formatPosition } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
@@ -26,11 +26,25 @@ export function BumpChart({ history }: { history: readonly RankSeries[] }) {
   const series = history.slice(0, MOST_SERIES);
   const date = hovered === null ? undefined : dates[hovered];
   const readout = date && readoutOn(date, isolated ? series.filter(({ name }) => name === isolated) : series);
+
+  function press(event: KeyboardEvent) {
+    const last = dates.length - 1;
+    const next = {
+      ArrowLeft: Math.max(0, (hovered ?? dates.length) - 1),
+      ArrowRight: Math.min(last, (hovered ?? last) + 1),
+      Home: 0,
+      End: last,
+    }[event.key];
+    if (next === undefined || event.altKey || event.ctrlKey || event.metaKey) return;
+    event.preventDefault();
+    setHovered(next);
+  }
+
   return (
     <section>
       <header className={styles.head}>
         <h3 className="head">Competitor Rank Bump Chart</h3>
-        <p className="mono muted clip" {...(!readout && tip(EXPLANATION, EXPLANATION))}>
+        <p className="mono muted clip" aria-live="polite" {...(!readout && tip(EXPLANATION, EXPLANATION))}>
           {readout || EXPLANATION}
         </p>
       </header>
@@ -38,57 +52,67 @@ export function BumpChart({ history }: { history: readonly RankSeries[] }) {
         <p className="muted">Collect at least 2 weekly grid snapshots to plot competitor rank movement.</p>
       ) : (
         <div className={styles.halves}>
-          <svg
-            className={styles.chart}
-            viewBox="0 0 340 128"
-            role="img"
-            aria-label="Weekly local pack competitor rank bump chart"
-            onPointerLeave={() => setHovered(null)}
+          {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in for a drawing. */}
+          <div
+            role="group"
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys read its dates.
+            tabIndex={0}
+            aria-label="Average rank by grid. Use the left and right arrow keys to read each date."
+            onKeyDown={press}
+            onBlur={() => setHovered(null)}
           >
-            {GUIDES.map((rank) => (
-              <g key={rank}>
-                <path className={styles.guide} d={`M${PLOT.left} ${rankY(rank)}H${PLOT.right}`} />
-                <text x="23" y={rankY(rank) + 3} textAnchor="end">
-                  #{rank}
-                </text>
-              </g>
-            ))}
-            <text x={PLOT.left} y="124">
-              {dates[0]}
-            </text>
-            <text x={PLOT.right} y="124" textAnchor="end">
-              {dates.at(-1)}
-            </text>
-            {date && (
-              <path
-                className={styles.day}
-                d={`M${dateX(hovered!, dates.length)} ${PLOT.top}V${PLOT.bottom}`}
-              />
-            )}
-            {dates.map((each, index) => {
-              const width = (PLOT.right - PLOT.left) / dates.length;
-              return (
-                <rect
-                  key={each}
-                  className={styles.column}
-                  x={dateX(index, dates.length) - width / 2}
-                  y={PLOT.top}
-                  width={width}
-                  height={PLOT.bottom - PLOT.top}
-                  onPointerEnter={() => setHovered(index)}
+            <svg
+              className={styles.chart}
+              viewBox="0 0 340 128"
+              role="img"
+              aria-label="Weekly local pack competitor rank bump chart"
+              onPointerLeave={() => setHovered(null)}
+            >
+              {GUIDES.map((rank) => (
+                <g key={rank}>
+                  <path className={styles.guide} d={`M${PLOT.left} ${rankY(rank)}H${PLOT.right}`} />
+                  <text x="23" y={rankY(rank) + 3} textAnchor="end">
+                    #{rank}
+                  </text>
+                </g>
+              ))}
+              <text x={PLOT.left} y="124">
+                {dates[0]}
+              </text>
+              <text x={PLOT.right} y="124" textAnchor="end">
+                {dates.at(-1)}
+              </text>
+              {date && (
+                <path
+                  className={styles.day}
+                  d={`M${dateX(hovered!, dates.length)} ${PLOT.top}V${PLOT.bottom}`}
                 />
-              );
-            })}
-            {series.map((each, place) => (
-              <Line
-                key={`${place} ${each.name}`}
-                series={each}
-                look={lookOf(each, place)}
-                faded={isolated !== null && isolated !== each.name}
-                {...{ dates, date }}
-              />
-            ))}
-          </svg>
+              )}
+              {dates.map((each, index) => {
+                const width = (PLOT.right - PLOT.left) / dates.length;
+                return (
+                  <rect
+                    key={each}
+                    className={styles.column}
+                    x={dateX(index, dates.length) - width / 2}
+                    y={PLOT.top}
+                    width={width}
+                    height={PLOT.bottom - PLOT.top}
+                    onPointerEnter={() => setHovered(index)}
+                  />
+                );
+              })}
+              {series.map((each, place) => (
+                <Line
+                  key={`${place} ${each.name}`}
+                  series={each}
+                  look={lookOf(each, place)}
+                  faded={isolated !== null && isolated !== each.name}
+                  {...{ dates, date }}
+                />
+              ))}
+            </svg>
+          </div>
           {/* biome-ignore lint/a11y/useSemanticElements: buttons that change a drawing are no form. */}
           <div className={styles.series} role="group" aria-label="Toggle competitor rank series">
             {series.map((each, place) => {

@@ -174,6 +174,19 @@ test('what is wrong with a public address is said, and kept with the link', asyn
   expect((await call('reports.publications')).publications[0]!.warnings).toEqual(warnings);
 });
 
+test('what a public address shows is looked at, whatever its host adds or shows in its place', async () => {
+  const { world, call, internet, siteUid, targetId } = await storageWorld();
+  const { reportId } = exportReport(world, siteUid, 'May');
+  const show = (text: string) => internet.host('reports.pennyfern.example', () => new Response(text));
+  show('<title>Pennyfern</title>');
+  const { warnings } = await call('reports.publish', { reportId, targetId, dryRun: false });
+  expect(warnings).toEqual([expect.stringContaining('its address shows another page')]);
+  // A copy that a cache keeps on showing, with the host's own script.
+  show('<title>May</title><script src="https://count.example"></script>');
+  const { publication } = await call('reports.unpublish', { reportId });
+  expect(publication.state).toBe('unpublish_incomplete');
+});
+
 test('on Pages, the other reports stay, and no earlier deployment shows the one that went', async () => {
   const world = await startWorld({ dueTasks: [] });
   const pages = new StandInPages(world.internet);

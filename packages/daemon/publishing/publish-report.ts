@@ -118,7 +118,7 @@ async function publish(service: ServiceContext, checked: Checked): Promise<Repor
   });
   const published = { ...planned, state: 'live' as const, url, publishedAt: isoUtcNow() };
   storePublication(workspace, report.id, published);
-  const warnings = await problemsAt(service.http, url, secretPath);
+  const warnings = await problemsAt(service.http, { url, title: report.title, sha256 }, secretPath);
   const publication = { ...published, warnings };
   if (warnings.length > 0) storePublication(workspace, report.id, publication);
   return {

@@ -41,7 +41,7 @@ export async function takeDown(
   service: ServiceContext,
   { report, publication }: PublishedReport,
 ): Promise<PublicationRecord> {
-  const problem = await remove(service, publication);
+  const problem = await remove(service, { report, publication });
   const after: PublicationRecord =
     problem === null
       ? { ...publication, state: 'unpublished', unpublishedAt: isoUtcNow(), warnings: [] }
@@ -51,14 +51,17 @@ export async function takeDown(
   return after;
 }
 
-async function remove(service: ServiceContext, publication: PublicationRecord): Promise<string | null> {
+async function remove(
+  service: ServiceContext,
+  { report: { title }, publication }: PublishedReport,
+): Promise<string | null> {
   try {
     await removePage(service, publication);
   } catch (error) {
     return plainErrorMessage(error);
   }
   const { url, sha256, targetName } = publication;
-  if (!(await isStillShown(service.http, url, sha256))) return null;
+  if (!(await isStillShown(service.http, { url, title, sha256 }))) return null;
   const { host } = new URL(url);
   return `It is deleted from ${targetName}, but ${host} still shows it, perhaps from a cache. Try again later.`;
 }

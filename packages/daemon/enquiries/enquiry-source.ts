@@ -102,7 +102,7 @@ export function workerAddress(typed: string): string {
   if (isBare && url.protocol === 'https:') return url.origin;
   throw new AppError(
     'invalid_input',
-    "This is not the address of a Worker: it begins with https:// and has no path after the Worker's name.",
+    'The address of a Worker begins with https:// and has no path.',
     { field: 'endpointUrl' },
     'Give the address alone, such as https://leads.example.com. /sync is added to it.',
   );

@@ -38,7 +38,7 @@ export const jobKinds = {
     paid: true,
     resumable: false,
     ifInterrupted:
-      'What was already sent is charged. Its results are collected for free, and the pitch is written by itself.',
+      'Price it again to have the rest done. What was bought before is charged once, and its results are collected for free.',
     run: runAudit,
   },
   work_order_submit: {

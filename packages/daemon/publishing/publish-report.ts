@@ -172,6 +172,9 @@ function warningsBefore({ stores }: ServiceContext, { target, html }: Checked): 
       !asksToBeLeftOut && 'The page itself does not ask search engines to leave it out.',
       place.settings.publicBaseUrl.startsWith('http:') &&
         'The public address begins with http://, so others can read the report on its way.',
+      place.kind === 's3_compatible' &&
+        place.settings.endpointUrl.startsWith('http:') &&
+        'The endpoint begins with http://, so others can read the report on its way there.',
     ].filter((warning) => warning !== false);
   }
   const isFirst = !standingReports(stores.workspace).some(

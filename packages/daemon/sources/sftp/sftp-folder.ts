@@ -6,6 +6,8 @@ import { type SftpServer, sftpLogin } from './sftp-login.ts';
 const SIGN_IN_WITHIN_MS = 30_000;
 const NO_SUCH_FILE = 2;
 const PERMISSION_DENIED = 3;
+/** Whatever else went wrong with a file */
+const FAILURE = 4;
 
 /** Puts a file into a folder of a server. Nobody sees a part of it: it gets its name once it is whole. */
 export async function putFile(
@@ -109,6 +111,14 @@ function failureOf(error: SshError, { host, username }: SftpServer): unknown {
     const what = code === NO_SUCH_FILE ? 'has no such folder.' : 'does not let this user write there.';
     const next = 'Check the folder of the publish target.';
     return new AppError('not_found', `${host} ${what}`, { reason: 'folder' }, next);
+  }
+  if (code === FAILURE) {
+    return new AppError(
+      'provider_unavailable',
+      `${host} could not change the folder of the publish target, and did not say why.`,
+      { reason: 'server_failure' },
+      'See whether its disk is full, and try again.',
+    );
   }
   if (level === 'client-timeout') return new HttpFailure('timeout', host);
   return typeof code === 'string' ? toHttpFailure(error, host) : new HttpFailure('network_error', host);

@@ -66,7 +66,7 @@ async function readKey(typed: string): Promise<Buffer> {
     );
   }
   const key = utils.parseKey(content);
-  if (!(key instanceof Error)) return content;
+  if (!(key instanceof Error) && key.isPrivateKey()) return content;
   throw new AppError(
     'invalid_input',
     'The private key file of the publish target holds no key that can be used without a passphrase.',

@@ -1,4 +1,5 @@
 import type { Clock } from '../clock.ts';
+import { pause } from './pause.ts';
 
 const MINUTE_MS = 60_000;
 
@@ -20,20 +21,8 @@ export class Pace {
       // One in the future is that of a clock that has been set right since.
       this.#begun = this.#begun.filter((at) => at > now - MINUTE_MS && at <= now);
       if (this.#begun.length < this.#mostAMinute) break;
-      await passed(this.#begun[0]! + MINUTE_MS - now, clock, signal);
+      await pause(clock, this.#begun[0]! + MINUTE_MS - now, signal);
     }
     this.#begun.push(Date.now());
   }
-}
-
-function passed(milliseconds: number, clock: Clock, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const takeBack = clock.after(milliseconds, over);
-    signal.addEventListener('abort', over, { once: true });
-    function over() {
-      takeBack();
-      signal.removeEventListener('abort', over);
-      resolve();
-    }
-  });
 }

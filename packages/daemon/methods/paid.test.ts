@@ -356,6 +356,26 @@ test('what a run had yet to send when the disk was full can be bought as soon as
   expect(spent(world)).toBe(provider.chargedMicros);
 });
 
+test('a live answer that finds the disk full is kept until there is room', async () => {
+  const { world, provider, siteUid, price } = await startPaid();
+  const { dfs, workspace } = world.service.context.stores;
+  const limit = (pages: number) => dfs.db.exec(`PRAGMA max_page_count = ${pages}`);
+  provider.pages.set('a', [{ type: 'organic', rank_group: 1, title: 'x'.repeat(100_000) }]);
+  provider.at = (moment) => {
+    if (moment === 'booked') limit(1);
+  };
+  const { previewId } = await price(['a'], { mode: 'live' });
+  const { job } = await world.call('paid.confirm', { previewId, async: true });
+  const progress = async () => (await world.call('jobs.get', { jobId: job.id })).job.progress;
+  await expect.poll(progress).toMatchObject({ label: 'Waiting for room on the drive' });
+
+  limit(1_000_000);
+  await world.clock.advance(5_000);
+  expect(await world.call('paid.confirm', { previewId })).toMatchObject({ job: { state: 'succeeded' } });
+  expect(listRankObservations(workspace, siteUid)).toHaveLength(1);
+  expect(spent(world)).toBe(provider.chargedMicros);
+});
+
 test('a request that waited behind slow ones is in doubt from when it leaves', async () => {
   const { world, provider, price } = await startPaid();
   const { dfs } = world.service.context.stores;

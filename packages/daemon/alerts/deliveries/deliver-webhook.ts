@@ -1,8 +1,8 @@
 import { type DeliveryRow, getDelivery, settleDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { Clock } from '../../clock.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
+import { pause } from '../../jobs/pause.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { HttpFailure } from '../../sources/http/http-failure.ts';
@@ -118,13 +118,4 @@ async function send(
     const problem = error.message.replace(/\.$/, '');
     return { status: null, problem, isFinal: error.reason === 'blocked_by_guard' };
   }
-}
-
-async function pause(clock: Clock, milliseconds: number, signal: AbortSignal): Promise<void> {
-  const { promise, resolve } = Promise.withResolvers<void>();
-  const takeBack = clock.after(milliseconds, resolve);
-  signal.addEventListener('abort', () => resolve(), { once: true });
-  await promise;
-  takeBack();
-  signal.throwIfAborted();
 }

@@ -59,7 +59,7 @@ export async function runConfirmed(
         releasePurchases(service, purchases.slice(index));
         throw error;
       }
-      const fates = await sendPurchase(service, login, purchase);
+      const fates = await sendPurchase(helpers, login, purchase);
       sent.push(...fates);
       if (fates.every(meetsOthersToo)) {
         releasePurchases(service, purchases.slice(index + 1));

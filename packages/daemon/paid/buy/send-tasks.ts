@@ -14,8 +14,11 @@ import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { accountOf, type DataForSeoLogin } from '../../auth/dataforseo-login.ts';
+import type { JobHelpers } from '../../jobs/job.ts';
+import { pause } from '../../jobs/pause.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
 import { HttpFailure } from '../../sources/http/http-failure.ts';
@@ -47,6 +50,9 @@ export interface RunToPay {
 const MOST_TASKS = { queued: 100, live: 1 };
 /** A live answer that got lost can't be fetched later, so after this its request may be sent again. */
 const LIVE_HOLD_DAYS = 1;
+const TRY_AGAIN_MS = 5_000;
+/** An hour in all. */
+const MOST_TRIES = 720;
 
 /**
  * Writes down everything that a run is about to send, and sets the money for all of it aside: all in one transaction,
@@ -104,10 +110,11 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
 
 /** Sends one request, once, and writes down what came of it. */
 export async function sendPurchase(
-  { http, stores }: ServiceContext,
+  helpers: JobHelpers,
   login: DataForSeoLogin,
   { intentId, mode, endpoint, tasks }: Purchase,
 ): Promise<Fate[]> {
+  const { http, stores } = helpers.service;
   const tags = tasks.map((_task, index) => tagOf(intentId, index));
   const post = tasks.map(({ params }, index) => ({ ...params, tag: tags[index] }));
   let fates: Fate[];
@@ -123,8 +130,23 @@ export async function sendPurchase(
       neverLeft ? { is: 'refused', micros: 0, why, problem: error } : { is: 'unknown', why },
     );
   }
-  saveFates(stores.dfs, intentId, new Map(fates.entries()), 'answer');
+  const save = () => saveFates(stores.dfs, intentId, new Map(fates.entries()), 'answer');
+  if (mode === 'live') await onceThereIsRoom(save, helpers);
+  else save();
   return fates;
+}
+
+/** The provider keeps no live answers, so what was paid for is held here while the drive is full. */
+async function onceThereIsRoom(save: () => void, { service, signal, progress }: JobHelpers): Promise<void> {
+  for (let tries = 0; ; tries += 1) {
+    try {
+      return save();
+    } catch (error) {
+      if (toPlainAppError(error).code !== 'storage_unavailable' || tries === MOST_TRIES) throw error;
+      progress({ label: 'Waiting for room on the drive' });
+      await pause(service.clock, TRY_AGAIN_MS, signal);
+    }
+  }
 }
 
 /** Gives back the money for requests that were never sent. */

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { CiEvidence, SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
+import { pause } from '../../jobs/pause.ts';
 import { askGithub } from '../../sources/github/ask-github.ts';
 
 const ASK_AGAIN_MS = 60_000;
@@ -37,7 +38,7 @@ export async function readCiChecks(
     // A check appears only once its program has begun.
     const isOver = evidence.failing.length > 0 || evidence.pending.length + evidence.missing.length === 0;
     if (isOver || Date.now() + ASK_AGAIN_MS > until) return evidence;
-    await pause(helpers);
+    await pause(helpers.service.clock, ASK_AGAIN_MS, helpers.signal);
   }
 }
 
@@ -78,13 +79,4 @@ function judge(repo: string, headSha: string, required: string[], all: Check[]):
     pending: required.filter((name) => !failing.includes(name) && !named(name).every(isDone)),
     fetchedAt: isoUtcNow(),
   };
-}
-
-async function pause({ service, signal }: JobHelpers): Promise<void> {
-  const { promise, resolve } = Promise.withResolvers<void>();
-  const takeBack = service.clock.after(ASK_AGAIN_MS, resolve);
-  signal.addEventListener('abort', () => resolve(), { once: true });
-  await promise;
-  takeBack();
-  signal.throwIfAborted();
 }

@@ -1,7 +1,7 @@
 import { all } from '#engine/storage/query.ts';
 import type { VisibilityObservationRow } from '#engine/storage/workspace/visibility-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
+import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
 import type { RivalAnswer } from '#shared/competitors/rival-monitor.ts';
 import type { AnswerBatch } from '../../visibility/answer-batches.ts';
 
@@ -55,7 +55,7 @@ export function savedCitations(
   );
   const read = rows.slice(0, MOST_ANSWERS);
   const ofPrompts = Map.groupBy(read, (row) =>
-    JSON.stringify([row.engine, row.source, row.prompt, row.location_code]),
+    JSON.stringify([row.engine, row.source, normalizeKeyword(row.prompt), row.location_code]),
   );
   return {
     prompts: [...ofPrompts.values()].flatMap((asked) => promptOf(asked, batches) ?? []),

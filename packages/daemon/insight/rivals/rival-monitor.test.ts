@@ -59,7 +59,8 @@ test.each<
     });
     for (const [index, isNamed] of answers.entries()) {
       insertVisibilityObservation(workspace, {
-        ...{ siteUid, batchId, locationCode, sampleIndex: index + 1, prompt: 'Who?' },
+        ...{ siteUid, batchId, locationCode, sampleIndex: index + 1 },
+        prompt: batchId === 'a' ? 'Who?' : 'who? ',
         engine: 'chatgpt',
         source: 'dfs_llm_scraper',
         mentioned: false,

@@ -85,17 +85,12 @@ function rivalOf(domain: string, all: Rows, now: Date): Rival {
     ...[...all.ranks, ...all.answers].map(({ currentAt }) => currentAt),
   ];
   const latest = Math.max(...times.map((time) => Date.parse(time)));
-  const listed: Rows = {
+  const pages = changedFirst(all.pages, (page) => ({ pages: [page] }))
     // The others have no place in the history that is sent.
-    pages: changedFirst(all.pages, (page) => ({ ...NOTHING, pages: [page] })).filter(
-      ({ row }) => row <= MOST_PAGES_SENT,
-    ),
-    ranks: changedFirst(all.ranks, (rank) => ({ ...NOTHING, ranks: [rank] })),
-    answers: changedFirst(all.answers, (answer) => ({ ...NOTHING, answers: [answer] })),
-  };
-  const pages = listed.pages.slice(0, MOST_ROWS);
-  const ranks = listed.ranks.slice(0, MOST_ROWS);
-  const answers = listed.answers.slice(0, MOST_ROWS);
+    .filter(({ row }) => row <= MOST_PAGES_SENT)
+    .slice(0, MOST_ROWS);
+  const ranks = changedFirst(all.ranks, (rank) => ({ ranks: [rank] })).slice(0, MOST_ROWS);
+  const answers = changedFirst(all.answers, (answer) => ({ answers: [answer] })).slice(0, MOST_ROWS);
   return {
     domain,
     latestAt: isoUtcNow(new Date(latest)),
@@ -106,11 +101,12 @@ function rivalOf(domain: string, all: Rows, now: Date): Rival {
   };
 }
 
-const NOTHING: Rows = { pages: [], ranks: [], answers: [] };
-
-function changedFirst<Row>(rows: Row[], asRows: (row: Row) => Rows): Row[] {
-  const changed = new Map(rows.map((row) => [row, rivalChanges(asRows(row)).changed]));
-  return rows.toSorted((a, b) => changed.get(b)! - changed.get(a)!);
+function changedFirst<Row>(rows: Row[], alone: (row: Row) => Partial<Rows>): Row[] {
+  const { 1: changed = [], 0: others = [] } = Object.groupBy(
+    rows,
+    (row) => rivalChanges({ pages: [], ranks: [], answers: [], ...alone(row) }).changed,
+  );
+  return [...changed, ...others];
 }
 
 function count({ pages, ranks, answers }: Rows): number {

@@ -8,9 +8,8 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
-import { serviceOf } from '../paid-services.ts';
 import { chargedFor, tagOf } from '../save-fates.ts';
-import { type ListedTasks, listTasks } from './list-tasks.ts';
+import { type ListedTasks, listTasksOf } from './list-tasks.ts';
 
 const DAY_MS = 86_400_000;
 
@@ -39,11 +38,7 @@ export async function correctCharges(
   signal: AbortSignal,
 ): Promise<void> {
   const { dfs } = service.stores;
-  const byFamily = Map.groupBy(listUnsureCharges(dfs), ({ namespace }) => serviceOf(namespace)?.family);
-  for (const [family, intents] of byFamily) {
-    if (family === undefined) continue;
-    const since = Math.min(...intents.map(({ created_at }) => Date.parse(created_at)));
-    const listed = await listTasks(service, login, family, { since: new Date(since), signal });
+  for await (const { intents, listed } of listTasksOf(service, login, listUnsureCharges(dfs), signal)) {
     for (const intent of intents) correct(dfs, intent, listed);
   }
 }

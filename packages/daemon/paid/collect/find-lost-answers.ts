@@ -15,7 +15,7 @@ import { askDataForSeo, chargeOf } from '../../sources/dataforseo/ask-dataforseo
 import type { Fate } from '../fates.ts';
 import { serviceOf } from '../paid-services.ts';
 import { heldTaskId, isUnsettled, saveFates, tagOf } from '../save-fates.ts';
-import { LISTED_MS, type ListedTasks, listTasks } from './list-tasks.ts';
+import { LISTED_MS, type ListedTasks, listTasksOf } from './list-tasks.ts';
 
 /** A request that was cut off may still be on its way through the provider. */
 const ARRIVES_WITHIN_MS = 15 * 60_000;
@@ -52,11 +52,7 @@ export async function findLostAnswers(
     isKnownTo(login, intent) ? 'true' : 'false',
   );
   for (const intent of others) if (ageOf(intent) >= LISTED_MS) giveUp(dfs, intent);
-  const byFamily = Map.groupBy(ours, ({ namespace }) => serviceOf(namespace)?.family);
-  for (const [family, intents] of byFamily) {
-    if (family === undefined) continue;
-    const since = Math.min(...intents.map(({ created_at }) => Date.parse(created_at)));
-    const listed = await listTasks(service, login, family, { since: new Date(since), signal });
+  for await (const { intents, listed } of listTasksOf(service, login, ours, signal)) {
     for (const intent of intents) settleBy(listed, intent, dfs);
     if (!listed.isWhole) await findAmongReady(service, login, signal, intents);
   }

@@ -1,7 +1,9 @@
 import { z } from 'zod';
+import type { DispatchIntentRow } from '#engine/storage/spend/dispatch-intents.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { accountProblem, askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
+import { serviceOf } from '../paid-services.ts';
 
 const DAY_MS = 86_400_000;
 /** The provider names the tags of its tasks for a month, and refuses to look further back. The shortest has 28 days. */
@@ -31,8 +33,23 @@ interface Period {
   signal: AbortSignal;
 }
 
+/** What the provider says of the tasks of requests. It lists those of each family apart. */
+export async function* listTasksOf(
+  service: ServiceContext,
+  login: DataForSeoLogin,
+  requests: readonly DispatchIntentRow[],
+  signal: AbortSignal,
+): AsyncGenerator<{ intents: DispatchIntentRow[]; listed: ListedTasks }> {
+  const byFamily = Map.groupBy(requests, ({ namespace }) => serviceOf(namespace)?.family);
+  for (const [family, intents] of byFamily) {
+    if (family === undefined) continue;
+    const since = new Date(Math.min(...intents.map(({ created_at }) => Date.parse(created_at))));
+    yield { intents, listed: await listTasks(service, login, family, { since, signal }) };
+  }
+}
+
 /** What the provider took on since an instant, and what it charged for it. */
-export async function listTasks(
+async function listTasks(
   service: ServiceContext,
   login: DataForSeoLogin,
   family: string,

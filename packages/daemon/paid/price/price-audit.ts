@@ -38,7 +38,7 @@ export async function priceAudit(
   };
 }
 
-export async function paidChecksOf(
+async function paidChecksOf(
   { secrets }: ServiceContext,
   { freeOnly }: Pick<Asked, 'freeOnly'>,
 ): Promise<NonNullable<ProspectAuditResult['paidChecks']>> {

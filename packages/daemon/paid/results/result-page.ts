@@ -29,7 +29,6 @@ export type ResultItem = z.infer<typeof itemForm>;
 const pageForm = z.object({ datetime: text, items: z.array(z.unknown()).nullish() });
 
 export interface ResultPage {
-  /** When the provider looked, where it says so. */
   observedAt: string | null;
   items: ResultItem[];
 }
@@ -37,11 +36,16 @@ export interface ResultPage {
 /** The page of results in an answer. An empty answer is a page without any. */
 export function resultPage(result: unknown): ResultPage {
   const page = pageForm.safeParse(Array.isArray(result) ? result[0] : null).data;
-  const at = Date.parse(page?.datetime?.replace(' +00:00', 'Z').replace(' ', 'T') ?? '');
   return {
-    observedAt: Number.isNaN(at) ? null : isoUtcNow(new Date(at)),
+    observedAt: page ? instantIn(page) : null,
     items: (page?.items ?? []).flatMap((item) => itemForm.safeParse(item).data ?? []),
   };
+}
+
+/** When the provider looked: "2026-11-20 06:50:00 +00:00". Null where it doesn't say. */
+export function instantIn({ datetime }: { datetime?: string | null | undefined }): string | null {
+  const at = Date.parse(datetime?.replace(' +00:00', 'Z').replace(' ', 'T') ?? '');
+  return Number.isNaN(at) ? null : isoUtcNow(new Date(at));
 }
 
 export function isOn(domain: string | null, link: z.infer<typeof linkForm>): boolean {

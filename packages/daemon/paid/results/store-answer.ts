@@ -1,12 +1,12 @@
 import { z } from 'zod';
 import { get } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { answerBatchSchema } from '../../visibility/answer-batches.ts';
 import { assessAnswer } from '../../visibility/assess-answer.ts';
 import type { AnswerContext } from './contexts.ts';
+import { instantIn } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
 
 const text = z.string().nullish().catch(null);
@@ -40,7 +40,6 @@ export async function storeAnswer(
   const answerBlobSha256 = markdown === '' ? null : await saveEvidence(layout, markdown);
   const id = `vis_${entry.intent_id}_${entry.entry_index}`;
   if (get(workspace.db, 'SELECT 1 FROM visibility_observations WHERE id = :id', { id })) return 0;
-  const at = Date.parse(answer?.datetime?.replace(' +00:00', 'Z').replace(' ', 'T') ?? '');
   insertVisibilityObservation(workspace, {
     ...assessed,
     ...{ id, batchId, engine, prompt, locationCode, taskId, answerBlobSha256 },
@@ -48,7 +47,7 @@ export async function storeAnswer(
     source: 'dfs_llm_scraper',
     sampleIndex: entry.sample_index,
     citations: citations ?? [],
-    observedAt: Number.isNaN(at) ? collectedAt : isoUtcNow(new Date(at)),
+    observedAt: (answer && instantIn(answer)) ?? collectedAt,
   });
   return 1;
 }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { PRIVATE_REPORT_HEADERS } from '#shared/reports/private-report.ts';
@@ -223,6 +223,9 @@ test('on Pages, the other reports stay, and no earlier deployment shows the one 
 
 test('over SFTP a file appears whole, on a server whose key is known', async () => {
   const server = await startSftpServer();
+  // Of an agent that has ended, as after a log-out.
+  vi.stubEnv('SSH_AUTH_SOCK', join(server.folder, 'agent'));
+  onTestFinished(() => void vi.unstubAllEnvs());
   const world = await startWorld({ dueTasks: [], sshDir: server.sshDir });
   const siteUid = await addSite(world, 'harbour');
   world.internet.host('files.example', ({ url }) => {

@@ -58,7 +58,10 @@ async function onServer(server: SftpServer, work: (sftp: SFTPWrapper) => Promise
   const lost = Promise.withResolvers<never>();
   // Told by whoever waits for the server at that time; afterwards by nobody.
   lost.promise.catch(() => {});
-  client.on('error', lost.reject);
+  client.on('error', (error) => {
+    // Without an agent, or one that ended, the other keys are tried.
+    if ((error as SshError).level !== 'agent') lost.reject(error);
+  });
   client.on('close', () => lost.reject(new Error('The connection was closed.')));
   try {
     const ready = new Promise<void>((resolve) => client.on('ready', resolve));

@@ -2,7 +2,7 @@ import type { PdfPrinter } from '#engine/reports/window-pdf-printer.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { copyText } from '#shell/system/copy-text.ts';
 import { chooseFile, chooseFolder } from '#shell/system/dialogs.ts';
-import { openAddress, openPath, showInFolder } from '#shell/system/open-with-system.ts';
+import { openAddress, openPath, showItemInFolder } from '#shell/system/open-with-system.ts';
 import type { ShellWindow } from '#shell/window/shell-window.ts';
 import packageJson from '../../package.json' with { type: 'json' };
 import type { AppHandlerHost } from './handlers/app-handlers.ts';
@@ -24,7 +24,7 @@ export function desktopHost(
       if (problem) throw new AppError('provider_unavailable', problem);
     },
     openPath,
-    showInFolder,
+    showItemInFolder,
     copyText: (text) => copyText(text, mainWindow()),
     takeOpenLink,
     setup,

@@ -31,7 +31,7 @@ export async function askBridge(world: World, desktop: Partial<AppHandlerHost> =
     appVersion: '1.0.0',
     openExternal: async (url) => void open(url),
     openPath: open,
-    showInFolder: open,
+    showItemInFolder: open,
     copyText: async () => false,
     takeOpenLink: () => null,
     chooseDirectory: async () => null,

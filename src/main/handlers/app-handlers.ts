@@ -42,7 +42,7 @@ export interface AppHandlerHost {
   /** Answers what went wrong, or an empty text. */
   openPath(path: string): Promise<string>;
   /** Shows a file in the system's file manager. Answers as `openPath` does. */
-  showInFolder(path: string): Promise<string>;
+  showItemInFolder(path: string): Promise<string>;
   /** Answers whether the text is on the clipboard. */
   copyText(text: string): Promise<boolean>;
   /** Hands over, once, the place that a link from outside asked for. */

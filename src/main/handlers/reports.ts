@@ -64,7 +64,7 @@ export function reportHandlers(daemon: Daemon, host: AppHandlerHost) {
       if (digest.siteUid !== siteUid || !digest.canReveal || !digest.endDate) return { ok: false };
       const { reportsDir } = layoutFor(daemon.getConnectionInfo().dataDir);
       const path = weeklyDigestPath(reportsDir, siteUid, digest.endDate);
-      return { ok: path !== null && (await host.showInFolder(path)) === '' };
+      return { ok: path !== null && (await host.showItemInFolder(path)) === '' };
     },
   } satisfies Partial<AppHandlers>;
 }

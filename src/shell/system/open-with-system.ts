@@ -22,7 +22,7 @@ export async function openPath(path: string): Promise<string> {
 }
 
 /** Shows a file, selected, in the system's file manager, or at least its folder. Answers as `openAddress` does. */
-export async function showInFolder(path: string): Promise<string> {
+export async function showItemInFolder(path: string): Promise<string> {
   const file = resolve(path);
   if (process.platform === 'darwin') return reason(await launch('open', ['-R', file]));
   if (process.platform === 'win32') {

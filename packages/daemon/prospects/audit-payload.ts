@@ -1,7 +1,7 @@
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { validateCoordinates } from '#shared/validate-coordinates.ts';
+import { validateGridArea } from '#shared/validate-grid-area.ts';
 import { homePage, hostIn } from '../sites/site-address.ts';
 import { searchesFor } from './trade-searches.ts';
 import { placeCode, readPlace } from './typed-place.ts';
@@ -13,11 +13,8 @@ const LONGEST_NAME = 140;
 const LONGEST_WORDS = 120;
 const LONGEST_QUERY = 200;
 const MOST_QUERIES = 20;
-const MOST_KM = 80;
 /** Line breaks and other blanks, and what turns the direction of the text after it: all of it is shown in one line. */
 const UNSEEN = /[\s\p{Cc}\u202A-\u202E\u2066-\u2069]+/gu;
-/** Beyond it the points of a grid would lie on top of each other. */
-const HIGHEST_LATITUDE = 85;
 
 /** Exactly what an audit looks at, worked out from the request alone. A free look asks the paid provider nothing. */
 export function auditPayload(asked: Asked): AuditPayload {
@@ -80,17 +77,8 @@ function gridArea({ centerLat, centerLng, radiusKm = 10 }: Asked) {
       field,
     });
   }
-  const problem =
-    validateCoordinates(centerLat, centerLng) ??
-    (Math.abs(centerLat) > HIGHEST_LATITUDE
-      ? `Maps grids need a latitude between -${HIGHEST_LATITUDE} and ${HIGHEST_LATITUDE}.`
-      : null);
-  if (problem) throw new AppError('invalid_input', problem, { field: 'centerLat' });
-  if (!(radiusKm >= 1 && radiusKm <= MOST_KM)) {
-    throw new AppError('invalid_input', `The radius of a Maps grid is between 1 and ${MOST_KM} km.`, {
-      field: 'radiusKm',
-    });
-  }
+  const problem = validateGridArea(centerLat, centerLng, radiusKm);
+  if (problem) throw new AppError('invalid_input', problem.text, { field: problem.field });
   return { centerLat, centerLng, radiusKm };
 }
 

@@ -3,7 +3,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays } from '#shared/calendar-day.ts';
 import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-import { findLocalityForCoord, KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
+import { findLocalityForCoord, KM_PER_DEGREE_NORTH } from '#shared/localities/find-locality.ts';
 import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';

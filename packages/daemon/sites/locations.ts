@@ -8,14 +8,12 @@ import {
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';
+import { isGridRadius } from '#shared/validate-grid-area.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
 import { requireSite } from './require-site.ts';
-
-const SHORTEST_KM = 1;
-const LONGEST_KM = 80;
 
 /** Adds a location, or changes what is given of the one with this id. */
 export function saveLocation(
@@ -53,10 +51,8 @@ function assertOnMap({ centerLat = null, centerLng = null, gridRadiusKm }: SiteL
   const isUnknown = centerLat === null && centerLng === null;
   const problem = isUnknown ? null : validateCoordinates(centerLat ?? Number.NaN, centerLng ?? Number.NaN);
   if (problem) throw new AppError('invalid_input', problem, { field: 'centerLat' });
-  if (gridRadiusKm !== undefined && (gridRadiusKm < SHORTEST_KM || gridRadiusKm > LONGEST_KM)) {
-    throw new AppError('invalid_input', `The radius must be from ${SHORTEST_KM} to ${LONGEST_KM} km.`, {
-      field: 'gridRadiusKm',
-    });
+  if (gridRadiusKm !== undefined && !isGridRadius(gridRadiusKm)) {
+    throw new AppError('invalid_input', 'The radius must be from 1 to 80 km.', { field: 'gridRadiusKm' });
   }
 }
 

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { AU_LOCALITIES } from './au-localities.ts';
-import { findLocalityForCoord, pointInRing } from './locality-of.ts';
+import { findLocalityForCoord, pointInRing } from './find-locality.ts';
 
 test('the table is small, in order, and each suburb holds its own middle', () => {
   const { size } = statSync(new URL('au-localities.json', import.meta.url));

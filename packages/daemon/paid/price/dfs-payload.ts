@@ -7,7 +7,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { validateCoordinates } from '#shared/validate-coordinates.ts';
+import { validateGridArea } from '#shared/validate-grid-area.ts';
 import { gridLocation, requireLocation } from '../../local-maps/geo-grid-snapshot.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
@@ -103,13 +103,8 @@ function mapsGrid({ workspace }: Stores, site: SiteRow, asked: Asked): PaidRunPa
     );
   }
   const radiusKm = asked.radiusKm ?? place?.grid_radius_km ?? 10;
-  const problem = validateCoordinates(centerLat, centerLng);
-  if (problem) throw new AppError('invalid_input', problem, { field: 'centerLat' });
-  if (!(radiusKm > 0 && radiusKm <= 100)) {
-    throw new AppError('invalid_input', 'The radius of a map grid is more than 0 and at most 100 km.', {
-      field: 'radiusKm',
-    });
-  }
+  const problem = validateGridArea(centerLat, centerLng, radiusKm);
+  if (problem) throw new AppError('invalid_input', problem.text, { field: problem.field });
   return {
     kind: 'maps_grid',
     mode: asked.mode ?? 'queued',

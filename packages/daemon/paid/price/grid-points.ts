@@ -1,4 +1,4 @@
-import { KM_PER_DEGREE_NORTH } from '#shared/localities/locality-of.ts';
+import { KM_PER_DEGREE_NORTH } from '#shared/localities/find-locality.ts';
 import type { GridLayout } from '../../local-maps/pin-key.ts';
 
 export interface GridPoint {

@@ -1,5 +1,5 @@
 import { plainNumber } from '#shared/plain-number.ts';
-import { isMapsRadius } from './build-payload.ts';
+import { isGridRadius } from '#shared/validate-grid-area.ts';
 import styles from './grid-plan.module.css';
 
 interface GridPlanProps {
@@ -15,7 +15,7 @@ const SPAN = 84;
 /** The grid as it will be asked for. What it found is shown elsewhere. */
 export function GridPlan({ size, radius }: GridPlanProps) {
   const places = Array.from({ length: size }, (_, at) => 12 + (at * SPAN) / (size - 1));
-  const spacing = isMapsRadius(radius) ? plainNumber((2 * radius) / (size - 1)) : null;
+  const spacing = isGridRadius(radius) ? plainNumber((2 * radius) / (size - 1)) : null;
   const reach = spacing === null ? '' : `, ${radius} km from the centre to each edge`;
   return (
     <figure className={styles.plan}>

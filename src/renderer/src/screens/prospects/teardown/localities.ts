@@ -5,11 +5,15 @@ interface LocalityOption {
   label: string;
   name: string;
   state: string;
+  postcode: string;
   center: LatLng;
 }
 
 export const AU_LOCALITY_OPTIONS: readonly LocalityOption[] = AU_LOCALITIES.map(
-  ({ name, state, postcode, center }) => ({ label: `${name}, ${state} ${postcode}`, name, state, center }),
+  ({ name, state, postcode, center }) => ({
+    label: `${name}, ${state} ${postcode}`,
+    ...{ name, state, postcode, center },
+  }),
 );
 
 /** By label, and by name and state as people type them. Where two suburbs share a name, the later one has it. */

@@ -1,5 +1,6 @@
 import type { SiteLocation, SiteLocationSettings } from '#bridge/calls/places-calls.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';
+import { isGridRadius } from '#shared/validate-grid-area.ts';
 
 /** DataForSEO's code */
 export const AU_LOCATION_CODE = 2036;
@@ -100,7 +101,7 @@ function problemWith(form: LocationForm, checked: LocationValues): string | null
   }
   const outside = validateCoordinates(lat, lng);
   if (outside) return outside;
-  if (!(radiusKm >= 1 && radiusKm <= 80)) return 'Service radius must be between 1 and 80 km.';
+  if (!isGridRadius(radiusKm)) return 'Service radius must be between 1 and 80 km.';
   if (!Number.isInteger(locationCode) || locationCode < 1) {
     return `DataForSEO location code must be a whole number (Australia is ${AU_LOCATION_CODE}).`;
   }

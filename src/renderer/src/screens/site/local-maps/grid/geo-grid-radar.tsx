@@ -2,7 +2,7 @@ import { Compass, Layers } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { GeoGridSnapshot } from '#bridge/calls/geo-grid-calls.ts';
 import { AU_LOCALITIES, type Locality } from '#shared/localities/au-localities.ts';
-import { findLocalityForCoord } from '#shared/localities/locality-of.ts';
+import { findLocalityForCoord } from '#shared/localities/find-locality.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatPosition, nullText } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';

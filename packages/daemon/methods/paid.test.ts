@@ -140,6 +140,17 @@ test('a confirmation is refused once the price has lapsed, its inputs have chang
   expect(spent(world)).toBe(0);
 });
 
+test('a site that was left without a monthly cap is held by the others alone', async () => {
+  const { world, siteUid, price, confirm } = await startPaid();
+  await world.call('settings.updateSpendCaps', { defaultMonthlySiteCapMicros: 600 });
+  await world.call('sites.update', { siteUid, monthlyBudgetMicros: null });
+  const { previewId, caps } = await price(['a', 'b'], { mode: 'live' });
+  expect(caps).toMatchObject({ siteMonthlyCapMicros: null, siteMonthlyRemainingMicros: null, exceeds: [] });
+  expect(await confirm(previewId)).toMatchObject({ state: 'succeeded', result: { submittedTasks: 2 } });
+  await world.call('settings.updateSpendCaps', { dailyCapMicros: 4_000 });
+  expect((await price(['c'])).caps.exceeds).toEqual(['daily']);
+});
+
 test('of two runs that fit under a cap only singly, one is sent', async () => {
   const { world, provider, price } = await startPaid();
   await world.call('settings.updateSpendCaps', { dailyCapMicros: 1_000 });

@@ -23,7 +23,9 @@ export function assertWithinCaps(
   const exceeds: PaidPreviewCaps['exceeds'] = [];
   if (runMicros > caps.runCapMicros) exceeds.push('run');
   if (caps.dailySpentMicros > caps.dailyCapMicros) exceeds.push('daily');
-  if (caps.siteMonthSpentMicros! > caps.siteMonthlyCapMicros!) exceeds.push('site_monthly');
+  if (caps.siteMonthSpentMicros! > (caps.siteMonthlyCapMicros ?? Number.POSITIVE_INFINITY)) {
+    exceeds.push('site_monthly');
+  }
   if (exceeds.length === 0) return;
   throw new SpendCapError(
     'The rest of this run would go over a spend cap, so it was not sent.',

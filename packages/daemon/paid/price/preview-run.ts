@@ -50,15 +50,18 @@ export function capsFor(
   site: SiteRow | null,
   estimatedMicros: number,
 ): PaidPreviewCaps {
-  const { runCapMicros, dailyCapMicros, defaultMonthlySiteCapMicros } = readSetting(control, 'spend.caps');
+  const { runCapMicros, dailyCapMicros } = readSetting(control, 'spend.caps');
   const dailySpentMicros = todaySpendMicros(dfs);
-  const siteMonthlyCapMicros = site && (site.monthly_budget_micros ?? defaultMonthlySiteCapMicros);
+  // The owner can leave a site without one. Then only the others hold.
+  const siteMonthlyCapMicros = site?.monthly_budget_micros ?? null;
   const siteMonthSpentMicros = site && siteMonthSpendMicros(dfs, site.site_uid);
+  const siteLeftMicros =
+    siteMonthlyCapMicros === null ? null : siteMonthlyCapMicros - (siteMonthSpentMicros ?? 0);
   const exceeds: PaidPreviewCaps['exceeds'] = [];
   if (estimatedMicros > 0) {
     if (estimatedMicros > runCapMicros) exceeds.push('run');
     if (dailySpentMicros + estimatedMicros > dailyCapMicros) exceeds.push('daily');
-    if (site && siteMonthSpentMicros! + estimatedMicros > siteMonthlyCapMicros!) exceeds.push('site_monthly');
+    if (siteLeftMicros !== null && estimatedMicros > siteLeftMicros) exceeds.push('site_monthly');
   }
   return {
     runCapMicros,
@@ -67,7 +70,7 @@ export function capsFor(
     dailyRemainingMicros: Math.max(0, dailyCapMicros - dailySpentMicros),
     siteMonthlyCapMicros,
     siteMonthSpentMicros,
-    siteMonthlyRemainingMicros: site && Math.max(0, siteMonthlyCapMicros! - siteMonthSpentMicros!),
+    siteMonthlyRemainingMicros: siteLeftMicros && Math.max(0, siteLeftMicros),
     exceeds,
   };
 }

@@ -7,7 +7,7 @@ export const settingsInputSchemas = {
   'settings.updateSpendCaps': z.strictObject({
     runCapMicros: microsSchema.exactOptional(),
     dailyCapMicros: microsSchema.exactOptional(),
-    /** For the sites that have no cap of their own. */
+    /** The cap that new sites begin with. */
     defaultMonthlySiteCapMicros: microsSchema.exactOptional(),
   }),
   'auth.status': noInput,

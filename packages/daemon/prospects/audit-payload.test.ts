@@ -38,7 +38,12 @@ test.each<[text: string, trade: string, names: boolean]>([
   expect(namesTrade(text, trade)).toBe(names);
 });
 
-test('a suburb is named by its usual spellings', () => {
-  expect(namesPlace('Plumber Mt Waverley', 'Mount Waverley')).toBe(true);
-  expect(namesPlace('Plumber Melbourne', 'Mount Waverley')).toBe(false);
+test.each<[text: string, suburb: string, names: boolean]>([
+  ['Plumber Mt. Waverley', 'Mount Waverley', true],
+  ['Plumber Melbourne', 'Mount Waverley', false],
+  ['O’Connor’s plumber', "O'Connor", true],
+  ['Plumber | Brighton-Le-Sands', 'Brighton Le Sands', true],
+  ['Haymarket Plumbing', 'Hay', false],
+])('whether "%s" names %s', (text, suburb, names) => {
+  expect(namesPlace(text, suburb)).toBe(names);
 });

@@ -26,14 +26,18 @@ export function firstSuburb(name: string): string {
   return name.split(' - ', 1)[0]!.replace(/ \(.*/, '');
 }
 
-/** Whether a text names a suburb, also as "Mt" for "Mount". */
+/** Whether a text names a suburb, also as "Mt" for "Mount" or with another apostrophe. */
 export function namesPlace(text: string, suburb: string): boolean {
-  const short = (words: string) =>
+  const comparable = (words: string) =>
     words
       .toLowerCase()
-      .replace(/\b(?:mount|mt)\b\.?/g, 'mt')
-      .replace(/\bsaint\b/g, 'st');
-  return short(text).includes(short(suburb));
+      .replaceAll(/['’]/g, '')
+      .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
+      .replaceAll(/\bmount\b/g, 'mt')
+      .replaceAll(/\bsaint\b/g, 'st')
+      .trim();
+  // "Joondalup's best" names it too, and "Haymarket" doesn't name Hay.
+  return new RegExp(` ${comparable(suburb)}s? `).test(` ${comparable(text)} `);
 }
 
 /** By what code the paid provider knows it: the postcode's, or else that of the city, the state or the country. */

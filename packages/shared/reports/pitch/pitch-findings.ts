@@ -51,7 +51,7 @@ function titleFinding({ page, trade, suburb }: PitchFacts): PitchFinding | null 
   const lacksPlace = suburb !== null && !page.saysPlace;
   if (page.title !== null && !lacksTrade && !lacksPlace) return null;
   const lacking = [lacksTrade && 'what you do', lacksPlace && 'where'].filter(Boolean).join(' and ');
-  const words = [lacksTrade && trade, lacksPlace && suburb].filter(Boolean).join(' nor ');
+  const words = [lacksTrade && trade, lacksPlace && suburb].filter(Boolean).join(' or ');
   return {
     issue:
       page.title === null

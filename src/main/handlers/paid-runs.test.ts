@@ -52,8 +52,10 @@ test('the window pays for nothing but a price it has confirmed, and for that onc
   expect(collected.result).toMatchObject({ collectedTasks: 1 });
 
   await world.call('settings.updateSpendCaps', { runCapMicros: 1_199, dailyCapMicros: 0 });
+  await ask('sites.update', { siteUid, monthly_budget_micros: 100 });
   const tooDear = await ask('runs.dfs', { ...search, query: 'gas fitter' });
-  expect(tooDear).toMatchObject({ allowed: false, reason: 'Exceeds per-run spend cap.' });
+  expect(tooDear).toMatchObject({ allowed: false, reason: 'Exceeds per-run spend cap.', runId: null });
+  expect(tooDear.monthlyRemainingMicros).toBe(-500);
   await expect(ask('paid.confirm', { previewId: tooDear.preview!.previewId })).rejects.toThrow();
   expect(provider.book).toHaveLength(1);
 });

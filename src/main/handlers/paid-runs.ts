@@ -4,10 +4,10 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { SpendHeadroom } from '#shared/daemon-registry/outputs/spend.ts';
+import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
-import { given } from './given.ts';
 
 type DfsCommand = BridgeInput<'runs.dfs'>['command'];
 
@@ -117,14 +117,19 @@ function pricedDfsRun(command: DfsCommand, job: JobView | null, result: DfsRunRe
     cacheHits: result.cacheHits,
     cacheMisses: result.cacheMisses,
     dailyRemainingMicros: headroom.dailyRemainingMicros,
-    // The headroom knows only what all sites spent together.
-    monthlyRemainingMicros: preview?.caps.siteMonthlyRemainingMicros ?? null,
+    monthlyRemainingMicros: preview && siteRemainder(preview.caps),
     allowed: reason === null,
     reason,
-    ...given({ runId: result.runId }),
+    runId: result.runId ?? null,
     collectedCount: result.collectedTasks,
     preview,
   };
+}
+
+/** The headroom knows only what all sites spent together. Below 0 once the site has spent more than it may. */
+function siteRemainder({ siteMonthlyCapMicros, siteMonthSpentMicros }: PaidPreviewCaps): number | null {
+  if (siteMonthlyCapMicros === null || siteMonthSpentMicros === null) return null;
+  return siteMonthlyCapMicros - siteMonthSpentMicros;
 }
 
 /** It has neither a price nor an outcome yet. */

@@ -5,7 +5,7 @@ import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { answerBatches } from '../visibility/answer-batches.ts';
+import { boughtBatches } from '../visibility/bought-batches.ts';
 import { siteAiVisibility } from '../visibility/site-ai-visibility.ts';
 
 export const siteReportHandlers = {
@@ -22,7 +22,7 @@ export const siteReportHandlers = {
   'site.rivalMonitor': ({ siteUid }, { stores, storeWork }) =>
     storeWork.read('rivalMonitor', {
       siteUid,
-      batches: answerBatches(stores.dfs, siteUid),
+      batches: boughtBatches(stores.dfs, siteUid),
       now: new Date(),
     }),
   'site.aiVisibility': ({ siteUid }, { stores: { workspace } }) =>

@@ -7,7 +7,8 @@ import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { assessAnswer } from './assess-answer.ts';
-import { sampleOf, summaryOf } from './site-answers.ts';
+import { sampleOf } from './sample-of.ts';
+import { summaryOf } from './site-answers.ts';
 
 type Asked = DaemonInput<'visibility.importManual'>;
 

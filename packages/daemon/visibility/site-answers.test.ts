@@ -6,7 +6,7 @@ import { insertVisibilityObservation } from '#engine/storage/workspace/visibilit
 import { citationHistory } from '#shared/visibility/citation-history.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AnswerBatch } from './answer-batches.ts';
+import type { BoughtBatch } from './bought-batches.ts';
 
 test('bought answers are summed up from the latest batch, and compared by what their requests say of it', async () => {
   const world = await startWorld({ dueTasks: [] });
@@ -20,7 +20,7 @@ test('bought answers are summed up from the latest batch, and compared by what t
     ['a', '01', [true, true, true]],
     ['b', '08', [true, false, null]],
   ] as const) {
-    const context: AnswerBatch = {
+    const context: BoughtBatch = {
       ...{ batchId, promptCount: 1, expected: 3, total: 3, cacheHits: 0 },
       ...{ languageCode: 'en', forceWebSearch: true, isCostProofRun: batchId === 'a' },
     };

@@ -9,11 +9,11 @@ import type {
   VisibilityPromptSummary,
   VisibilitySample,
 } from '#shared/daemon-registry/outputs/visibility.ts';
-import { parseJson } from '#shared/parse-json.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { type AnswerBatch, answerBatches, answerCost } from './answer-batches.ts';
+import { answerCost, boughtBatches } from './bought-batches.ts';
+import { sampleOf } from './sample-of.ts';
 
 const MOST_SAMPLES = 500;
 
@@ -23,7 +23,7 @@ export function siteAnswers(
   { siteUid, engine, limit = MOST_SAMPLES }: DaemonInput<'visibility.list'>,
 ): DaemonOutput<'visibility.list'> {
   requireSite(workspace, { siteUid });
-  const batches = answerBatches(dfs, siteUid);
+  const batches = boughtBatches(dfs, siteUid);
   const toSample = (row: VisibilityObservationRow) => sampleOf(row, batches.get(row.batch_id));
   const listed = listVisibilityObservations(workspace, siteUid, { engine, limit });
   // The list can end within a batch, and its rates are those of all its answers.
@@ -34,30 +34,6 @@ export function siteAnswers(
     samples: listed.map(toSample).filter(hasRoom),
     costProof: answerCost(dfs),
   };
-}
-
-export function sampleOf(row: VisibilityObservationRow, batch?: AnswerBatch): VisibilitySample {
-  const { matched_entities_json, citations_json, competitors_json, ...sample } = row;
-  return {
-    ...sample,
-    ...(batch && {
-      batch_evidence: {
-        expected: batch.expected,
-        total: batch.total,
-        cacheHits: batch.cacheHits,
-        languageCode: batch.languageCode,
-        forceWebSearch: batch.forceWebSearch,
-      },
-    }),
-    matched_entities: textsIn(matched_entities_json),
-    citations: textsIn(citations_json),
-    competitors: textsIn(competitors_json),
-  };
-}
-
-function textsIn(json: string): string[] {
-  const list = parseJson(json);
-  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 }
 
 /**

@@ -87,7 +87,7 @@ export function hostname(raw: string): string | null {
 }
 
 /** An answer that nobody looked through for the business, and that names no source, wasn't judged for links either. */
-function withoutGuess(sample: VisibilitySample): VisibilitySample {
+export function withoutGuess(sample: VisibilitySample): VisibilitySample {
   const isGuess = sample.mentioned === null && sample.cited === 0 && sample.citations.length === 0;
   return isGuess ? { ...sample, cited: null } : sample;
 }

@@ -1,5 +1,5 @@
 import { saveEvidence } from '#daemon/evidence/save-evidence.ts';
-import type { AnswerBatch } from '#daemon/visibility/answer-batches.ts';
+import type { BoughtBatch } from '#daemon/visibility/bought-batches.ts';
 import { markIntentDispatched, recordDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
 import { claimIntentEntry } from '#engine/storage/spend/intent-entries.ts';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
@@ -33,7 +33,7 @@ async function tellBatch(story: Story, isCostProofRun: boolean): Promise<void> {
   for (const [slug, prompts] of Object.entries(PROMPTS)) {
     const { site_uid: siteUid, name, domain } = story.site(slug);
     const batchId = `batch_${uuidv7()}`;
-    const batch: AnswerBatch = {
+    const batch: BoughtBatch = {
       ...{ batchId, isCostProofRun, promptCount: prompts.length, expected: SAMPLES, cacheHits: 0 },
       total: prompts.length * ENGINES.length * SAMPLES,
       languageCode: 'en',
@@ -69,7 +69,7 @@ function payForAnswers(
   siteUid: string,
   engine: (typeof ENGINES)[number],
   prompt: string,
-  batch: AnswerBatch,
+  batch: BoughtBatch,
 ): void {
   const { dfs } = service.context.stores;
   const intentId = `intent_${uuidv7()}`;

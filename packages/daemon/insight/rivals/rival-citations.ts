@@ -1,20 +1,23 @@
 import { all } from '#engine/storage/query.ts';
 import type { VisibilityObservationRow } from '#engine/storage/workspace/visibility-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { RivalAnswer } from '#shared/competitors/rival-monitor.ts';
-import type { AnswerBatch } from '../../visibility/answer-batches.ts';
+import type { VisibilitySample } from '#shared/daemon-registry/outputs/visibility.ts';
+import { type AnswerBatch, batch, hostname, withoutGuess } from '#shared/visibility/citation-history.ts';
+import type { BoughtBatch } from '../../visibility/bought-batches.ts';
+import { sampleOf } from '../../visibility/sample-of.ts';
 
 /** What AI assistants answered to one prompt, in its two latest batches. */
 interface AskedPrompt {
   engine: RivalAnswer['engine'];
   source: RivalAnswer['source'];
-  current: Batch;
-  previous: Batch | null;
+  current: Citations;
+  previous: Citations | null;
   comparable: boolean;
 }
 
-interface Batch {
+interface Citations {
   observedAt: string;
   /** Each assessed answer as the domains that it cites. */
   answers: ReadonlySet<string>[];
@@ -28,15 +31,10 @@ export interface SavedCitations {
   isLimited: boolean;
 }
 
-type Row = Pick<
-  VisibilityObservationRow,
-  'engine' | 'source' | 'prompt' | 'location_code' | 'batch_id' | 'sample_index' | 'observed_at'
-> & { cited: 0 | 1 | null; citations_json: string; is_cached: 0 | 1 };
-
 const MOST_ANSWERS = 2_000;
 
 /** By the batches' ids, what is known of each that was bought. */
-export type KnownBatches = ReadonlyMap<string, AnswerBatch>;
+export type KnownBatches = ReadonlyMap<string, BoughtBatch>;
 
 /** Which sources AI assistants cited when they were asked about a site's business. */
 export function savedCitations(
@@ -44,79 +42,61 @@ export function savedCitations(
   siteUid: string,
   batches: KnownBatches,
 ): SavedCitations {
-  const rows = all<Row>(
+  const rows = all<VisibilityObservationRow & { is_cached: 0 | 1 }>(
     db,
-    `SELECT engine, source, prompt, location_code, batch_id, sample_index, observed_at, cited, citations_json,
-       task_id IS NOT NULL
-         AND row_number() OVER (PARTITION BY task_id, engine, prompt ORDER BY observed_at, id) > 1 AS is_cached
+    `SELECT *, task_id IS NOT NULL
+       AND row_number() OVER (PARTITION BY task_id, engine, prompt ORDER BY observed_at, id) > 1 AS is_cached
      FROM visibility_observations WHERE site_uid = :siteUid
      ORDER BY observed_at DESC, id DESC LIMIT :limit`,
     { siteUid, limit: MOST_ANSWERS + 1 },
   );
-  const read = rows.slice(0, MOST_ANSWERS);
-  const ofPrompts = Map.groupBy(read, (row) =>
-    JSON.stringify([row.engine, row.source, normalizeKeyword(row.prompt), row.location_code]),
+  const samples = rows.slice(0, MOST_ANSWERS).map(({ is_cached, ...row }) => {
+    const sample = withoutGuess(sampleOf(row, batches.get(row.batch_id)));
+    return is_cached ? { ...sample, cited: null } : sample;
+  });
+  const loaded = Map.groupBy(samples, ({ batch_id }) => batch_id);
+  const ofPrompts = Map.groupBy(samples, ({ engine, source, prompt, location_code }) =>
+    JSON.stringify([engine, source, normalizeKeyword(prompt), location_code]),
   );
   return {
-    prompts: [...ofPrompts.values()].flatMap((asked) => promptOf(asked, batches) ?? []),
-    answers: read.length,
-    excluded: read.filter((row) => !isAssessed(row)).length,
-    isLimited: rows.length > read.length,
+    prompts: [...ofPrompts.values()].flatMap((asked) => {
+      const answered = [...Map.groupBy(asked, ({ batch_id }) => batch_id)];
+      const [current, previous] = answered.map(([id, answers]) => batch(answers, loaded.get(id)!.length));
+      return promptOf(current!, previous) ?? [];
+    }),
+    answers: samples.length,
+    excluded: samples.filter(({ cited }) => cited === null).length,
+    isLimited: rows.length > samples.length,
   };
 }
 
 /** Null when its latest batch tells nothing of citations. */
-function promptOf(asked: Row[], batches: KnownBatches): AskedPrompt | null {
-  const [latest, before] = [...Map.groupBy(asked, ({ batch_id }) => batch_id).values()];
-  const current = batchOf(latest!);
+function promptOf(latest: AnswerBatch, before: AnswerBatch | undefined): AskedPrompt | null {
+  const current = citationsIn(latest);
   if (!current) return null;
-  const { engine, source, location_code: place } = latest![0]!;
+  const { engine, source } = latest.samples[0]!;
   return {
     ...{ engine, source, current },
-    previous: before ? batchOf(before) : null,
-    // Answers differ from place to place, and a batch with gaps is another sample than a whole one.
+    previous: before ? citationsIn(before) : null,
     comparable:
       before !== undefined &&
-      place !== null &&
-      isWhole(latest!, batches) &&
-      isWhole(before, batches) &&
-      latest!.length === before.length &&
-      waysOf(latest!, batches) === waysOf(before, batches),
+      [latest, before].every(({ state, citations }) => state === 'ready' && citations.unknown === 0) &&
+      latest.received === before.received &&
+      waysOf(latest) === waysOf(before),
   };
 }
 
-function batchOf(rows: Row[]): Batch | null {
-  const assessed = rows.filter(isAssessed);
-  if (assessed.length === 0) return null;
-  return { observedAt: rows[0]!.observed_at, answers: assessed.map(domainsCited) };
+function citationsIn({ observedAt, samples }: AnswerBatch): Citations | null {
+  const assessed = samples.filter(({ cited }) => cited !== null);
+  return assessed.length > 0 ? { observedAt, answers: assessed.map(domainsCited) } : null;
 }
 
-function isAssessed({ cited, is_cached }: Row): boolean {
-  return cited !== null && !is_cached;
-}
-
-/** Whether every answer that was asked for has come, anew, and was assessed. One copied by hand stands alone. */
-function isWhole(rows: Row[], batches: KnownBatches): boolean {
-  const { batch_id, source } = rows[0]!;
-  const batch = batches.get(batch_id);
-  const expected = source === 'manual' ? 1 : batch?.expected;
-  const samples = new Set(rows.map(({ sample_index }) => sample_index));
-  return (
-    rows.length === expected &&
-    samples.size === expected &&
-    !batch?.cacheHits &&
-    rows.every((row) => isAssessed(row) && row.sample_index <= expected)
-  );
+function domainsCited({ citations }: VisibilitySample): ReadonlySet<string> {
+  return new Set(citations.flatMap((address) => hostname(address) ?? []));
 }
 
 /** How the assistants were asked, beside the place. */
-function waysOf([row]: Row[], batches: KnownBatches): string {
-  const batch = batches.get(row!.batch_id);
-  return JSON.stringify([batch?.languageCode, batch?.forceWebSearch]);
-}
-
-function domainsCited({ citations_json }: Row): ReadonlySet<string> {
-  const citations: unknown = JSON.parse(citations_json);
-  const texts = Array.isArray(citations) ? citations.filter((item) => typeof item === 'string') : [];
-  return new Set(texts.map(normalizeDomain));
+function waysOf({ samples }: AnswerBatch): string {
+  const { languageCode, forceWebSearch } = samples[0]!.batch_evidence ?? {};
+  return JSON.stringify([languageCode, forceWebSearch]);
 }

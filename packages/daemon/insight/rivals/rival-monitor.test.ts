@@ -6,7 +6,7 @@ import { insertVisibilityObservation } from '#engine/storage/workspace/visibilit
 import { addDays } from '#shared/calendar-day.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AnswerBatch } from '../../visibility/answer-batches.ts';
+import type { BoughtBatch } from '../../visibility/bought-batches.ts';
 
 const RIVAL = 'https://www.rival.example/';
 
@@ -17,7 +17,7 @@ test.each<
     after: (boolean | null)[],
     place: number | null,
     told: object,
-    latest?: Partial<AnswerBatch>,
+    latest?: Partial<BoughtBatch>,
   ]
 >([
   [
@@ -31,6 +31,14 @@ test.each<
   ['more answers than before', [true], [true, true], 2036, { comparable: false }],
   ['asked from nowhere in particular', [true, false], [true, true], null, { comparable: false }],
   ['one that never came', [true, false], [true, true], 2036, { comparable: false }, { expected: 3 }],
+  [
+    'another question’s that never came',
+    [true, false],
+    [true, true],
+    2036,
+    { comparable: false },
+    { total: 4 },
+  ],
   ['one that was bought before', [true, false], [true, true], 2036, { comparable: false }, { cacheHits: 1 }],
   ['asked another way', [true, false], [true, true], 2036, { comparable: false }, { forceWebSearch: false }],
 ])('AI answers of two batches: %s', async (_what, before, after, locationCode, told, latest) => {
@@ -45,7 +53,7 @@ test.each<
     },
   ]);
   for (const [batchId, answers] of Object.entries({ a: before, b: after })) {
-    const context: AnswerBatch = {
+    const context: BoughtBatch = {
       ...{ batchId, promptCount: 1, expected: answers.length, total: answers.length, cacheHits: 0 },
       ...{ languageCode: 'en', forceWebSearch: true, isCostProofRun: false },
       ...(batchId === 'b' && latest),

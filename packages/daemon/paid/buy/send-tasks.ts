@@ -22,7 +22,7 @@ import { pause } from '../../jobs/pause.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
 import { HttpFailure } from '../../sources/http/http-failure.ts';
-import type { AnswerBatch } from '../../visibility/answer-batches.ts';
+import type { BoughtBatch } from '../../visibility/bought-batches.ts';
 import { type Fate, fatesIn } from '../fates.ts';
 import { endpointOf, PAID_SERVICES, type SoldNamespace } from '../paid-services.ts';
 import type { PaidPlan, PaidTask } from '../price/plan-tasks.ts';
@@ -70,7 +70,7 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
     if (neededMicros > agreedMicros) throw costsMore();
     // Samples are stored without it, so each request of the batch carries it.
     const context = plan.batch
-      ? ({ ...plan.batch, batchId: `batch_${uuidv7()}`, cacheHits: bought.length } satisfies AnswerBatch)
+      ? ({ ...plan.batch, batchId: `batch_${uuidv7()}`, cacheHits: bought.length } satisfies BoughtBatch)
       : {};
     for (const tasks of byNamespace(bought)) noteBought(service, run, tasks, context);
     const caps = capsFor(service, site, neededMicros);

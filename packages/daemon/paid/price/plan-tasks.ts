@@ -4,7 +4,7 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { layoutName } from '../../local-maps/pin-key.ts';
 import { auditParts } from '../../prospects/audit-parts.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { type AnswerBatch, answerCost } from '../../visibility/answer-batches.ts';
+import { answerCost, type BoughtBatch } from '../../visibility/bought-batches.ts';
 import type { SoldNamespace } from '../paid-services.ts';
 import type { AnswerContext, KeywordsContext, PinContext, SearchContext } from '../results/contexts.ts';
 import { gridPoints } from './grid-points.ts';
@@ -29,7 +29,7 @@ export interface PaidPlan {
   mode: DispatchMode;
   tasks: PaidTask[];
   /** What answers of AI assistants are compared by, as far as it is known beforehand. */
-  batch?: Omit<AnswerBatch, 'batchId' | 'cacheHits'>;
+  batch?: Omit<BoughtBatch, 'batchId' | 'cacheHits'>;
 }
 
 /**

@@ -4,7 +4,7 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { answerCost } from '../../visibility/answer-batches.ts';
+import { answerCost } from '../../visibility/bought-batches.ts';
 import { spendHeadroom } from '../spend-headroom.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { type Price, previewRun, priceOf } from './preview-run.ts';

@@ -3,8 +3,8 @@ import { get } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { answerBatchSchema } from '../../visibility/answer-batches.ts';
 import { assessAnswer } from '../../visibility/assess-answer.ts';
+import { boughtBatchSchema } from '../../visibility/bought-batches.ts';
 import type { AnswerContext } from './contexts.ts';
 import { instantIn } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
@@ -31,7 +31,7 @@ export async function storeAnswer(
   { site, entry, taskId, context, requestContext, result, collectedAt }: BoughtResult,
 ): Promise<number> {
   const { prompt, engine, locationCode } = context as AnswerContext;
-  const { batchId } = answerBatchSchema.parse(requestContext);
+  const { batchId } = boughtBatchSchema.parse(requestContext);
   const answer = answerForm.safeParse(Array.isArray(result) ? result[0] : null).data;
   const markdown = answer?.markdown ?? '';
   const citations = answer?.sources ? answer.sources.flatMap(({ url }) => url ?? []) : null;

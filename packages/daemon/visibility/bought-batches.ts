@@ -10,7 +10,7 @@ import { parseJson } from '#shared/parse-json.ts';
  * What is known of a whole batch of answers before any arrives. Samples are stored without it, so each paid request of the
  * batch carries it as its context.
  */
-export const answerBatchSchema = z.object({
+export const boughtBatchSchema = z.object({
   batchId: z.string().min(1),
   promptCount: positiveIntSchema,
   /** Samples of each prompt and engine. */
@@ -24,7 +24,7 @@ export const answerBatchSchema = z.object({
   /** It was made to see what one sample costs. */
   isCostProofRun: z.boolean(),
 });
-export type AnswerBatch = z.infer<typeof answerBatchSchema>;
+export type BoughtBatch = z.infer<typeof boughtBatchSchema>;
 
 type Request = Pick<DispatchIntentRow, 'namespace' | 'actual_micros' | 'updated_at' | 'context_json'> & {
   /** Samples that the provider took on. */
@@ -32,7 +32,7 @@ type Request = Pick<DispatchIntentRow, 'namespace' | 'actual_micros' | 'updated_
 };
 
 /** The batches that were bought for a site, by their ids. */
-export function answerBatches({ db }: DfsStore, siteUid: string): Map<string, AnswerBatch> {
+export function boughtBatches({ db }: DfsStore, siteUid: string): Map<string, BoughtBatch> {
   const requests = all<Pick<Request, 'context_json'>>(
     db,
     `SELECT DISTINCT context_json FROM dfs_dispatch_intents
@@ -74,7 +74,7 @@ export function answerCost({ db }: DfsStore): VisibilityCostProof {
   };
 }
 
-function batchOf({ context_json }: Pick<Request, 'context_json'>): AnswerBatch[] {
-  const { data } = answerBatchSchema.safeParse(parseJson(context_json));
+function batchOf({ context_json }: Pick<Request, 'context_json'>): BoughtBatch[] {
+  const { data } = boughtBatchSchema.safeParse(parseJson(context_json));
   return data ? [data] : [];
 }

@@ -13,7 +13,6 @@ import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../components/pieces/table.tsx';
 import type { LensProps } from '../lenses.ts';
 import styles from './directory-listings.module.css';
-import { IconTitle } from './icon-title.tsx';
 
 const COLUMNS: readonly Column<DirectoryProfile>[] = [
   {
@@ -78,7 +77,8 @@ export function DirectoryListings({ siteUid }: LensProps) {
     });
   return (
     <Section
-      title={<IconTitle icon={Globe}>HTTP-Verified Directory Radar (NAP)</IconTitle>}
+      icon={Globe}
+      title="HTTP-Verified Directory Radar (NAP)"
       actions={
         <Button look="quiet" size="small" disabled={isBusy} onClick={check}>
           {VERIFY}

@@ -15,10 +15,10 @@ import { ProfileFigures } from './profile-figures.tsx';
 export function LocalMapsLens({ siteUid }: LensProps) {
   return (
     <>
-      <GridControls key={`controls ${siteUid}`} siteUid={siteUid} />
-      <StoredGrid key={siteUid} siteUid={siteUid} />
+      <GridControls siteUid={siteUid} />
+      <StoredGrid siteUid={siteUid} />
       <Columns className={styles.cards}>
-        <ProfileFigures key={siteUid} siteUid={siteUid} />
+        <ProfileFigures siteUid={siteUid} />
         <DirectoryListings siteUid={siteUid} />
       </Columns>
     </>

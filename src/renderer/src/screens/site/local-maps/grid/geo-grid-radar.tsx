@@ -11,7 +11,6 @@ import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
-import { IconTitle } from '../icon-title.tsx';
 import { BumpChart } from './bump-chart.tsx';
 import styles from './geo-grid-radar.module.css';
 import { PinInspector } from './pin-inspector.tsx';
@@ -64,11 +63,8 @@ export function GeoGridRadar({ snapshot, onSelectDate, onSelectQuery }: GeoGridR
         </Banner>
       )}
       <Section
-        title={
-          <IconTitle icon={Compass}>
-            Offline {gridSize}×{gridSize} Coordinate-Radar Geo-Grid
-          </IconTitle>
-        }
+        icon={Compass}
+        title={`Offline ${gridSize}×${gridSize} Coordinate-Radar Geo-Grid`}
         note={
           <div className={styles.facts}>
             <StatusBadge

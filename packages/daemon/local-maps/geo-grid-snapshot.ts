@@ -11,7 +11,7 @@ import { KM_PER_DEGREE_NORTH } from '#shared/localities/find-locality.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { rankHistory } from './rank-history.ts';
 import { listRivalPlaces } from './rival-places.ts';
-import { averageRank, listGridQueries, listStoredGrids, rankedPlaces } from './stored-grids.ts';
+import { averageRank, countAmongFirst, listGridQueries, listStoredGrids } from './stored-grids.ts';
 
 /** A stored map grid: the latest one, unless a search or a day is named. */
 export function geoGridSnapshot(
@@ -31,8 +31,7 @@ export function geoGridSnapshot(
     gridLocation(listSiteLocations(workspace, siteUid, true));
   const places = listRivalPlaces(workspace, siteUid);
   const pins = grid?.pins.map(({ key: _key, ...pin }) => pin) ?? [];
-  const ranks = rankedPlaces(pins);
-  const hits = (last: number) => (pins.length === 0 ? null : ranks.filter((rank) => rank <= last).length);
+  const hits = (places: number) => (pins.length === 0 ? null : countAmongFirst(pins, places));
   return {
     siteUid,
     location,

@@ -3,7 +3,7 @@ import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { sum } from '#shared/timeline/known-values.ts';
 import { type RivalPlaces, rivalKey } from './rival-places.ts';
-import { averageRank, type StoredGrid, type StoredPin } from './stored-grids.ts';
+import { averageRank, countAmongFirst, type StoredGrid, type StoredPin } from './stored-grids.ts';
 
 type Series = GeoGridSnapshot['competitorHistory'][number];
 
@@ -25,7 +25,7 @@ export function rankHistory(
     points: grids.map(({ date, pins }) => ({
       date,
       avgRank: averageRank(pins),
-      top3Pins: pins.filter(({ rankPos }) => rankPos !== null && rankPos <= 3).length,
+      top3Pins: countAmongFirst(pins, 3),
     })),
   };
   const ownDomain = normalizeDomain(site.url);

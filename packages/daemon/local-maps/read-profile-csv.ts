@@ -1,6 +1,7 @@
 import { parseCsv } from '#shared/csv.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { writtenDay } from '#shared/written-day.ts';
+import { PROFILE_FIGURES, type ProfileFigure } from './profile-metrics.ts';
 
 /** What the columns of an export can be called, in lower case and without signs. */
 const HEADINGS = {
@@ -13,8 +14,6 @@ const HEADINGS = {
 } satisfies Record<string, string[]>;
 
 type Column = keyof typeof HEADINGS;
-export const PROFILE_FIGURES = ['calls', 'directions', 'websiteClicks'] as const;
-export type ProfileFigure = (typeof PROFILE_FIGURES)[number];
 
 export interface ProfileCsv {
   rows: number;

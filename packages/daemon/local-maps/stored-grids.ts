@@ -79,7 +79,7 @@ export function listStoredGrids(
   return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => ({
     date,
     locationId: checks.at(-1)!.location_id,
-    pins: pinsOf(latestGrid(checks)),
+    pins: pinsOf(withLatestLayout(checks)),
   }));
 }
 
@@ -89,12 +89,17 @@ export function averageRank(pins: readonly GeoGridPin[]): number | null {
   return ranks.length === 0 ? null : sum(ranks) / ranks.length;
 }
 
-export function rankedPlaces(pins: readonly GeoGridPin[]): number[] {
+/** At how many points the site is among the first so many. */
+export function countAmongFirst(pins: readonly GeoGridPin[], places: number): number {
+  return rankedPlaces(pins).filter((place) => place <= places).length;
+}
+
+function rankedPlaces(pins: readonly GeoGridPin[]): number[] {
   return pins.flatMap(({ rankPos }) => rankPos ?? []);
 }
 
 /** Two sizes can be checked on one day. The points of the one say nothing of the other. */
-function latestGrid(checks: Row[]): Row[] {
+function withLatestLayout(checks: Row[]): Row[] {
   const layout = layoutInKey(checks.at(-1)!.target_key);
   return checks.filter(({ target_key }) => layoutInKey(target_key) === layout);
 }

@@ -21,7 +21,7 @@ import {
   type SearchTerm,
 } from '../sources/google/business-profile.ts';
 import { type GoogleProblem, googleError, googleProblem } from '../sources/google/google-problems.ts';
-import { KEYWORD_IMPRESSIONS, METRIC_KEYS } from './profile-figures.ts';
+import { KEYWORD_IMPRESSIONS, METRIC_KEYS } from './profile-metrics.ts';
 
 const SOURCE = 'gbp_api';
 const FIGURES: Partial<Record<DailyMetric, string>> = {

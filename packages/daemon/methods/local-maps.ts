@@ -1,6 +1,7 @@
 import { listDirectoryProfiles } from '#engine/storage/workspace/directory-profiles.ts';
 import { checkDirectories } from '../directories/check-directories.ts';
-import { importProfileCsv, profileSummary } from '../local-maps/profile-figures.ts';
+import { importProfileCsv } from '../local-maps/import-profile-csv.ts';
+import { profileSummary } from '../local-maps/profile-summary.ts';
 import { siteLocalMaps } from '../local-maps/site-local-maps.ts';
 import { syncProfile } from '../local-maps/sync-profile.ts';
 import { priceGrid } from '../paid/price/price-grid.ts';

@@ -1,10 +1,12 @@
 import { resolve } from 'node:path';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { ProspectSummaryItem } from '#shared/daemon-registry/outputs/prospects.ts';
+import { countAmongFirst } from '../local-maps/stored-grids.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { latestLook } from './free-look.ts';
+import { latestGrid } from './latest-grid.ts';
 import { latestPitch } from './make-pitch.ts';
-import { countOverviews, countTop3, latestGrid, searchResults } from './search-results.ts';
+import { countOverviews, searchResults } from './search-results.ts';
 
 type Stores = Pick<ServiceContext['stores'], 'workspace' | 'layout'>;
 
@@ -26,7 +28,7 @@ function summaryOf({ workspace, layout }: Stores, site: SiteRow): ProspectSummar
     httpStatus: look?.httpStatus ?? null,
     psiMobileLcpMs: look?.lcpMs ?? null,
     psiMobileLcpSource: look?.lcpSource ?? null,
-    mapsTop3Count: grid && countTop3(grid.pins),
+    mapsTop3Count: grid && countAmongFirst(grid.pins, 3),
     mapsTotalPins: grid?.pins.length ?? null,
     aioCitedCount: countOverviews(searchResults(workspace, siteUid)).cited,
     latestPitchPath: pitch?.file_path ? resolve(layout.reportsDir, pitch.file_path) : null,

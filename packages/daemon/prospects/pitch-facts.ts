@@ -8,7 +8,8 @@ import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { FreeLook } from './free-look.ts';
-import { countOverviews, latestGrid, type MapGrid, searchResults } from './search-results.ts';
+import { latestGrid, type MapGrid } from './latest-grid.ts';
+import { countOverviews, searchResults } from './search-results.ts';
 import { namesTrade } from './trade-searches.ts';
 import { firstSuburb, namesPlace, readPlace } from './typed-place.ts';
 

@@ -1,8 +1,6 @@
-import { all, get } from '#engine/storage/query.ts';
+import { all } from '#engine/storage/query.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import type { AnswersSeen } from '#shared/reports/pitch/pitch-facts.ts';
-import { listStoredGrids } from '../local-maps/stored-grids.ts';
 
 export interface SearchResult {
   query: string;
@@ -41,26 +39,4 @@ export function countOverviews(results: readonly SearchResult[]): AnswersSeen {
     present: looked.length === 0 ? null : looked.filter(({ hasOverview }) => hasOverview).length,
     cited: told.length === 0 ? null : told.filter(({ isCited }) => isCited).length,
   };
-}
-
-export interface MapGrid {
-  query: string;
-  pins: GeoGridPin[];
-}
-
-/** The map grid that was checked last, if that was on a day or later. */
-export function latestGrid(workspace: WorkspaceStore, siteUid: string, since = ''): MapGrid | null {
-  const last = get<{ query: string; date: string }>(
-    workspace.db,
-    `SELECT query_text AS query, observed_date AS date FROM rank_observations
-     WHERE site_uid = :siteUid AND kind = 'maps_pin' AND observed_date >= :since
-     ORDER BY observed_date DESC, id DESC LIMIT 1`,
-    { siteUid, since },
-  );
-  const grid = last && listStoredGrids(workspace, siteUid, last.query, null, last.date)[0];
-  return grid ? { query: last.query, pins: grid.pins } : null;
-}
-
-export function countTop3(pins: readonly GeoGridPin[]): number {
-  return pins.filter(({ rankPos }) => rankPos !== null && rankPos <= 3).length;
 }

@@ -1,0 +1,13 @@
+/** What people did who found the business's profile on the map. */
+export const PROFILE_FIGURES = ['calls', 'directions', 'websiteClicks'] as const;
+export type ProfileFigure = (typeof PROFILE_FIGURES)[number];
+
+/** Under what names they are stored, a value a day. */
+export const METRIC_KEYS: Readonly<Record<ProfileFigure, string>> = {
+  calls: 'gbp_calls',
+  directions: 'gbp_directions',
+  websiteClicks: 'gbp_website_clicks',
+};
+
+/** How often the profile was shown for a search term. */
+export const KEYWORD_IMPRESSIONS = 'gbp_keyword_impressions';

@@ -202,6 +202,19 @@ test.each([
   },
 );
 
+test('a request that found no way to the provider costs nothing, and can be sent again at once', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  world.internet.remove('api.dataforseo.com');
+  world.internet.leads('api.dataforseo.com', '93.184.215.14');
+  expect(await confirm((await price(['a'])).previewId)).toMatchObject({
+    state: 'failed',
+    error: { message: 'api.dataforseo.com refused the connection.' },
+  });
+  expect(provider.asked).toEqual([]);
+  expect(spent(world)).toBe(0);
+  expect(listPendingTasks(world.service.context.stores.dfs)).toEqual([]);
+});
+
 test.each([-5, 0, 5])('a lost answer is found where the provider is %i hours ahead', async (hours) => {
   const { world, provider, price, confirm } = await startPaid();
   provider.aheadMs = hours * 60 * MINUTE_MS;

@@ -66,7 +66,7 @@ export class Internet {
     const host = this.#hosts.get(url.hostname);
     if (!host) {
       await findPublicRoute(url, async (name) => this.#lookUp(name));
-      throw Object.assign(new Error('Nobody answers here.'), { code: 'ECONNREFUSED' });
+      throw Object.assign(new Error('Nobody answers here.'), { code: 'ECONNREFUSED', syscall: 'connect' });
     }
     const server = await this.#servers.getOrInsertComputed(url.protocol, () => this.#serve(url.protocol));
     return {

@@ -124,8 +124,7 @@ export async function sendPurchase(
     fates = fatesIn(await askDataForSeo(http, login, endpoint, { post }), tags, mode);
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
-    const { message: why, reason } = error;
-    const neverLeft = reason === 'dns_failure' || reason === 'blocked_by_guard';
+    const { message: why, neverLeft } = error;
     fates = tags.map(() =>
       neverLeft ? { is: 'refused', micros: 0, why, problem: error } : { is: 'unknown', why },
     );

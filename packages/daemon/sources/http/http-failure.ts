@@ -36,11 +36,19 @@ export type HttpFailureReason = keyof typeof FAILURES;
 export class HttpFailure extends AppError {
   override readonly name: string = 'HttpFailure';
   readonly reason: HttpFailureReason;
+  /** There never was a connection, so the other end knows nothing of the request. */
+  readonly neverLeft: boolean;
 
-  constructor(reason: HttpFailureReason, host: string, what: string = FAILURES[reason].what) {
+  constructor(
+    reason: HttpFailureReason,
+    host: string,
+    what: string = FAILURES[reason].what,
+    neverLeft = reason === 'dns_failure' || reason === 'blocked_by_guard',
+  ) {
     const { code, next } = FAILURES[reason];
     super(code, `${host} ${what}`, { reason, host }, next);
     this.reason = reason;
+    this.neverLeft = neverLeft;
   }
 }
 
@@ -49,7 +57,13 @@ export function toHttpFailure(error: unknown, host: string): unknown {
   // Anything without a code is a fault of ours.
   if (error instanceof HttpFailure || error instanceof TypeError) return error;
   const { code } = (error ?? {}) as { code?: unknown };
-  return typeof code === 'string' ? new HttpFailure(reasonOf(code), host) : error;
+  if (typeof code !== 'string') return error;
+  return new HttpFailure(reasonOf(code), host, undefined, isOfConnecting(error) || undefined);
+}
+
+/** Where a host has several addresses, what went wrong with each comes together. */
+function isOfConnecting(error: unknown): boolean {
+  return error instanceof AggregateError || (error as NodeJS.ErrnoException).syscall === 'connect';
 }
 
 const REASONS: readonly (readonly [codes: RegExp, HttpFailureReason])[] = [

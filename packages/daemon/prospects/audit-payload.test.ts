@@ -18,6 +18,13 @@ test.each<[locality: string, first: string, code: number]>([
   expect([queries[0], locationCode]).toEqual([first, code]);
 });
 
+test('a search that is named twice is bought once', () => {
+  expect(auditPayload({ ...asked, queries: ['Roofer', 'gutters', 'roofer '] }).queries).toEqual([
+    'roofer',
+    'gutters',
+  ]);
+});
+
 test('a map is searched without the suburb, and only with a centre', () => {
   const grid = { centerLat: -31.745, centerLng: 115.766 };
   const parts = auditParts(auditPayload({ ...asked, ...grid }));

@@ -1,3 +1,4 @@
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -48,7 +49,9 @@ export function isPaidAudit({ queries, centerLat }: AuditPayload): boolean {
 }
 
 function givenQueries({ queries }: Asked): string[] | null {
-  const given = [...new Set((queries ?? []).flatMap((query) => text(query, 'queries', LONGEST_QUERY) ?? []))];
+  const texts = (queries ?? []).flatMap((query) => text(query, 'queries', LONGEST_QUERY) ?? []);
+  // Searches that differ only in capitals have the same results, and each would be paid for.
+  const given = [...new Map(texts.map((query) => [normalizeKeyword(query), query])).values()];
   if (given.length > MOST_QUERIES) {
     throw new AppError('invalid_input', `One audit checks at most ${MOST_QUERIES} searches.`, {
       field: 'queries',

@@ -5,7 +5,7 @@ import { previewReport } from '../reports/monthly/preview-report.ts';
 import { saveNote } from '../reports/monthly/save-note.ts';
 import { recordedExports, recordPdf } from '../reports/recorded-exports.ts';
 import { reportBranding, saveReportBranding } from '../reports/report-branding.ts';
-import { soundBranding } from '../reports/sound-branding.ts';
+import { requireBranding } from '../reports/require-branding.ts';
 import { setWeeklyDigest, weeklyDigest } from '../reports/weekly-digest/weekly-digest.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
@@ -28,7 +28,7 @@ export const reportHandlers = {
     } = input;
     const { workspace } = service.stores;
     const { site_uid: siteUid } = requireSite(workspace, { siteUid: uid, slug });
-    soundBranding(workspace, siteUid);
+    requireBranding(workspace, siteUid);
     const started = service.jobs.start('report_export', {
       payload: { siteUid, ...asked, format, folder: exportFolder(service.stores.layout, outputDir) },
       actor: actorOf(caller),

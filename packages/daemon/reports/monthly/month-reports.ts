@@ -5,7 +5,7 @@ import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-
 import { AppError } from '#shared/errors/app-error.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { soundBranding } from '../sound-branding.ts';
+import { requireBranding } from '../require-branding.ts';
 import type { WrittenReport } from './written-reports.ts';
 
 export type SkippedSite = MonthlyReportExportResult['skipped'][number];
@@ -55,7 +55,7 @@ async function readReport(
   const siteUid = site.site_uid;
   if (!isClient(site)) return { reason: 'not_a_client', detail: 'This is a prospect, not a client yet.' };
   try {
-    soundBranding(stores.workspace, siteUid);
+    requireBranding(stores.workspace, siteUid);
     const data = await storeWork.read('clientReport', { siteUid, month });
     return isEmpty(data) ? whyEmpty(data) : { site, data };
   } catch (error) {

@@ -11,7 +11,7 @@ import { monthlyDocument } from '#shared/reports/monthly/monthly-document.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { paperFonts } from '../paper-fonts.ts';
-import { soundBranding } from '../sound-branding.ts';
+import { requireBranding } from '../require-branding.ts';
 
 /** A report that lies on the disk and is still to be recorded. */
 export interface WrittenReport {
@@ -31,7 +31,7 @@ export async function writeReport(
   folder: string,
   fileName: string,
 ): Promise<WrittenReport> {
-  const { brand, revision } = soundBranding(workspace, site.site_uid);
+  const { brand, revision } = requireBranding(workspace, site.site_uid);
   const html = monthlyDocument(data, brand, paperFonts());
   const htmlSha256 = await saveEvidence(layout, html);
   return {
@@ -52,7 +52,7 @@ export function recordReports(
   try {
     return joinWrites(workspace.db, () =>
       reports.map(({ site: { site_uid: siteUid }, data, ...file }) => {
-        if (soundBranding(workspace, siteUid).revision !== file.brandingRevision)
+        if (requireBranding(workspace, siteUid).revision !== file.brandingRevision)
           throw brandingChanged(siteUid);
         const { brandingRevision } = file;
         const { id } = recordReportExport(workspace, {

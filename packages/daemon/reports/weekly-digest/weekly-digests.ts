@@ -11,7 +11,7 @@ import { weeklyReport } from '#shared/reports/weekly/weekly-report.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { reportBranding } from '../report-branding.ts';
+import { requireBranding } from '../require-branding.ts';
 import { digestInputs, isWeekComplete } from './digest-inputs.ts';
 import { owedMonday } from './mondays.ts';
 
@@ -80,9 +80,8 @@ async function makeDigest(service: ServiceContext, site: SiteRow, monday: string
 /** Page paths stay out of it: nobody looks at the file before it may be handed on. */
 function writeDigest({ stores }: ServiceContext, inputs: WeeklyInputs) {
   const { site, search, traffic } = inputs;
-  const { branding, needsRepair, revision } = reportBranding(stores.workspace, site.site_uid);
-  if (needsRepair) throw new Error('The saved branding is invalid.');
-  const html = weeklyHtml(weeklyReport(inputs), branding);
+  const { brand, revision } = requireBranding(stores.workspace, site.site_uid);
+  const html = weeklyHtml(weeklyReport(inputs), brand);
   if (Buffer.byteLength(html) > MAX_DIGEST_BYTES) throw new Error('The report is larger than 1 MiB.');
   const name = weeklyDigestFileName(site.site_uid, traffic.endDate);
   saveWholeFile(join(stores.layout.reportsDir, name), html);

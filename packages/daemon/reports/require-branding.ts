@@ -3,13 +3,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { validateWhiteLabelConfig, type WhiteLabel } from '#shared/reports/white-label.ts';
 import { reportBranding } from './report-branding.ts';
 
-/**
- * The identity for a report that is handed on, or null where reports bear none. It is that of a site, or the agency's.
- * Nothing goes out while nobody knows whose it should be.
- */
-export function soundBranding(
+/** The identity for a site's report, null where it bears none. Nothing goes out while nobody knows whose it should be. */
+export function requireBranding(
   workspace: WorkspaceStore,
-  siteUid: string | null,
+  siteUid: string,
 ): { brand: WhiteLabel | null; revision: string } {
   const { branding, needsRepair, revision } = reportBranding(workspace, siteUid);
   if (!needsRepair) return { brand: validateWhiteLabelConfig(branding), revision };

@@ -26,6 +26,7 @@ type Device = keyof typeof DEVICES;
 
 /** Google loads the page several times before it answers. */
 const TIMEOUT_MS = 120_000;
+const LONGEST_WAIT_MS = 45_000;
 
 const SOURCE = { name: 'PageSpeed Insights', setting: 'url' } as const;
 
@@ -36,8 +37,11 @@ export const pageSpeed = collector(SOURCE, async (site, helpers) => {
   return onPhones;
 });
 
-/** The same on phones alone, for somebody who waits for it. */
-export const phoneSpeed = collector(SOURCE, measurePhones);
+/** The same on phones alone, for somebody who waits for it and has use for the rest without it. */
+export const phoneSpeed = collector(SOURCE, (site, helpers) => {
+  const signal = AbortSignal.any([helpers.signal, AbortSignal.timeout(LONGEST_WAIT_MS)]);
+  return measurePhones(site, { ...helpers, signal });
+});
 
 async function measurePhones(site: SiteRow, helpers: CollectHelpers): Promise<Collected> {
   if ((await helpers.service.secrets.read(SECRETS.pagespeed)) === null) return { got: null, missing: [] };

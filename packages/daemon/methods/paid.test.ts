@@ -225,6 +225,19 @@ test.each([-5, 0, 5])('a lost answer is found where the provider is %i hours ahe
   expect(provider.asked.filter((path) => path === 'serp/id_list')).toHaveLength(hours === 0 ? 1 : 2);
 });
 
+test('a request that was lost while the clock was a year ahead is looked up soon after it is set right', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  const today = new Date();
+  world.clock.set(new Date(today.getTime() + 365 * DAY_MS));
+  provider.troubles.push('lost before it arrived');
+  expect(await confirm((await price(['a'])).previewId)).toMatchObject({ state: 'failed' });
+  world.clock.set(today);
+  await collect(world);
+  await world.clock.advance(16 * MINUTE_MS);
+  expect(await confirm((await price(['a'])).previewId)).toMatchObject({ state: 'succeeded' });
+  expect(provider.book).toHaveLength(1);
+});
+
 test('an error inside a success is charged nothing, and a live answer that got lost is charged once', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   provider.troubles.push('one task refused');

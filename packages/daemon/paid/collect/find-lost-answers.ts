@@ -92,6 +92,8 @@ function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, df
   }
   if (fates.size > 0) saveFates(dfs, intentId, fates, 'look-up');
   else if (age >= LISTED_MS) giveUp(dfs, intent);
+  // The clock has been set right since it was sent, which therefore counts from now.
+  else if (age < 0) saveFates(dfs, intentId, new Map(), 'look-up');
 }
 
 /**

@@ -1,6 +1,7 @@
 import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { namesAny, wordsOfName } from '../sites/names-any.ts';
 import { standingFacts } from '../work-orders/facts-for-claims.ts';
 
 /** What a directory should say of a business. */
@@ -24,21 +25,8 @@ export function businessOf(workspace: WorkspaceStore, site: SiteRow): Business {
   };
 }
 
-/** Whether a text names the business, however it writes "and" or its legal form. */
 export function isNamedIn({ names }: Business, text: string): boolean {
-  const words = ` ${wordsOfName(text)} `;
-  return names.some((name) => words.includes(` ${wordsOfName(name)} `));
-}
-
-function wordsOfName(text: string): string {
-  return text
-    .toLowerCase()
-    .normalize('NFKD')
-    .replaceAll(/[\p{M}'’]/gu, '')
-    .replaceAll('&', ' and ')
-    .replaceAll(/\b(?:pty|proprietary|ltd|limited)\b/g, ' ')
-    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
+  return namesAny(names, text);
 }
 
 function textsIn(value: unknown): string[] {

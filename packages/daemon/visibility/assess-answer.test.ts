@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { assessAnswer } from './assess-answer.ts';
 
-const site = { name: "O'Brien & Sons Pty Ltd", domain: 'obrien.example' };
+const site = { name: "O'Brien & Söhne Pty Ltd", domain: 'obrien.example' };
 
 test.each([
-  ['Ask O’Brien and Sons.', ['https://www.obrien.example/a?b'], true, true],
+  ['Ask O’Brien and Sohne.', ['https://www.obrien.example/a?b'], true, true],
+  ['Ask O’Brien & So\u0308hne.', [], true, false],
   ['See obrien.example for prices.', [], true, false],
-  ['Ask O’Briens or Sons of Perth.', null, false, null],
+  ['Ask O’Briens or Söhne of Perth.', null, false, null],
   [' ', ['https://obrien.example/'], null, null],
 ])('in "%s", citing %j, the business is mentioned: %s, cited: %s', (text, citations, mentioned, cited) => {
   expect(assessAnswer(site, { text, citations, named: ['Rival'] })).toMatchObject({

@@ -1,5 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
+import { namesAny } from '../sites/names-any.ts';
 
 export interface Answer {
   text: string;
@@ -22,30 +23,14 @@ export function assessAnswer(
   { text, citations, named }: Answer,
 ): AssessedAnswer {
   const own = normalizeDomain(domain);
-  const isOwn = (title: string) => hasWords(title, name);
+  const isOwn = (title: string) => namesAny([name], title);
   const competitors = named.filter((title) => !isOwn(title));
   if (text.trim() === '') return { mentioned: null, cited: null, matchedEntities: [], competitors };
-  const signs = [name, own].filter((sign) => hasWords(text, sign));
+  const signs = [name, own].filter((sign) => namesAny([sign], text));
   return {
     mentioned: signs.length > 0 || competitors.length < named.length,
     cited: citations?.some((address) => normalizeDomain(address) === own) ?? null,
     matchedEntities: signs,
     competitors,
   };
-}
-
-/** Whole words in their order, however they are set: "O'Brien & Sons Pty Ltd" is found in "O’Brien and Sons". */
-function hasWords(text: string, sought: string): boolean {
-  const words = plainWords(sought);
-  return words !== '' && ` ${plainWords(text)} `.includes(` ${words} `);
-}
-
-function plainWords(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/['’]/g, '')
-    .replaceAll('&', ' and ')
-    .replace(/\bpty\.? ltd\b\.?/g, ' ')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
 }

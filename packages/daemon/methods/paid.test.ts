@@ -243,6 +243,8 @@ test('an error inside a success is charged nothing, and a live answer that got l
   provider.troubles.push('one task refused');
   const partly = await price(['a', 'b']);
   expect(await confirm(partly.previewId)).toMatchObject({ result: { submittedTasks: 1, actualMicros: 600 } });
+  const { items } = await world.call('inbox.list');
+  expect(items[0]!.detail).toMatch(/^1 of 2 requests brought nothing\. DataForSEO answered 40501: Invalid/);
 
   // One refusal of several live searches keeps none of the others back.
   provider.troubles.push('one task refused');

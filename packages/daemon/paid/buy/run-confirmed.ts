@@ -4,6 +4,8 @@ import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspa
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { plural } from '#shared/plain-number.ts';
+import { type Missing, missingFor } from '../../collect/missing.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -87,7 +89,15 @@ export async function runConfirmed(
   const { headroom: _headroom, ...summary } = result;
   const isWhole = problem === null && bought.length === result.cacheMisses;
   const status = isWhole ? 'ok' : bought.length > 0 ? 'partial' : 'failed';
-  finishCollectionRun(workspace, runId, { status, costMicros: result.actualMicros, summary });
+  finishCollectionRun(workspace, runId, {
+    status,
+    costMicros: result.actualMicros,
+    summary: {
+      ...summary,
+      ...(!isWhole && { missing: [missingOf(sent, result.cacheMisses, problem)] }),
+      ...(helpers.signal.aborted && { interrupted_reason: 'job_ended' }),
+    },
+  });
   if (problem !== null) throw problem;
   if (status === 'failed') throw nothingBought(sent);
   savePreview(control, { ...requirePreview(control, previewId), result });
@@ -103,6 +113,13 @@ export function takePreview(service: ServiceContext, previewId: string, jobId: s
   }
   savePreview(control, { ...saved, job: service.jobs.get(jobId) });
   return saved;
+}
+
+/** For the owner, who agreed to pay for all of it. */
+function missingOf(sent: readonly Fate[], asked: number, problem: unknown): Missing {
+  const count = asked - sent.filter(({ is }) => is === 'bought').length;
+  const why = problem === null ? sent.find((fate) => fate.is !== 'bought')?.why : missingFor(problem).text;
+  return { reason: 'not_bought', text: `${count} of ${plural(asked, 'request')} brought nothing. ${why}` };
 }
 
 function meetsOthersToo(fate: Fate): boolean {

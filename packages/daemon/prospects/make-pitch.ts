@@ -42,7 +42,8 @@ export async function makePitch(
   if (!isWorthSending(facts)) return { path: null, summary };
   // A damaged identity is told on the screen, and holds up nothing: the page bears none then.
   const { branding } = reportBranding(workspace, null);
-  const document = pitchDocument(facts, validateWhiteLabelConfig(branding), paperFonts());
+  const brand = validateWhiteLabelConfig(branding);
+  const document = pitchDocument(facts, brand, paperFonts(facts, brand));
   // Among the evidence it gets into backups.
   const blobSha256 = await saveEvidence(layout, document);
   const folder = exportFolder(layout, undefined);

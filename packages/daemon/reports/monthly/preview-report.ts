@@ -12,9 +12,9 @@ export async function previewReport(
   request: ReportRequest,
 ): Promise<ReportPreviewResult> {
   const data = await storeWork.read('clientReport', request);
-  const { branding } = reportBranding(workspace, request.siteUid);
+  const brand = validateWhiteLabelConfig(reportBranding(workspace, request.siteUid).branding);
   return {
-    html: monthlyDocument(data, validateWhiteLabelConfig(branding), paperFonts()),
+    html: monthlyDocument(data, brand, paperFonts(data, brand)),
     generatedAt: data.generatedAt,
     data,
     noteMonth: noteMonth(data.period),

@@ -32,7 +32,7 @@ export async function writeReport(
   fileName: string,
 ): Promise<WrittenReport> {
   const { brand, revision } = requireBranding(workspace, site.site_uid);
-  const html = monthlyDocument(data, brand, paperFonts());
+  const html = monthlyDocument(data, brand, paperFonts(data, brand));
   const htmlSha256 = await saveEvidence(layout, html);
   return {
     site,

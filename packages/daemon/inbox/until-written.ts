@@ -1,4 +1,4 @@
-import { pragma } from '#engine/storage/query.ts';
+import { writtenVersion } from '#engine/storage/query.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 
 const kept = new WeakMap<TaskStores, Map<string, { version: string; value: unknown }>>();
@@ -13,7 +13,7 @@ export function untilWritten<Value>(
   readFor: string,
   read: () => Value,
 ): Value {
-  const written = [stores.workspace, stores.gsc].map(({ db }) => pragma(db, 'data_version'));
+  const written = [stores.workspace, stores.gsc].map(({ db }) => writtenVersion(db));
   const version = [...written, readFor].join();
   const values = kept.getOrInsertComputed(stores, () => new Map());
   const before = values.get(name);

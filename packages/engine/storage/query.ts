@@ -46,6 +46,13 @@ export function pragma(db: DatabaseSync, name: string): unknown {
   return row ? Object.values(row)[0] : null;
 }
 
+/** Another text whenever anything was written to the database, whoever wrote it. */
+export function writtenVersion(db: DatabaseSync): string {
+  // The first counts what other connections have written, the second what this one has.
+  const own = statement(db, 'SELECT total_changes() AS rows').get() as { rows: number };
+  return `${pragma(db, 'data_version')} ${own.rows}`;
+}
+
 /** A judgement as SQLite keeps it: 1, 0, or null where there is none. */
 export function flag(value: boolean | null | undefined): 0 | 1 | null {
   return value === null || value === undefined ? null : value ? 1 : 0;

@@ -1,25 +1,22 @@
-import { get } from '../query.ts';
+import { writtenVersion } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
 
 /** Enough for a few sites that somebody goes back and forth between. */
 const MOST_KEPT = 24;
 
 interface Kept {
-  dataVersion: number;
+  version: string;
   answers: Map<string, unknown>;
 }
 
 const keptByStore = new WeakMap<GscStore, Kept>();
 
-/**
- * Answers what was worked out for this key before, until anything in the warehouse changes. For a store that only
- * reads: SQLite tells it of the changes that other connections make.
- */
+/** Answers what was worked out for this key before, until anything in the warehouse changes. */
 export function keptUntilChanged<Answer>(store: GscStore, key: string, workOut: () => Answer): Answer {
-  const { data_version: dataVersion } = get<{ data_version: number }>(store.db, 'PRAGMA data_version')!;
+  const version = writtenVersion(store.db);
   let kept = keptByStore.get(store);
-  if (kept?.dataVersion !== dataVersion) {
-    kept = { dataVersion, answers: new Map() };
+  if (kept?.version !== version) {
+    kept = { version, answers: new Map() };
     keptByStore.set(store, kept);
   }
   const { answers } = kept;

@@ -238,6 +238,29 @@ test('a request that was lost while the clock was a year ahead is looked up soon
   expect(provider.book).toHaveLength(1);
 });
 
+test('a live request that nobody can tell of any more is cleared by the owner once its hold has ended', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  const { call, clock } = world;
+  provider.hasList = false;
+  provider.troubles.push('answer lost');
+  await confirm((await price(['a'], { mode: 'live' })).previewId);
+  const heldUntil = isoUtcNow(new Date(Date.now() + DAY_MS));
+  const { estimates } = await call('spend.estimates');
+  expect(estimates).toMatchObject([{ waitingForPickup: true, heldUntil }]);
+  const { ledgerId } = estimates[0]!;
+  const clear = () => call('spend.clearEstimate', { ledgerId });
+  await expect(clear()).rejects.toMatchObject({ code: 'conflict', details: { heldUntil } });
+
+  await clock.advance(DAY_MS);
+  // By then it may also have been bought again.
+  expect(await confirm((await price(['a'], { mode: 'live' })).previewId)).toMatchObject({
+    state: 'succeeded',
+  });
+  expect(await call('spend.estimates')).toMatchObject({ estimates: [{ ledgerId, waitingForPickup: false }] });
+  expect(await clear()).toMatchObject({ cleared: true, clearedMicros: 2_000 });
+  expect(spent(world)).toBe(2_000);
+});
+
 test('an error inside a success is charged nothing, and a live answer that got lost is charged once', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   provider.troubles.push('one task refused');

@@ -1,3 +1,4 @@
+import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
 import {
   clearSpendEstimate,
   listSpendEstimates,
@@ -13,6 +14,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { endLiveHolds } from './collect/end-live-holds.ts';
+import { giveUp } from './collect/find-lost-answers.ts';
 
 /** The paid requests that count at their estimate, since their answer never came back. */
 export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput<'spend.estimates'> {
@@ -42,9 +44,13 @@ export function clearEstimate(
   endLiveHolds(dfs);
   const before = getSpendLedgerRow(dfs, ledgerId);
   if (!before) throw new AppError('not_found', 'There is no such paid request.', { ledgerId });
+  const heldUntil = liveHoldEnd(dfs, ledgerId);
+  if (heldUntil !== null && heldUntil <= isoUtcNow()) {
+    for (const intent of listOpenDispatchIntents(dfs)) if (intent.ledger_id === ledgerId) giveUp(dfs, intent);
+  }
   const cleared = clearSpendEstimate(dfs, ledgerId, `Cleared by the owner. ${before.note ?? ''}`.trim());
   const { status } = getSpendLedgerRow(dfs, ledgerId)!;
-  if (status === 'ambiguous') throw stillInDoubt(ledgerId, liveHoldEnd(dfs, ledgerId));
+  if (status === 'ambiguous') throw stillInDoubt(ledgerId, heldUntil);
   return { ledgerId, cleared, clearedMicros: cleared ? before.estimated_micros : 0, status };
 }
 

@@ -9,6 +9,7 @@ import { type Missing, missingFor } from '../../collect/missing.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { endLiveHolds } from '../collect/end-live-holds.ts';
 import { findLostAnswers } from '../collect/find-lost-answers.ts';
 import type { Fate } from '../fates.ts';
 import { requirePreview, type SavedPreview, savePreview } from '../previews.ts';
@@ -39,6 +40,7 @@ export async function runConfirmed(
   const site = requireSite(workspace, { siteUid: preview.siteUid ?? undefined });
   const login = await requireDataForSeoLogin(service);
   const plan = planTasks(service.stores, preview.payload);
+  endLiveHolds(dfs);
   // What the provider may still hold is looked for before any of it is sent again.
   const isInDoubt = plan.tasks.some(
     ({ cacheKey, sampleIndex }) => getPendingTask(dfs, cacheKey, sampleIndex)?.status === 'ambiguous',

@@ -1,5 +1,6 @@
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import {
+  LIVE_HOLD_DAYS,
   markIntentDispatched,
   markIntentSent,
   recordDispatchIntent,
@@ -48,8 +49,6 @@ export interface RunToPay {
 
 /** The provider takes so many tasks at once, and a live one only by itself. */
 const MOST_TASKS = { queued: 100, live: 1 };
-/** A live answer that got lost can't be fetched later, so after this its request may be sent again. */
-const LIVE_HOLD_DAYS = 1;
 const TRY_AGAIN_MS = 5_000;
 /** An hour in all. */
 const MOST_TRIES = 720;

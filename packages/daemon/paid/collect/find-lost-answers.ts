@@ -132,7 +132,7 @@ async function findAmongReady(
 }
 
 /** Nobody can tell any more. The money goes on counting until the owner clears it. */
-function giveUp(dfs: DfsStore, { intent_id: intentId }: DispatchIntentRow): void {
+export function giveUp(dfs: DfsStore, { intent_id: intentId }: DispatchIntentRow): void {
   const note = 'Estimate: DataForSEO no longer tells whether it got this request.';
   joinWrites(dfs.db, () => {
     settleReconciledIntent(dfs, intentId, 0, note, { keepLedgerEstimate: true });

@@ -22,6 +22,9 @@ export type DispatchNamespace =
 /** A live request is answered at once and never again; a queued one is posted now and collected later. */
 export type DispatchMode = 'live' | 'queued';
 
+/** A live answer that got lost can't be fetched later, so after this its request may be sent again. */
+export const LIVE_HOLD_DAYS = 1;
+
 /**
  * - planned: recorded, no money set aside.
  * - reserved: money set aside; the request may have been sent.

@@ -1,7 +1,7 @@
 import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { DfsStore } from './dfs-store.ts';
-import { OPEN_INTENT } from './dispatch-intents.ts';
+import { LIVE_HOLD_DAYS, OPEN_INTENT } from './dispatch-intents.ts';
 import { type SpendLedgerRow, shortNote } from './spend-ledger.ts';
 
 /** A charge that may have been made: the request's answer never came back, so it counts at its estimate. */
@@ -45,9 +45,14 @@ export function listSpendEstimates(spend: DfsStore): SpendEstimateRow[] {
 export function liveHoldEnd(spend: DfsStore, ledgerId: number): string | null {
   return get<{ held_until: string | null }>(
     spend.db,
-    `SELECT max(receipt_expires_at) AS held_until FROM dfs_pending_tasks
-     WHERE task_id = :held OR instr(task_id, :held || ':') = 1`,
-    { held: `ambiguous:live:${ledgerId}` },
+    `SELECT coalesce(
+       (SELECT max(receipt_expires_at) FROM dfs_pending_tasks
+        WHERE task_id = :held OR instr(task_id, :held || ':') = 1),
+       -- Its tasks may have been sent again since, and are those of another request then.
+       (SELECT strftime('%Y-%m-%dT%H:%M:%SZ', created_at, :held_days || ' days') FROM dfs_dispatch_intents
+        WHERE ledger_id = :ledgerId AND mode = 'live')
+     ) AS held_until`,
+    { held: `ambiguous:live:${ledgerId}`, ledgerId, held_days: LIVE_HOLD_DAYS },
   )!.held_until;
 }
 

@@ -26,7 +26,8 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
     surfaces.reload();
   }
   return (
-    <section aria-label="AI visibility" className={styles.lens}>
+    // Another site starts afresh.
+    <section key={siteUid} aria-label="AI visibility" className={styles.lens}>
       {answers.error && <Banner tone="fail">{answers.error.message}</Banner>}
       {surfaces.error && (
         <LensError
@@ -36,16 +37,11 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
         />
       )}
       {answers.data && (
-        <CitationHistory
-          key={siteUid}
-          siteUid={siteUid}
-          samples={answers.data.samples}
-          stale={answers.stale}
-        />
+        <CitationHistory siteUid={siteUid} samples={answers.data.samples} stale={answers.stale} />
       )}
-      <Answers key={`answers ${siteUid}`} siteUid={siteUid} query={answers} onReload={reload} />
+      <Answers siteUid={siteUid} query={answers} onReload={reload} />
       <CrawlerAccess siteUid={siteUid} query={surfaces} />
-      <AiOverviews key={`overviews ${siteUid}`} siteUid={siteUid} query={surfaces} />
+      <AiOverviews siteUid={siteUid} query={surfaces} />
     </section>
   );
 }

@@ -14,7 +14,7 @@ export function AnswerCheck({ answer, timeZone }: { answer: RivalAnswer; timeZon
       latest={<Citations counts={current} />}
       {...{ previousAt, currentAt, timeZone }}
       isChanged={change !== null && change !== 0}
-      isOpen={change === null}
+      hasUnknown={change === null}
     >
       <p>
         <MessagesSquare />

@@ -26,7 +26,7 @@ export function PageCheck({ row, page, timeZone }: PageCheckProps) {
       earlier={wordsOf(page?.before)}
       latest={currentAt === null ? 'Unavailable' : wordsOf(page?.after)}
       {...{ previousAt, currentAt, timeZone, isChanged }}
-      isOpen={previousAt === null || currentAt === null}
+      hasUnknown={previousAt === null || currentAt === null}
     >
       <p>
         <FileText />

@@ -12,7 +12,7 @@ interface PairProps {
   timeZone: string;
   isChanged: boolean;
   /** One of the two isn't known. */
-  isOpen: boolean;
+  hasUnknown: boolean;
 }
 
 /** One check with its earlier and its latest reading. */
@@ -31,7 +31,7 @@ export function Pair({ children, earlier, latest, previousAt, currentAt, timeZon
           </>
         )}
       </div>
-      <span className={styles.line} data-open={is.isOpen || undefined} aria-hidden="true" />
+      <span className={styles.line} data-unknown={is.hasUnknown || undefined} aria-hidden="true" />
       <div className={styles.point}>
         <span className={styles.side}>Latest </span>
         <b>{latest}</b>

@@ -15,7 +15,7 @@ export function SearchCheck({ rank, timeZone }: { rank: RivalRank; timeZone: str
       latest={<Position value={current} />}
       {...{ previousAt, currentAt, timeZone }}
       isChanged={move !== null && move !== 0}
-      isOpen={move === null}
+      hasUnknown={move === null}
     >
       <p>
         <ChartNoAxesColumn />

@@ -13,8 +13,8 @@ export interface CrawlerAccess {
 }
 
 /**
- * The crawlers of AI companies: for answers, for searches, for training. All but Bytespider, of which nothing is published,
- * say that they follow robots.txt.
+ * The crawlers of AI companies: for answers, for searches, for training. Googlebot is one of them, since AI Overviews are
+ * made of what it reads. All but Bytespider, of which nothing is published, say that they follow robots.txt.
  */
 const AI_CRAWLERS = [
   'GPTBot',
@@ -22,6 +22,7 @@ const AI_CRAWLERS = [
   'ClaudeBot',
   'Claude-SearchBot',
   'Claude-User',
+  'Googlebot',
   'Google-Extended',
   'PerplexityBot',
   'Applebot-Extended',

@@ -4,6 +4,8 @@ import { expect, test } from 'vitest';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld } from '#test/world/world.ts';
+import { isDue } from '../jobs/due-task.ts';
+import { owedPitches } from '../paid/collect/owed-pitches.ts';
 
 type Audit = Omit<DaemonInput<'prospect.audit'>, 'url'>;
 
@@ -180,6 +182,12 @@ test('a site that turns programs away is not called broken, and Google still mea
   const page = readFileSync((await list())[0]!.latestPitchPath!, 'utf8');
   expect(page).toContain('3.1<span> seconds</span>');
   expect(page).not.toContain('403');
+
+  // Where nothing at all could be seen there is no page, and none is owed.
+  world.internet.host('shut.example', () => new Response('', { status: 503 }));
+  const { result: unseen } = await confirm((await price({}, 'shut.example')).preview!.previewId);
+  expect(unseen).toMatchObject({ pitchHtmlPath: null });
+  expect(isDue(owedPitches, world.service.context)).toBe(false);
 });
 
 test('a site without a secure connection is still looked at, and its page says so', async () => {

@@ -1,9 +1,11 @@
 import { get } from '#engine/storage/query.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { isWorthSending } from '#shared/reports/pitch/pitch-facts.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import { Slots } from '../../jobs/slots.ts';
 import { type FreeLook, latestLook } from '../../prospects/free-look.ts';
 import { makePitch, pitchedResults } from '../../prospects/make-pitch.ts';
+import { pitchFacts } from '../../prospects/pitch-facts.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
 interface OwedPitch {
@@ -63,8 +65,8 @@ function listOwed(service: ServiceContext): OwedPitch[] {
     if (!look?.jobId || service.jobs.find(look.jobId)?.terminal === false) return [];
     const told = pitchedResults(workspace, site.site_uid, look);
     const { come, open } = countResults(service, look.jobId);
-    const isEmpty = look.httpStatus === null && come === 0;
-    const isOwed = (told === null && !isEmpty) || (open === 0 && come !== told);
+    const isOwed =
+      told === null ? isWorthSending(pitchFacts(workspace, site, look)) : open === 0 && come !== told;
     return isOwed ? { site, look, results: come } : [];
   });
 }

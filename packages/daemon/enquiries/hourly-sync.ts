@@ -4,7 +4,8 @@ import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { hasSource } from './enquiry-source.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
+import { enquirySource, hasSource } from './enquiry-source.ts';
 import { syncEnquiries } from './sync-enquiries.ts';
 
 const isTime = everyMinutes(60);
@@ -17,12 +18,18 @@ export const hourlySync: DueTask = {
     onceOnline(helpers, async () => {
       const { service, signal, safePoint } = helpers;
       const done = { leadReceiptsSynced: 0, errors: [] as { siteUid: string; message: string }[] };
+      // One Worker can serve all sites, and waiting for it again for each would hold up all other scheduled work.
+      const silent = new Map<unknown, HttpFailure>();
       for (const siteUid of sitesWithSource(service)) {
         safePoint();
         try {
+          const { host } = new URL(enquirySource(service.stores.workspace, siteUid)!.address);
+          if (silent.has(host)) throw silent.get(host);
           done.leadReceiptsSynced += (await syncEnquiries(service, { siteUid }, signal)).synced;
         } catch (error) {
           if (signal.aborted) throw error;
+          if (error instanceof HttpFailure && error.reason === 'timeout')
+            silent.set(error.details.host, error);
           done.errors.push({ siteUid, message: plainErrorMessage(error) });
         }
       }

@@ -1,5 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
+import type { Business } from '../directories/business.ts';
+import { hasPhoneNumber } from '../directories/phone-numbers.ts';
 import { namesAny } from '../sites/names-any.ts';
 
 export interface Answer {
@@ -17,16 +19,22 @@ export interface AssessedAnswer {
   competitors: string[];
 }
 
-/** Whether an answer names a business, by its name or its domain, and cites its site. An empty answer says neither. */
+/**
+ * Whether an answer names a business, by its name, its domain or its phone number, and cites its site. An empty answer
+ * says neither.
+ */
 export function assessAnswer(
-  { name, domain }: Pick<SiteRow, 'name' | 'domain'>,
+  { name, domain, phones }: Pick<SiteRow, 'name' | 'domain'> & Pick<Business, 'phones'>,
   { text, citations, named }: Answer,
 ): AssessedAnswer {
   const own = normalizeDomain(domain);
   const isOwn = (title: string) => namesAny([name], title);
   const competitors = named.filter((title) => !isOwn(title));
   if (text.trim() === '') return { mentioned: null, cited: null, matchedEntities: [], competitors };
-  const signs = [name, own].filter((sign) => namesAny([sign], text));
+  const signs = [
+    ...[name, own].filter((sign) => namesAny([sign], text)),
+    ...phones.filter((phone) => hasPhoneNumber(text, phone)),
+  ];
   return {
     mentioned: signs.length > 0 || competitors.length < named.length,
     cited: citations?.some((address) => normalizeDomain(address) === own) ?? null,

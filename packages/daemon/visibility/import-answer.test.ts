@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { citationHistory } from '#shared/visibility/citation-history.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -6,6 +7,12 @@ import { startWorld } from '#test/world/world.ts';
 test('answers copied by hand are kept whole, judged, and compared with each other', async () => {
   const { call, clock, service } = await startWorld({ dueTasks: [] });
   const siteUid = siteIn(service.context.stores.workspace, { name: 'Tidewell', domain: 'tidewell.example' });
+  insertRankObservations(service.context.stores.workspace, [
+    {
+      ...{ siteUid, observedDate: '2026-12-01', kind: 'maps_pin', queryText: 'plumber' },
+      top3Competitors: [{ title: 'Rival Pty Ltd' }, { title: 'Else' }],
+    },
+  ]);
   const ask = { siteUid, engine: 'claude', prompt: ' Who? ' } as const;
   const read = () => call('visibility.list', { siteUid });
 
@@ -14,7 +21,12 @@ test('answers copied by hand are kept whole, judged, and compared with each othe
   });
   expect(first).toMatchObject({
     sample: { prompt: 'Who?', mentioned: 0, cited: 0, location_code: 2036, source: 'manual' },
-    summary: { confidenceLabel: '0/1 runs', citations: ['https://rival.example/a,b'], matchedEntities: [] },
+    summary: {
+      confidenceLabel: '0/1 runs',
+      citations: ['https://rival.example/a,b'],
+      matchedEntities: [],
+      topCompetitors: [{ entity: 'Rival Pty Ltd', count: 1 }],
+    },
   });
   await clock.advance(60_000);
   const second = await call('visibility.importManual', {

@@ -1,10 +1,14 @@
+import { all } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
+import { businessOf } from '../directories/business.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { namesAny } from '../sites/names-any.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { assessAnswer } from './assess-answer.ts';
 import { sampleOf } from './sample-of.ts';
@@ -27,8 +31,15 @@ export async function importAnswer(
   const observedAt = momentIn(asked);
   const answerBlobSha256 = await saveEvidence(layout, answer);
   const row = insertVisibilityObservation(workspace, {
-    // Nobody has to list the addresses, so without any it isn't known what the answer cites.
-    ...assessAnswer(site, { text: answer, citations: citations.length > 0 ? citations : null, named: [] }),
+    ...assessAnswer(
+      { ...site, phones: businessOf(workspace, site).phones },
+      {
+        text: answer,
+        // Nobody has to list the addresses, so without any it isn't known what the answer cites.
+        citations: citations.length > 0 ? citations : null,
+        named: neighboursIn(workspace, site.site_uid, answer),
+      },
+    ),
     ...{ prompt, citations, answerBlobSha256, observedAt },
     siteUid: site.site_uid,
     engine: asked.engine,
@@ -39,6 +50,19 @@ export async function importAnswer(
   });
   const sample = sampleOf(row);
   return { sample, summary: summaryOf([sample]) };
+}
+
+/** The businesses beside the site on maps that an answer names. In searches, pages have titles that say more than a name. */
+function neighboursIn({ db }: WorkspaceStore, siteUid: string, answer: string): string[] {
+  const neighbours = all<{ title: string }>(
+    db,
+    `SELECT DISTINCT result.value ->> 'title' AS title
+     FROM rank_observations, json_each(top3_competitors_json) AS result
+     WHERE site_uid = :siteUid AND kind IN ('local_pack', 'maps_pin') AND result.type = 'object'
+       AND json_type(result.value, '$.title') = 'text'`,
+    { siteUid },
+  );
+  return neighbours.flatMap(({ title }) => (namesAny([title], answer) ? title : []));
 }
 
 function textIn(asked: Asked, field: 'prompt' | 'answerText'): string {

@@ -190,15 +190,18 @@ test('a site that turns programs away is not called broken, and Google still mea
   expect(isDue(owedPitches, world.service.context)).toBe(false);
 });
 
-test('a site without a secure connection is still looked at, and its page says so', async () => {
+test('a site without a secure connection that asks not to be listed is still looked at, and its page says so', async () => {
   const { world, price, confirm, list } = await startPitching({ withLogin: false });
   world.internet.host(
     'old-shop.example',
-    () => new Response(home, { headers: { 'content-type': 'text/html' } }),
+    () => new Response(home, { headers: { 'content-type': 'text/html', 'x-robots-tag': 'noindex' } }),
     { isTrusted: false },
   );
   await confirm((await price({}, 'old-shop.example')).preview!.previewId);
   const [prospect] = await list();
   expect(prospect).toMatchObject({ httpStatus: 200, lastRunAt: expect.any(String) });
-  expect(readFileSync(prospect!.latestPitchPath!, 'utf8')).toContain('Browsers call your site “not secure”');
+  const page = readFileSync(prospect!.latestPitchPath!, 'utf8');
+  expect(page).toContain('Browsers call your site “not secure”');
+  expect(page).toContain('asks search engines not to list it');
+  expect(page).not.toContain('Nothing stands in the way');
 });

@@ -31,6 +31,7 @@ const freeLookSchema = z.object({
   title: text,
   h1: text,
   hasText: z.boolean().catch(false),
+  isUnlisted: z.boolean().catch(false),
   mayGoogleRead: z.boolean().nullable().catch(null),
   isSecure: z.boolean().nullable().catch(null),
   lcpMs: figure,

@@ -2,7 +2,9 @@ import { CrawlerRules } from '../crawl/crawler-rules.ts';
 import { readContent, wordsOf } from '../crawl/read-content.ts';
 import { visitPage } from '../crawl/request-page.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { findNoIndex } from '../site-checks/find-no-index.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
+import { readPage } from '../site-checks/read-page.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 
@@ -13,6 +15,8 @@ export interface HomePage {
   h1: string | null;
   /** The page has text of its own before any script has run, so that what it lacks is really missing. */
   hasText: boolean;
+  /** The page asks search engines not to list it. */
+  isUnlisted: boolean;
   mayGoogleRead: boolean | null;
   /** False for a site that only answers without encryption, of which browsers warn. */
   isSecure: boolean | null;
@@ -26,7 +30,7 @@ const NOWHERE = ['dns_failure', 'blocked_by_guard'];
 /** The site may still answer as sites did long ago. */
 const NOT_SECURE = ['connection_failure', 'tls_failure'];
 
-const NOTHING_SEEN = { httpStatus: null, title: null, h1: null, hasText: false };
+const NOTHING_SEEN = { httpStatus: null, title: null, h1: null, hasText: false, isUnlisted: false };
 const KEPT_OUT = {
   reason: 'robots_disallow',
   text: 'Its robots.txt keeps programs out, so the home page was not read.',
@@ -79,7 +83,9 @@ function whatItSays(answer: HttpAnswer) {
   const { status: httpStatus, headers, url } = answer;
   const isPage = httpStatus >= 200 && httpStatus < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
   if (!isPage) return { ...NOTHING_SEEN, httpStatus };
-  const content = readContent(answerText(answer), url);
+  const html = answerText(answer);
+  const content = readContent(html, url);
   const { title, h1 } = content;
-  return { httpStatus, title, h1, hasText: wordsOf(content).length >= LEAST_WORDS };
+  const isUnlisted = findNoIndex(readPage(html, url), headers, new Date()) !== null;
+  return { httpStatus, title, h1, hasText: wordsOf(content).length >= LEAST_WORDS, isUnlisted };
 }

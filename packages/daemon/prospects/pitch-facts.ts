@@ -50,7 +50,7 @@ export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeL
 }
 
 function pageOf(
-  { httpStatus, title, h1, hasText, isSecure, trade }: FreeLook,
+  { httpStatus, title, h1, hasText, isUnlisted, isSecure, trade }: FreeLook,
   suburb: string | null,
 ): PitchedPage | null {
   // What a redirect to another site leads to isn't the prospect's, and visitors may get in where programs don't.
@@ -61,6 +61,7 @@ function pageOf(
     httpStatus,
     title,
     isSecure: isSecure !== false,
+    isUnlisted,
     ...(hasText && { h1 }),
     saysTrade: trade === null || namesTrade(title ?? '', trade),
     saysPlace: suburb === null || namesPlace(title ?? '', suburb),

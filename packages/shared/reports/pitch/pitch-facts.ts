@@ -22,6 +22,8 @@ export interface PitchedPage {
   title: string | null;
   /** Browsers warn of a site that isn't. */
   isSecure: boolean;
+  /** It asks search engines not to list it. */
+  isUnlisted: boolean;
   /** Null for a page without a main heading; left out where that can't be told. */
   h1?: string | null;
   saysTrade: boolean;

@@ -8,6 +8,7 @@ const page: PitchedPage = {
   title: 'Bricklayer in Highton',
   h1: 'Walls that stand',
   isSecure: true,
+  isUnlisted: false,
   saysTrade: true,
   saysPlace: true,
 };

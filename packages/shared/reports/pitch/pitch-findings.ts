@@ -17,6 +17,12 @@ export function pitchFindings(facts: PitchFacts): PitchFinding[] {
     mayGoogleRead === false
       ? { issue: 'Google is told not to read the home page.', step: 'Let Google read your home page.' }
       : null,
+    page?.isUnlisted
+      ? {
+          issue: 'The home page asks search engines not to list it.',
+          step: 'Let Google list your home page.',
+        }
+      : null,
     page && page.httpStatus >= 400
       ? {
           issue: `The home page answers with an error (HTTP ${page.httpStatus}).`,

@@ -87,10 +87,11 @@ function pace({ seconds }: PitchedPhone): Markup {
   return html`<div class="pace" role="img" aria-label="${seconds} seconds; Google calls up to ${GOOD_SECONDS} seconds good"><span class="run" style="--of:${part(seconds).toFixed(4)}"></span><span class="at" style="--at:${(part(GOOD_SECONDS) * 100).toFixed(2)}%">good: up to ${GOOD_SECONDS} s</span></div>`;
 }
 
-function inResults(results: readonly Markup[], { mayGoogleRead }: PitchFacts): Markup {
-  const open = mayGoogleRead
-    ? html`<p>Google is allowed to read your home page. Nothing stands in the way there.</p>`
-    : '';
+function inResults(results: readonly Markup[], { mayGoogleRead, page }: PitchFacts): Markup {
+  const open =
+    mayGoogleRead && !page?.isUnlisted
+      ? html`<p>Google is allowed to read your home page. Nothing stands in the way there.</p>`
+      : '';
   return html`<section>
 <h2 class="heading">In the search results</h2>
 <div>${results}${open}</div>
@@ -105,6 +106,9 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
     said.push(
       html`<p class="finding">Your site asks Google not to read the home page: see ${domain}/robots.txt.</p>`,
     );
+  }
+  if (page?.isUnlisted) {
+    said.push(html`<p class="finding">Your home page asks search engines not to list it (“noindex”).</p>`);
   }
   if (page?.isSecure === false) {
     said.push(

@@ -366,6 +366,9 @@ test('a result that two sites wait for still comes when the one that it was boug
   const ranks = listRankObservations(world.service.context.stores.workspace, site.site_uid);
   expect(ranks).toMatchObject([{ query_text: 'plumber geelong', rank_pos: 1 }]);
   expect(provider.book).toHaveLength(1);
+  // Who stands beside it there is news to the second site, though it paid nothing.
+  const { rivals } = await call('site.rivalMonitor', { siteUid: site.site_uid });
+  expect(rivals.map(({ domain }) => domain)).toEqual(['tidewell.example']);
 });
 
 test('a result that could not be stored keeps no other back, and is stored later', async () => {

@@ -46,10 +46,12 @@ type Row = Pick<
 export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedShortlists {
   const rows = all<Row>(
     db,
-    // An answer that was bought before shows nothing new.
-    `SELECT kind, query_text, location_label, location_coordinate, observed_at, top3_competitors_json
-     FROM rank_observations WHERE site_uid = :siteUid AND reused_from_cache IS NOT 1
-     ORDER BY observed_at DESC, id DESC LIMIT :limit`,
+    // An answer that was bought before, also one for another site, counts once and from when it was given.
+    `SELECT DISTINCT kind, query_text, location_label, location_coordinate, top3_competitors_json,
+       ifnull(data_observed_at, observed_at) AS observed_at
+     FROM rank_observations
+     WHERE site_uid = :siteUid AND (reused_from_cache IS NOT 1 OR data_observed_at IS NOT NULL)
+     ORDER BY 6 DESC, id DESC LIMIT :limit`,
     { siteUid, limit: MOST_CHECKS + 1 },
   );
   const checks = rows.slice(0, MOST_CHECKS);

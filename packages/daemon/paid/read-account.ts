@@ -35,6 +35,7 @@ export async function learnPrices(service: ServiceContext): Promise<void> {
     const login = await readDataForSeoLogin(service.secrets);
     if (login) await readAccount(service, login, service.stopping);
   } catch (error) {
+    if (service.stopping.aborted) return;
     service.log.warn(`What the DataForSEO account pays could not be read: ${error}`);
   }
 }

@@ -4,7 +4,7 @@ import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
 import { SpendCapError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { capsFor } from '../price/preview-run.ts';
-import type { Purchase } from './send-tasks.ts';
+import type { Purchase } from './purchases.ts';
 
 /**
  * Money is set aside at its estimate. Where the requests before turned out dearer, or the owner lowered a cap meanwhile,

@@ -18,7 +18,7 @@ import { requireDataForSeoLogin } from '../require-dataforseo-login.ts';
 import { storeResults } from '../results/store-results.ts';
 import { runResult } from '../run-result.ts';
 import { assertWithinCaps } from './assert-within-caps.ts';
-import { type Purchase, releasePurchases, reservePurchases, sendPurchase } from './send-tasks.ts';
+import { type Purchase, releasePurchases, reservePurchases, sendPurchase } from './purchases.ts';
 
 const ACTIONS = {
   serp: 'serp',

@@ -1,7 +1,9 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld } from '#test/world/world.ts';
 import { isDue } from '../jobs/due-task.ts';
@@ -103,6 +105,18 @@ test('paid checks are sent as they were shown, and their results are kept with t
   });
   expect(await confirm(free.preview!.previewId)).toMatchObject({ state: 'succeeded' });
   expect(provider.asked).toHaveLength(asked);
+});
+
+test('AI Overviews are counted as the latest audit found them', async () => {
+  const { world, list } = await startPitching();
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace, { client_group: 'prospect' });
+  const search = { siteUid, kind: 'serp_google', aioPresent: true } as const;
+  insertRankObservations(workspace, [
+    { ...search, queryText: 'plumber', observedDate: '2026-10-01', aioCited: true },
+    { ...search, queryText: 'roofer', observedDate: '2026-12-01', aioCited: false },
+  ]);
+  expect(await list()).toMatchObject([{ aioCitedCount: 0 }]);
 });
 
 test('what a stopped service had paid for is collected later, and then the page is written', async () => {

@@ -6,7 +6,7 @@ import type { ServiceContext } from '../service-context.ts';
 import { latestLook } from './free-look.ts';
 import { latestGrid } from './latest-grid.ts';
 import { latestPitch } from './make-pitch.ts';
-import { countOverviews, searchResults } from './search-results.ts';
+import { latestOverviews } from './search-results.ts';
 
 type Stores = Pick<ServiceContext['stores'], 'workspace' | 'layout'>;
 
@@ -30,7 +30,7 @@ function summaryOf({ workspace, layout }: Stores, site: SiteRow): ProspectSummar
     psiMobileLcpSource: look?.lcpSource ?? null,
     mapsTop3Count: grid && countAmongFirst(grid.pins, 3),
     mapsTotalPins: grid?.pins.length ?? null,
-    aioCitedCount: countOverviews(searchResults(workspace, siteUid)).cited,
+    aioCitedCount: latestOverviews(workspace, siteUid).cited,
     latestPitchPath: pitch?.file_path ? resolve(layout.reportsDir, pitch.file_path) : null,
     latestPitchExportId: pitch?.id ?? null,
     latestPitchPdfPath: pitch?.pdf_path ?? null,

@@ -1,5 +1,6 @@
-import { all } from '#engine/storage/query.ts';
+import { all, get } from '#engine/storage/query.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import type { AnswersSeen } from '#shared/reports/pitch/pitch-facts.ts';
 
 export interface SearchResult {
@@ -13,7 +14,7 @@ export interface SearchResult {
 }
 
 /** What was found last for each search, as far as that was on a day or later. */
-export function searchResults({ db }: WorkspaceStore, siteUid: string, since = ''): SearchResult[] {
+export function searchResults({ db }: WorkspaceStore, siteUid: string, since: string): SearchResult[] {
   const rows = all<{ query: string; rank: number | null; present: 0 | 1 | null; cited: 0 | 1 | null }>(
     db,
     `SELECT query_text AS query, rank_pos AS rank, aio_present AS present, aio_cited AS cited
@@ -28,6 +29,18 @@ export function searchResults({ db }: WorkspaceStore, siteUid: string, since = '
     hasOverview: known(present),
     isCited: known(cited),
   }));
+}
+
+/** The AI Overviews of the latest searches, without those that were made for an earlier audit. */
+export function latestOverviews(workspace: WorkspaceStore, siteUid: string): AnswersSeen {
+  const { day } = get<{ day: string | null }>(
+    workspace.db,
+    `SELECT max(observed_date) AS day FROM rank_observations
+     WHERE site_uid = :siteUid AND kind = 'serp_google' AND aio_present IS NOT NULL`,
+    { siteUid },
+  )!;
+  // Some may have been bought the day before.
+  return countOverviews(day === null ? [] : searchResults(workspace, siteUid, addDays(day, -1)));
 }
 
 /** How many AI Overviews there were and how many cite the site; null where no search tells. */

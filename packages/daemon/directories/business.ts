@@ -1,7 +1,7 @@
 import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { namesAny, wordsOfName } from '../sites/names-any.ts';
+import { wordsOfName } from '../sites/names-any.ts';
 import { standingFacts } from '../work-orders/facts-for-claims.ts';
 
 /** What a directory should say of a business. */
@@ -23,10 +23,6 @@ export function businessOf(workspace: WorkspaceStore, site: SiteRow): Business {
     phones: valuesOf(/phone|mobile|(?:^|_)tel/i),
     addresses: valuesOf(/^(?!.*(?:mail|web)).*address/i),
   };
-}
-
-export function isNamedIn({ names }: Business, text: string): boolean {
-  return namesAny(names, text);
 }
 
 function textsIn(value: unknown): string[] {

@@ -1,6 +1,7 @@
 import { readContent } from '../crawl/read-content.ts';
 import { TagParser } from '../site-checks/flat-parser.ts';
-import { type Business, isNamedIn } from './business.ts';
+import { namesAny } from '../sites/names-any.ts';
+import type { Business } from './business.ts';
 import { hasPhoneNumber, phoneNumbersIn } from './phone-numbers.ts';
 import { hasAddress, hasAnyAddress } from './street-addresses.ts';
 
@@ -25,12 +26,12 @@ export function compareListing(html: string, address: string, business: Business
   const { data, numbers } = readData(html);
   const page = [title ?? '', text, ...numbers, ...data.flatMap(Object.values)].join('\n');
   const own = [
-    ...data.filter(({ name }) => isNamedIn(business, name)).map(({ text }) => text),
+    ...data.filter(({ name }) => namesAny(business.names, name)).map(({ text }) => text),
     ...nearNames(text, business),
   ].join('\n');
   const hasPhone = phones.some((phone) => hasPhoneNumber(page, phone));
   const hasStreet = addresses.some((street) => hasAddress(page, street));
-  if (!isNamedIn(business, page)) {
+  if (!namesAny(business.names, page)) {
     return hasPhone || hasStreet
       ? { matches: false, notes: 'It has another name.' }
       : unknown('The page does not show the business.');
@@ -57,7 +58,7 @@ function unknown(notes: string): Comparison {
 function nearNames(text: string, business: Business): string[] {
   const pieces: string[] = [];
   for (let at = 0; at < text.length; at += NEAR) {
-    if (isNamedIn(business, text.slice(at, at + NEAR + 100))) pieces.push(text.slice(at, at + 2 * NEAR));
+    if (namesAny(business.names, text.slice(at, at + NEAR + 100))) pieces.push(text.slice(at, at + 2 * NEAR));
   }
   return pieces;
 }

@@ -5,9 +5,10 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { CrawlerRules } from '../crawl/crawler-rules.ts';
 import { readContent } from '../crawl/read-content.ts';
 import { visitPage } from '../crawl/request-page.ts';
+import { namesAny } from '../sites/names-any.ts';
 import { answerText, type HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { type Business, isNamedIn } from './business.ts';
+import type { Business } from './business.ts';
 import { directoryOf } from './known-directories.ts';
 
 export interface Listing {
@@ -93,6 +94,6 @@ function searchedListings({ db }: WorkspaceStore, siteUid: string, business: Bus
     { siteUid },
   );
   return results
-    .filter(({ url, title }) => URL.canParse(url) && isNamedIn(business, title))
+    .filter(({ url, title }) => URL.canParse(url) && namesAny(business.names, title))
     .map(({ url }) => url);
 }

@@ -32,7 +32,7 @@ export function hasAnyAddress(text: string): boolean {
 }
 
 /** "12 high st" of "Shop 3/12-14 High Street, Belmont VIC 3216"; null where no number stands before a name. */
-export function streetOf(address: string): string | null {
+function streetOf(address: string): string | null {
   const streets = comparable(address).match(STREET);
   if (streets) return streets.at(-1)!;
   // Some streets are of no type, as Broadway is.

@@ -7,7 +7,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { KM_PER_DEGREE_NORTH } from '#shared/localities/find-locality.ts';
+import { KM_PER_DEGREE_NORTH } from '#shared/flat-map.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { rankHistory } from './rank-history.ts';
 import { listRivalPlaces } from './rival-places.ts';

@@ -2,8 +2,9 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
+import { offsetKm } from '#shared/flat-map.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-import { findLocalityForCoord, KM_PER_DEGREE_NORTH } from '#shared/localities/find-locality.ts';
+import { findLocalityForCoord } from '#shared/localities/find-locality.ts';
 import type { PitchedMap, PitchedPage, PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
@@ -77,10 +78,11 @@ function mapOf({ query, pins }: MapGrid): PitchedMap | null {
   const middle = (size - 1) / 2;
   const at = (row: number, col: number) => pins[row * size + col]!;
   const [north, south] = [at(0, middle), at(size - 1, middle)];
+  const height = offsetKm(north.lat, north.lng, south.lat, south.lng).north;
   return {
     search: query,
     size,
-    radiusKm: Number((((north.lat - south.lat) / 2) * KM_PER_DEGREE_NORTH).toFixed(1)),
+    radiusKm: Number((height / 2).toFixed(1)),
     places: pins.map(({ rankPos }) => rankPos),
     edges: {
       north: suburbAt(north),

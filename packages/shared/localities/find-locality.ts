@@ -1,17 +1,8 @@
+import { offsetKm } from '../flat-map.ts';
 import type { LatLng, Locality } from './au-localities.ts';
 
-export const KM_PER_DEGREE_NORTH = 110.574;
-const KM_PER_DEGREE_EAST = 111.32;
 /** A point this near to a suburb's middle belongs to it, also where the simplified outlines leave a gap. */
 const NEAR_KM = 0.9;
-
-/** How far a place is from another, on a flat map: good to a few metres within a city. */
-export function offsetKm(lat: number, lng: number, fromLat: number, fromLng: number) {
-  return {
-    east: (lng - fromLng) * KM_PER_DEGREE_EAST * Math.cos((fromLat * Math.PI) / 180),
-    north: (lat - fromLat) * KM_PER_DEGREE_NORTH,
-  };
-}
 
 /** Counts the edges that a line from the point to the east crosses. */
 export function pointInRing(lat: number, lng: number, ring: readonly LatLng[]): boolean {

@@ -1,4 +1,4 @@
-import { offsetKm } from '#shared/localities/find-locality.ts';
+import { offsetKm } from '#shared/flat-map.ts';
 import { StandInDataForSeo } from '../dataforseo/dataforseo.ts';
 import type { Internet } from '../internet/internet.ts';
 import { business } from './businesses.ts';

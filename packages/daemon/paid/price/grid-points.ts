@@ -1,4 +1,4 @@
-import { KM_PER_DEGREE_NORTH } from '#shared/localities/find-locality.ts';
+import { placeAt } from '#shared/flat-map.ts';
 import type { GridLayout } from '../../local-maps/pin-key.ts';
 
 export interface GridPoint {
@@ -9,14 +9,13 @@ export interface GridPoint {
   coordinate: string;
 }
 
-/** The points of a square grid, whose outer rows lie at the radius from its centre. */
+/** The points of a square grid, whose outer rows and columns lie at the radius from its centre. */
 export function gridPoints({ centerLat, centerLng, gridSize, radiusKm }: GridLayout): GridPoint[] {
   const middle = (gridSize - 1) / 2;
-  const step = radiusKm / middle / KM_PER_DEGREE_NORTH;
-  const eastward = step / Math.cos((centerLat * Math.PI) / 180);
+  const step = radiusKm / middle;
   return Array.from({ length: gridSize ** 2 }, (_, at) => {
     const [row, col] = [Math.floor(at / gridSize), at % gridSize];
-    const there = [centerLat + (middle - row) * step, centerLng + (col - middle) * eastward];
-    return { row, col, coordinate: there.map((degrees) => degrees.toFixed(6)).join(',') };
+    const { lat, lng } = placeAt(centerLat, centerLng, (col - middle) * step, (middle - row) * step);
+    return { row, col, coordinate: `${lat.toFixed(6)},${lng.toFixed(6)}` };
   });
 }

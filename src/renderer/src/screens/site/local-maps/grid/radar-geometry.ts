@@ -1,6 +1,6 @@
 import type { GeoGridPin, GeoGridSnapshot } from '#bridge/calls/geo-grid-calls.ts';
+import { offsetKm } from '#shared/flat-map.ts';
 import type { Locality } from '#shared/localities/au-localities.ts';
-import { offsetKm } from '#shared/localities/find-locality.ts';
 import { UNKNOWN } from '../../../../components/format/figures.ts';
 import type { StatusTone } from '../../../../components/pieces/status-badge.tsx';
 

@@ -350,6 +350,19 @@ test('results that never come through keep no other back, and what is returned d
   expect(provider.chargedMicros).toBe(2_400);
 });
 
+test('money that is returned after a result was stored is taken off the search that it was paid for', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  provider.pages.set('a', page);
+  await confirm((await price(['a'], { loadAio: true })).previewId);
+  await collect(world);
+  const cost = async () =>
+    (await world.call('site.aiVisibility', { siteUid })).serpObservations[0]!.cost_micros;
+  expect([await cost(), spent(world)]).toEqual([1_200, 1_200]);
+  provider.book[0]!.micros = 600;
+  await collect(world);
+  expect([await cost(), spent(world)]).toEqual([600, 600]);
+});
+
 test('a result that two sites wait for still comes when the one that it was bought for is removed', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   const { call } = world;

@@ -3,6 +3,7 @@ import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import { type DispatchIntentRow, markIntentDispatched } from '#engine/storage/spend/dispatch-intents.ts';
 import { acceptIntentEntry, listIntentEntries } from '#engine/storage/spend/intent-entries.ts';
 import { settleSpend } from '#engine/storage/spend/spend-ledger.ts';
+import { correctSearchCost } from '#engine/storage/workspace/rank-observations.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
@@ -39,18 +40,28 @@ export async function correctCharges(
 ): Promise<void> {
   const { dfs } = service.stores;
   for await (const { intents, listed } of listTasksOf(service, login, listUnsureCharges(dfs), signal)) {
-    for (const intent of intents) correct(dfs, intent, listed);
+    for (const intent of intents) correct(service.stores, intent, listed);
   }
 }
 
-function correct(dfs: DfsStore, intent: DispatchIntentRow, { byTag }: ListedTasks): void {
-  const { intent_id: intentId, ledger_id: ledgerId, actual_micros: before } = intent;
+function correct(
+  { dfs, workspace }: ServiceContext['stores'],
+  intent: DispatchIntentRow,
+  { byTag }: ListedTasks,
+): void {
+  const { intent_id: intentId, ledger_id: ledgerId, site_uid: siteUid, actual_micros: before } = intent;
+  const corrected = listIntentEntries(dfs, intentId).flatMap((entry) => {
+    const micros = chargeOf(byTag.get(tagOf(intentId, entry.entry_index))?.cost);
+    // The search itself is never free.
+    return micros && micros !== chargedFor(entry) ? { ...entry, micros } : [];
+  });
+  // First where it is shown: should the service end in between, the ledger still tells that there is something to correct.
+  for (const { cache_key: cacheKey, micros } of corrected) {
+    if (siteUid !== null) correctSearchCost(workspace, { siteUid, cacheKey, costMicros: micros });
+  }
   joinWrites(dfs.db, () => {
-    for (const entry of listIntentEntries(dfs, intentId)) {
-      const micros = chargeOf(byTag.get(tagOf(intentId, entry.entry_index))?.cost);
-      // The search itself is never free.
-      if (!micros || micros === chargedFor(entry)) continue;
-      acceptIntentEntry(dfs, intentId, entry.entry_index, { micros, source: 'look-up' });
+    for (const { entry_index: index, micros } of corrected) {
+      acceptIntentEntry(dfs, intentId, index, { micros, source: 'look-up' });
     }
     const chargedMicros = listIntentEntries(dfs, intentId).reduce((sum, entry) => sum + chargedFor(entry), 0);
     if (chargedMicros === before || ledgerId === null) return;

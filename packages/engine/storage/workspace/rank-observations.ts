@@ -3,7 +3,7 @@ import type { RankObservationRecord } from '#shared/daemon-registry/outputs/trac
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { all, flag, get } from '../query.ts';
+import { all, flag, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -103,6 +103,25 @@ export function insertRankObservations(
 
 export function insertRankObservation(workspace: WorkspaceStore, observation: RankObservationInput): number {
   return insertRankObservations(workspace, [observation])[0]!;
+}
+
+/** Sets what a site's latest check of a search turned out to cost: some of it can be returned after a while. */
+export function correctSearchCost(
+  { db }: WorkspaceStore,
+  { siteUid, cacheKey, costMicros }: { siteUid: string; cacheKey: string; costMicros: number },
+): void {
+  writeTx(db, () =>
+    run(
+      db,
+      `UPDATE rank_observations SET cost_micros = :costMicros
+       WHERE id = (
+         SELECT max(id) FROM rank_observations
+         WHERE site_uid = :siteUid AND kind = 'serp_google' AND dfs_cache_key = :cacheKey
+           AND reused_from_cache = 0
+       )`,
+      { siteUid, cacheKey, costMicros: wholeMicros(costMicros) },
+    ),
+  );
 }
 
 /** A site's observations, latest day first. */

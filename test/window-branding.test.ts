@@ -3,6 +3,7 @@ import { startWorld } from './world/world.ts';
 
 test("an agency's identity is checked, confirmed and put on its clients' reports, unless somebody else saved", async () => {
   const world = await startWorld({ seeded: true });
+  await world.call('reports.saveBranding', { siteUid: null, branding: null });
   const { sites } = await world.call('sites.list', {});
   const { site_uid: siteUid } = sites.find(({ slug }) => slug === 'tidewell-plumbing')!;
   const page = await world.window();

@@ -68,7 +68,7 @@ test('a report is published as it was checked, unless its branding has changed s
   await button('Check before publishing').click();
   await button('Publish').waitFor();
   expect(objects.size).toBe(0);
-  const branding = { enabled: true, agencyName: 'Pennyfern' };
+  const branding = { enabled: true, agencyName: 'Saltbush' };
   await world.call('reports.saveBranding', { siteUid, branding });
   await button('Publish').waitFor({ state: 'detached' });
 
@@ -77,7 +77,7 @@ test('a report is published as it was checked, unless its branding has changed s
   await page.getByText(/^Published as a private link: /).waitFor();
   const links = page.getByRole('region', { name: 'Private links' });
   expect([...objects.values()].map(({ content }) => content.toString())).toEqual([
-    expect.stringContaining('Pennyfern'),
+    expect.stringContaining('Saltbush'),
   ]);
   await links.getByRole('button', { name: 'Unpublish' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Unpublish' }).click();

@@ -1,6 +1,7 @@
+import { AGENCY_BRANDING } from './agency-branding.ts';
 import type { Story } from './story.ts';
 
-/** The owner's sign-ins, keys and limits, from before there were any sites. */
+/** The owner's sign-ins, keys, limits and branding, from before there were any sites. */
 export function tellSetup(story: Story): void {
   const { google } = story;
   story.on(431, '09:05', async () => {
@@ -14,6 +15,9 @@ export function tellSetup(story: Story): void {
     await story.owner('auth.saveDfsCredentials', login);
     await story.owner('settings.updateSpendCaps', { runCapMicros: 500_000, dailyCapMicros: 1_000_000 });
   });
+  story.on(429, '16:40', () =>
+    story.owner('reports.saveBranding', { siteUid: null, branding: AGENCY_BRANDING }),
+  );
   story.on(240, '10:30', () =>
     story.owner('alerts.saveSettings', {
       quietHours: { enabled: true, start: '20:30', end: '07:00' },

@@ -55,15 +55,15 @@ export const paperStyles = `
 .enquiries .answer { grid-column: 1 / -1; display: grid; grid-template-columns: subgrid; }
 .enquiries tr { position: relative; display: flex; align-items: baseline; justify-content: space-between; gap: 8px; padding: 8px 0 10px; }
 .enquiries th { white-space: nowrap; }
-.enquiries .part { font-size: 12px; }
-.enquiries td { text-align: right; font-variant-numeric: tabular-nums lining-nums; }
+.enquiries .part { display: flex; justify-content: end; font-size: 12px; line-height: 16px; white-space: nowrap; }
+.enquiries td { flex: 1; min-width: 0; text-align: right; font-variant-numeric: tabular-nums lining-nums; }
 .enquiries .length { position: absolute; left: 0; bottom: 0; height: 4px; width: calc(2px + (100% - 2px) * var(--of, 1)); background: var(--p-bar); }
 .enquiries .now { display: block; padding: 0 0 16px; font-weight: 600; }
 .enquiries .now th { display: block; font-weight: 600; }
 .enquiries .now td { display: block; text-align: left; }
 .enquiries .now .tally { font-size: min(80px, 34cqi / (0.6 * var(--signs, 2))); line-height: 80px; font-weight: 500; letter-spacing: -0.045em; margin-left: -4px; font-variant-numeric: lining-nums; }
 .enquiries .now .length { height: 6px; background: var(--p-strong); }
-.enquiries .now .part { display: block; font-weight: 400; line-height: 16px; }
+.enquiries .now .part { justify-content: start; font-weight: 400; white-space: normal; }
 .enquiries .now .not-known { display: block; padding: 14px 0 12px; font-size: 28px; line-height: 34px; font-weight: 400; letter-spacing: -0.02em; }
 .enquiries :is(.none, .partly) .length { height: 0; background: none; border-top: 2px dashed var(--p-rule); }
 .said { display: grid; align-content: start; gap: 8px; padding-top: 22px; text-wrap: pretty; }

@@ -2,6 +2,7 @@ import { ArrowRight, type LucideIcon } from 'lucide-react';
 import type { ComponentProps, MouseEvent } from 'react';
 import styles from './button.module.css';
 import { tip } from './tip.ts';
+import { useSteadyWidth } from './use-steady-width.ts';
 
 export interface ButtonProps extends Omit<ComponentProps<'button'>, 'disabled' | 'title'> {
   /** One primary on a screen. "danger" destroys; "quiet" is for what matters less. */
@@ -17,10 +18,12 @@ export interface ButtonProps extends Omit<ComponentProps<'button'>, 'disabled' |
 }
 
 export function Button({ look, size, icon: Icon, arrow, tip: hint, disabled, ...props }: ButtonProps) {
+  const notePress = useSteadyWidth(Boolean(disabled));
   return (
     <button
       type="button"
       className={styles.button}
+      onClickCapture={notePress}
       data-look={look}
       data-size={size}
       {...tip(hint, props['aria-label'])}

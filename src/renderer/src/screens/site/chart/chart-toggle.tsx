@@ -1,3 +1,4 @@
+import { ChartLine } from 'lucide-react';
 import { Button } from '../../../components/pieces/button.tsx';
 import { useWorkspace } from '../workspace.ts';
 
@@ -7,7 +8,9 @@ export function ChartToggle() {
   const { isChartOpen, range } = kept;
   return (
     <Button
+      look="quiet"
       size="small"
+      icon={ChartLine}
       aria-expanded={isChartOpen}
       aria-controls={`${panelId}-chart`}
       tip="Show or hide the timeline and change its date range"

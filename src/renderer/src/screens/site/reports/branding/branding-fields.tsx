@@ -40,12 +40,6 @@ export function BrandingFields({ values, onChange, act, logoError, onLogoError }
         onChange={(agencyName) => onChange({ agencyName })}
       />
       <div className={styles.accent}>
-        <input
-          type="color"
-          aria-label="Pick accent colour"
-          value={accent ?? ACCENT}
-          onChange={(event) => onChange({ accentColor: event.target.value })}
-        />
         <TextField
           label="Accent colour"
           required
@@ -54,6 +48,12 @@ export function BrandingFields({ values, onChange, act, logoError, onLogoError }
           value={values.accentColor ?? ''}
           onChange={(accentColor) => onChange({ accentColor })}
           error={accent ? undefined : 'Use # and six hexadecimal digits.'}
+        />
+        <input
+          type="color"
+          aria-label="Pick accent colour"
+          value={accent ?? ACCENT}
+          onChange={(event) => onChange({ accentColor: event.target.value })}
         />
       </div>
       <div className={styles.logo}>
@@ -71,8 +71,12 @@ export function BrandingFields({ values, onChange, act, logoError, onLogoError }
             }}
           />
         )}
-        <p className="muted">PNG, JPEG, WebP or static SVG under 375 KB. Logos stay in the file.</p>
-        {logoError && <p role="alert">{logoError}</p>}
+        <p className="small muted">PNG, JPEG, WebP or static SVG under 375 KB. Logos stay in the file.</p>
+        {logoError && (
+          <p role="alert" className="small down">
+            {logoError}
+          </p>
+        )}
       </div>
       <TextAreaField
         label={

@@ -80,8 +80,13 @@ export function ClientReportCard({ siteUid, month, isRead, branding, onPickMonth
       </div>
       {lastExport && (
         <Banner tone="pass" className="mono">
-          HTML: {lastExport.htmlPath}
-          {lastExport.pdfPath && ` · PDF: ${lastExport.pdfPath}`}
+          <span className={styles.path}>HTML: {lastExport.htmlPath}</span>
+          {lastExport.pdfPath && (
+            <>
+              {' · '}
+              <span className={styles.path}>PDF: {lastExport.pdfPath}</span>
+            </>
+          )}
         </Banner>
       )}
     </section>

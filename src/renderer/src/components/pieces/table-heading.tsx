@@ -8,7 +8,7 @@ interface TableHeadingProps<Row> extends Pick<TableProps<Row>, 'sort' | 'onSort'
 }
 
 export function TableHeading<Row>({ column, sort, onSort }: TableHeadingProps<Row>) {
-  const { id, heading, beside, figure, sortable, ruledOff } = column;
+  const { id, heading, beside, figure, sortable, pinned, ruledOff } = column;
   const direction = sort?.column === id ? sort.direction : undefined;
   const Icon = direction ? { ascending: ArrowUp, descending: ArrowDown }[direction] : ArrowUpDown;
   return (
@@ -16,6 +16,7 @@ export function TableHeading<Row>({ column, sort, onSort }: TableHeadingProps<Ro
       scope="col"
       aria-sort={direction}
       className={figure ? styles.figure : undefined}
+      data-pinned={pinned ? '' : undefined}
       data-ruled-off={ruledOff ? '' : undefined}
     >
       <span className={styles.heading}>

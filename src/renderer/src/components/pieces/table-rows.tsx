@@ -53,13 +53,14 @@ function RowGroup<Row>({ columns, rows, rowKey, rowProps, atOnce }: RowGroupProp
       {rows.map((row) => (
         <tr key={rowKey(row)} {...rowProps?.(row)}>
           {drawn &&
-            columns.map(({ id, cell, figure, ruledOff }, index) => {
+            columns.map(({ id, cell, figure, pinned, ruledOff }, index) => {
               const Cell = index === 0 ? 'th' : 'td';
               return (
                 <Cell
                   key={id}
                   scope={index === 0 ? 'row' : undefined}
                   className={figure ? styles.figure : undefined}
+                  data-pinned={pinned ? '' : undefined}
                   data-ruled-off={ruledOff ? '' : undefined}
                 >
                   {cell(row)}

@@ -20,6 +20,8 @@ export interface Column<Row> {
   sortable?: boolean;
   /** For a heading that only switches its order on and off: whether it is on. */
   pressed?: boolean;
+  /** Stays in view at the right end, for what can be done about a row. */
+  pinned?: boolean;
   /** Closes the column with the upright double rule: what it shows is final up to there. */
   ruledOff?: boolean;
 }

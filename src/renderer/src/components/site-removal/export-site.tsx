@@ -52,7 +52,12 @@ export function ExportSite({ plan: { siteUid, slug }, onExported }: ExportSitePr
         value={path}
         onChange={setPath}
       />
-      <Button type="submit" disabled={!outputPath || (exporting.isBusy && 'The site is being exported.')}>
+      <Button
+        type="submit"
+        disabled={
+          (!outputPath && 'Name the file first.') || (exporting.isBusy && 'The site is being exported.')
+        }
+      >
         {exporting.isBusy ? 'Exporting…' : 'Export'}
       </Button>
       {done && <Banner tone="pass">{done}</Banner>}

@@ -117,6 +117,7 @@ function columnsOf(
       id: 'actions',
       heading: 'Actions',
       figure: true,
+      pinned: true,
       width: 112,
       cell: ({ site }) => (
         <Button

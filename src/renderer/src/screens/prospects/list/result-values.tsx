@@ -51,9 +51,8 @@ export function DecideByValue({ prospect }: { prospect: ProspectSummary }) {
   const date = prospectDecideBy(prospect.site, localCalendarDay());
   if (!date) return <NullValue reason="No date set to decide on this prospect" />;
   return (
-    <>
-      <span className="num">{formatCalendarDate(date.day)}</span>{' '}
-      {date.passed && <StatusBadge tone="warn" label="Date passed" />}
-    </>
+    <span className={styles.date}>
+      {formatCalendarDate(date.day)} {date.passed && <StatusBadge tone="warn" label="Date passed" />}
+    </span>
   );
 }

@@ -95,7 +95,11 @@ export function PublishTargetForm({ siteUid: defaultSite, onSaved }: PublishTarg
         them. Use a bucket or folder that does not list its files.
       </p>
       <div className={styles.foot}>
-        <Button type="submit" icon={Plus} disabled={isBusy || !isReady}>
+        <Button
+          type="submit"
+          icon={Plus}
+          disabled={isBusy || (!isReady && 'Fill in every field that is not optional first.')}
+        >
           {isBusy ? 'Saving…' : 'Save publish target'}
         </Button>
       </div>

@@ -49,6 +49,8 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
       });
       setPriced({ text, price });
     });
+  // A price that arrives after the text was changed is that of another text.
+  const shown = priced?.text === text ? priced.price : null;
   return (
     <Panel hidden={hidden} className={`${styles.panel} ${styles.composer}`}>
       <div className={styles.form}>
@@ -68,6 +70,7 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
           <Checkbox label="Gemini (web search)" checked={gemini} onChange={setGemini} />
           <Choice label="Sample count per prompt" options={SAMPLES} value={samples} onChange={setSamples} />
           <Button
+            look={shown ? undefined : 'primary'}
             disabled={
               isBusy || (prompts.length === 0 && 'Enter at least one locality-aware prompt (one per line).')
             }
@@ -77,8 +80,7 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
           </Button>
         </div>
       </div>
-      {/* A price that arrives after the text was changed is that of another text. */}
-      {priced?.text === text && <BatchPrice price={priced.price} onClose={() => setPriced(null)} />}
+      {shown && <BatchPrice price={shown} onClose={() => setPriced(null)} />}
     </Panel>
   );
 }

@@ -90,6 +90,7 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
       id: 'evidence',
       heading: 'Evidence',
       figure: true,
+      pinned: true,
       width: 148,
       cell: (summary) =>
         summary.answerBlobSha256s.length > 0 ? (

@@ -66,7 +66,10 @@ export function PrivateLink({ siteUid, month, branding }: PrivateLinkProps) {
             disabled={isBusy}
             onChange={(targetId) => change({ targetId, publishCheck: null })}
           />
-          <Button disabled={isBusy || !canCheck} onClick={check}>
+          <Button
+            disabled={isBusy || (chosen === null ? 'Choose a target first.' : !canCheck)}
+            onClick={check}
+          >
             {running === 'check' ? 'Checking…' : 'Check before publishing'}
           </Button>
         </div>

@@ -85,6 +85,9 @@ test('every site has its snapshot in its own morning, and a computer that was of
   const due = async () => {
     const { result } = await world.call('runs.runDue');
     const { sitesSnapshotted, errors } = result!;
+    // The weekly crawl that came due as well keeps its site busy.
+    const states = async () => (await world.call('jobs.list')).jobs.map(({ state }) => state);
+    await expect.poll(states, SOON).not.toContain('running');
     return { taken: sitesSnapshotted.toSorted(), errors };
   };
   expect(await due()).toEqual({ taken: [sydney, perth].toSorted(), errors: [] });

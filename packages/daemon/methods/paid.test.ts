@@ -167,6 +167,30 @@ test('of two runs that fit under a cap only singly, one is sent', async () => {
   expect(provider.book).toHaveLength(1);
 });
 
+test('a batch of AI answers that a cap stops at the last moment leaves no trace among them', async () => {
+  const { world, siteUid, price, confirm } = await startPaid();
+  const { call } = world;
+  const priceBatch = async (prompts: string[], more = {}) =>
+    (await call('visibility.runBatch', { siteUid, prompts, engines: ['gemini'], ...more })).result!.preview!;
+  await confirm((await priceBatch(['Who?'], { isCostProofRun: true, samples: 1 })).previewId);
+  await confirm((await priceBatch(['Who?'])).previewId);
+  await collect(world);
+  const { samples } = await call('visibility.list', { siteUid });
+  expect(samples).toHaveLength(4);
+
+  // Half of it is known already.
+  const batch = await priceBatch(['Who?', 'When?']);
+  await call('settings.updateSpendCaps', { dailyCapMicros: spent(world) + batch.estimatedMicros });
+  const search = await price(['a']);
+  const [, refused] = await Promise.all([search, batch].map(({ previewId }) => confirm(previewId)));
+  expect(refused).toMatchObject({
+    state: 'failed',
+    error: { code: 'spend_cap', message: 'This run would go over a spend cap, so nothing was sent.' },
+  });
+  await collect(world);
+  expect((await call('visibility.list', { siteUid })).samples).toEqual(samples);
+});
+
 test.each([
   ['answer lost', 2, 1_200],
   ['error without a word', 2, 1_200],

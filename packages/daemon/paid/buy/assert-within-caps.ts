@@ -33,3 +33,12 @@ export function assertWithinCaps(
     'What was bought is kept. Raise the cap in Settings › Paid data and spend limits and price the rest again.',
   );
 }
+
+/** The refusal of a run of which nothing was sent yet. */
+export function goesOverCaps(exceeds: PaidPreviewCaps['exceeds'], estimatedMicros: number): SpendCapError {
+  return new SpendCapError(
+    'This run would go over a spend cap, so nothing was sent.',
+    { exceeds, estimatedMicros },
+    'Check less at once, or raise the cap in Settings › Paid data and spend limits and price the run again.',
+  );
+}

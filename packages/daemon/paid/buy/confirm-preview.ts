@@ -5,7 +5,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidConfirmResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
-import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { auditPayload } from '../../prospects/audit-payload.ts';
 import { findProspect, saveProspect } from '../../prospects/prospect-site.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -15,6 +15,7 @@ import { dfsPayload } from '../price/dfs-payload.ts';
 import { capsFor, priceOf } from '../price/preview-run.ts';
 import { batchPayload } from '../price/price-batch.ts';
 import { gridPayload } from '../price/price-grid.ts';
+import { goesOverCaps } from './assert-within-caps.ts';
 
 interface PaidMethod {
   job: Extract<JobKind, 'dfs_run' | 'geo_grid' | 'visibility_batch' | 'prospect_audit'>;
@@ -107,12 +108,7 @@ function assertUnderCaps(
 ): void {
   const { exceeds } = capsFor(service, site, estimatedMicros);
   const over = [...new Set([...caps.exceeds, ...exceeds])];
-  if (over.length === 0) return;
-  throw new SpendCapError(
-    'This run would go over a spend cap, so nothing was sent.',
-    { exceeds: over, estimatedMicros },
-    'Check less at once, or raise the cap in Settings › Paid data and spend limits and price the run again.',
-  );
+  if (over.length > 0) throw goesOverCaps(over, estimatedMicros);
 }
 
 function priceAgain(message: string, details: Record<string, unknown>): AppError {

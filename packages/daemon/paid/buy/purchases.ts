@@ -29,6 +29,7 @@ import { endpointOf, PAID_SERVICES, type SoldNamespace } from '../paid-services.
 import type { PaidPlan, PaidTask } from '../price/plan-tasks.ts';
 import { capsFor, isBought } from '../price/preview-run.ts';
 import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from '../save-fates.ts';
+import { goesOverCaps } from './assert-within-caps.ts';
 
 /** One request to the provider, with its money set aside. */
 export interface Purchase {
@@ -71,7 +72,6 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
     const context = plan.batch
       ? ({ ...plan.batch, batchId: `batch_${uuidv7()}`, cacheHits: bought.length } satisfies BoughtBatch)
       : {};
-    for (const tasks of byNamespace(bought)) noteBought(service, run, tasks, context);
     const caps = capsFor(service, site, neededMicros);
     const purchases: Purchase[] = [];
     const groups = byNamespace(toBuy).flatMap((tasks) => inGroups(tasks, MOST_TASKS[plan.mode]));
@@ -96,9 +96,10 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
         for (const { intentId } of purchases) {
           releaseDispatchIntent(dfs, intentId, 'Nothing was sent: the run would have gone over a spend cap.');
         }
-        return error;
+        return goesOverCaps(caps.exceeds, neededMicros);
       }
     }
+    for (const tasks of byNamespace(bought)) noteBought(service, run, tasks, context);
     for (const purchase of purchases) holdTasks(service, run, purchase);
     return purchases;
   });

@@ -34,10 +34,11 @@ function domainOf(name: string): string {
   return `${name.toLowerCase().replace(/[^a-z]/g, '')}.example`;
 }
 
-/** Three businesses that stand before all others. */
-export function rivals(chance: Random): Rival[] {
+/** Three businesses that stand before all others, except for the site where its own place is among the first. */
+export function rivals(chance: Random, ownPlace: number | null = null): Rival[] {
   const start = chance.whole(0, NAMES.length - 1);
-  return [1, 2, 3].map((position) => {
+  const places = [1, 2, 3, 4].filter((place) => place !== ownPlace).slice(0, 3);
+  return places.map((position) => {
     const title = NAMES[(start + position) % NAMES.length]!;
     const domain = domainOf(title);
     const rating = Math.round(chance.between(3.9, 5) * 10) / 10;

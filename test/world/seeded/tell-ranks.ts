@@ -1,4 +1,5 @@
 import { saveRivalPlaces } from '#daemon/local-maps/rival-places.ts';
+import { gridPoints } from '#daemon/paid/price/grid-points.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
@@ -36,7 +37,6 @@ const GRIDS: [slug: string, query: string, best: number][] = [
   ['tidewell-plumbing', 'plumber', 2],
   ['dustrunner-mechanics', 'mobile mechanic', 4],
 ];
-const KM_PER_DEGREE = 111.2;
 
 /** Places in searches and on the map, as they were bought. */
 export function tellRanks(story: Story): void {
@@ -110,18 +110,18 @@ function tellGrid(story: Story, slug: string, queryText: string, best: number): 
   const { workspace } = story;
   const siteUid = story.site(slug).site_uid;
   const place = listSiteLocations(workspace, siteUid)[0]!;
-  const { grid_size: size, grid_radius_km: radius, center_lat: lat, center_lng: lng } = place;
+  const gridSize = place.grid_size === 7 ? 7 : 5;
+  const points = gridPoints({
+    gridSize,
+    radiusKm: place.grid_radius_km,
+    centerLat: place.center_lat!,
+    centerLng: place.center_lng!,
+  });
   const chance = new Random(`${slug} ${queryText} ${utcDay()}`);
-  const middle = (size - 1) / 2;
-  pay(story, siteUid, 'maps_queued', 'serp/google/maps/task_post', size * size * 600);
+  const middle = (gridSize - 1) / 2;
+  pay(story, siteUid, 'maps_queued', 'serp/google/maps/task_post', points.length * 600);
   joinWrites(workspace.db, () => {
-    for (let at = 0; at < size * size; at += 1) {
-      const [row, col] = [Math.floor(at / size), at % size];
-      const [north, east] = [middle - row, col - middle].map(
-        (steps) => (steps * radius) / middle / KM_PER_DEGREE,
-      );
-      const there = [lat! + north!, lng! + east! / Math.cos((lat! * Math.PI) / 180)];
-      const coordinate = there.map((degrees) => degrees.toFixed(6)).join(',');
+    for (const { row, col, coordinate } of points) {
       const target = upsertTrackedTarget(workspace, {
         ...{ siteUid, queryText, gridRow: row, gridCol: col },
         targetKey: `grid_${siteUid}_${queryText}_${row}_${col}`,
@@ -132,7 +132,9 @@ function tellGrid(story: Story, slug: string, queryText: string, best: number): 
       });
       const distance = Math.hypot(row - middle, col - middle);
       const position = Math.round(best + 3.2 * distance + 1.4 * chance.normal());
-      const leaders = rivals(chance);
+      // Nobody looks further than that.
+      const rankPos = position > 20 ? null : Math.max(1, position);
+      const leaders = rivals(chance, rankPos);
       const point = { siteUid, observedDate: utcDay(), targetKey: target.target_key };
       saveRivalPlaces(workspace, point, placesBehind(leaders, new Random(`${coordinate} ${utcDay()}`)));
       insertRankObservations(workspace, [
@@ -142,8 +144,7 @@ function tellGrid(story: Story, slug: string, queryText: string, best: number): 
           observedDate: utcDay(),
           kind: 'maps_pin',
           locationLabel: target.label,
-          // Nobody looks further than that.
-          rankPos: position > 20 ? null : Math.max(1, position),
+          rankPos,
           matchedCid: place.gbp_cid,
           ownRating: 4.8,
           ownReviews: 112,

@@ -20,10 +20,10 @@ test('an identity is kept in one form, and one that is turned off is not looked 
     validateWhiteLabelConfig({ enabled: false, agencyName: '', logoDataUri: 'no', accentColor: 'no' }),
   ).toBeNull();
   expect(validateWhiteLabelConfig({ ...identity, footerText: '  ', accentColor: '' })).toEqual(WHOLE);
-  const long = { enabled: true, agencyName: 'a'.repeat(200), footerText: 'f'.repeat(400) };
+  const long = { enabled: true, agencyName: 'a'.repeat(200), footerText: `${'f'.repeat(299)}😀` };
   expect(validateWhiteLabelConfig({ ...long, accentColor: ' #AB12C3 ' })).toMatchObject({
     agencyName: 'a'.repeat(120),
-    footerText: 'f'.repeat(300),
+    footerText: 'f'.repeat(299),
     accentColor: '#ab12c3',
   });
 });

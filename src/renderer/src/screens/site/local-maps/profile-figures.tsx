@@ -6,11 +6,11 @@ import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { formatInt } from '../../../components/format/figures.ts';
-import { Answer } from '../../../components/pieces/answer.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
+import { LensError } from '../lens-error.tsx';
 import type { LensProps } from '../lenses.ts';
 import styles from './profile-figures.module.css';
 
@@ -24,7 +24,8 @@ export function ProfileFigures({ siteUid }: LensProps) {
   const act = useAct('GBP CSV import failed.');
   const syncing = useAct('Business Profile sync failed.');
   const notices = useNotices();
-  const observedAt = summary.data?.observedAt;
+  // Before they are read they are as unknown as those that nobody imported.
+  const figures = summary.data;
 
   async function importCsv(event: FormEvent) {
     event.preventDefault();
@@ -50,7 +51,7 @@ export function ProfileFigures({ siteUid }: LensProps) {
   return (
     <Section
       title="Google Business Profile performance"
-      note={observedAt && `28 days to ${formatCalendarDate(observedAt)}`}
+      note={figures?.observedAt && `28 days to ${formatCalendarDate(figures.observedAt)}`}
       actions={
         <>
           <Button
@@ -86,51 +87,52 @@ export function ProfileFigures({ siteUid }: LensProps) {
           </Button>
         </form>
       )}
-      <Answer query={summary} unread="The Business Profile figures could not be read">
-        {({ calls, directions, websiteClicks, reviewsCount, avgRating, topKeywords }) => (
-          <>
-            <dl className={styles.figures}>
-              <Count name="Calls" value={calls} />
-              <Count name="Directions" value={directions} />
-              <Count name="Website Clicks" value={websiteClicks} />
-              <div>
-                <dt>Reviews</dt>
-                <dd>
-                  {reviewsCount === null ? (
-                    <NullValue reason="No GBP review count recorded" />
-                  ) : (
-                    <>
-                      {avgRating === null ? (
-                        <NullValue reason="No GBP rating recorded" />
-                      ) : (
-                        avgRating.toFixed(1)
-                      )}
-                      <span className="muted small"> ★ ({reviewsCount})</span>
-                    </>
-                  )}
-                </dd>
-              </div>
-            </dl>
-            {topKeywords.length > 0 && (
+      {summary.error && (
+        <LensError
+          what="the Business Profile figures"
+          message={summary.error.message}
+          onRetry={summary.reload}
+        />
+      )}
+      <dl className={styles.figures}>
+        <Count name="Calls" value={figures?.calls} />
+        <Count name="Directions" value={figures?.directions} />
+        <Count name="Website Clicks" value={figures?.websiteClicks} />
+        <div>
+          <dt>Reviews</dt>
+          <dd>
+            {figures?.reviewsCount == null ? (
+              <NullValue reason="No GBP review count recorded" />
+            ) : (
               <>
-                <h3 className="strong small">Top GBP Search Queries</h3>
-                <ul className={styles.keywords}>
-                  {topKeywords.slice(0, MOST_KEYWORDS).map(({ keyword, impressions }) => (
-                    <li key={keyword}>
-                      {keyword} · <span className="num muted">{formatInt(impressions)}</span>
-                    </li>
-                  ))}
-                </ul>
+                {figures.avgRating === null ? (
+                  <NullValue reason="No GBP rating recorded" />
+                ) : (
+                  figures.avgRating.toFixed(1)
+                )}
+                <span className="muted small"> ★ ({figures.reviewsCount})</span>
               </>
             )}
-          </>
-        )}
-      </Answer>
+          </dd>
+        </div>
+      </dl>
+      {figures && figures.topKeywords.length > 0 && (
+        <>
+          <h3 className="strong small">Top GBP Search Queries</h3>
+          <ul className={styles.keywords}>
+            {figures.topKeywords.slice(0, MOST_KEYWORDS).map(({ keyword, impressions }) => (
+              <li key={keyword}>
+                {keyword} · <span className="num muted">{formatInt(impressions)}</span>
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
     </Section>
   );
 }
 
-function Count({ name, value }: { name: string; value: number | null }) {
+function Count({ name, value = null }: { name: string; value: number | null | undefined }) {
   return (
     <div>
       <dt>{name}</dt>

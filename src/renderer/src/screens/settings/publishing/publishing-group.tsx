@@ -64,7 +64,7 @@ export function PublishingGroup({ siteUid }: GroupProps) {
             'No publish target is set up. Saving a report as HTML or an A4 PDF on this computer always works, offline too.',
           )}
           columns={[
-            { id: 'name', heading: 'Name', cell: ({ name }) => <b>{name}</b> },
+            { id: 'name', heading: 'Name', least: 160, cell: ({ name }) => <b>{name}</b> },
             {
               id: 'provider',
               heading: 'Provider',
@@ -74,6 +74,7 @@ export function PublishingGroup({ siteUid }: GroupProps) {
             {
               id: 'site',
               heading: 'Site',
+              least: 160,
               cell: ({ siteUid: uid }) =>
                 uid === null ? (
                   <NullValue
@@ -97,6 +98,7 @@ export function PublishingGroup({ siteUid }: GroupProps) {
               heading: 'Remove',
               width: 80,
               figure: true,
+              pinned: true,
               cell: (target) => (
                 <IconButton
                   icon={Trash2}

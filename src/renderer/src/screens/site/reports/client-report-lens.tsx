@@ -4,6 +4,7 @@ import { useNotices } from '../../../acts/notices.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Choice } from '../../../components/pieces/choice.tsx';
+import { tip } from '../../../components/pieces/tip.ts';
 import type { LensProps } from '../lenses.ts';
 import { useSite } from '../site-queries.ts';
 import { useWorkspace } from '../workspace.ts';
@@ -81,7 +82,7 @@ export function ClientReportLens({ siteUid }: LensProps) {
           onChange={setType}
         />
         {brand?.enabled && (
-          <span className="muted clip">
+          <span className="muted clip" {...tip(brand.agencyName, brand.agencyName)}>
             {source} · {brand.agencyName}
           </span>
         )}

@@ -4,23 +4,6 @@ import type { LatLng, Locality } from './au-localities.ts';
 /** A point this near to a suburb's middle belongs to it, also where the simplified outlines leave a gap. */
 const NEAR_KM = 0.9;
 
-/** Counts the edges that a line from the point to the east crosses. */
-export function pointInRing(lat: number, lng: number, ring: readonly LatLng[]): boolean {
-  let isInside = false;
-  let before = ring.at(-1);
-  for (const here of ring) {
-    const [latHere, lngHere] = here;
-    const [latBefore, lngBefore] = before!;
-    // Only an edge with ends on both sides is crossed, so its ends differ in latitude.
-    if (latHere > lat !== latBefore > lat) {
-      const crossing = lngHere + ((lngBefore - lngHere) * (lat - latHere)) / (latBefore - latHere);
-      if (lng < crossing) isInside = !isInside;
-    }
-    before = here;
-  }
-  return isInside;
-}
-
 /** The suburb that a point is in, or else the one whose middle is very near. */
 export function findLocalityForCoord<Place extends Pick<Locality, 'center' | 'ring'>>(
   lat: number,
@@ -37,4 +20,21 @@ export function findLocalityForCoord<Place extends Pick<Locality, 'center' | 'ri
     if (distance < nearestKm) [nearest, nearestKm] = [locality, distance];
   }
   return nearest;
+}
+
+/** Counts the edges that a line from the point to the east crosses. */
+export function pointInRing(lat: number, lng: number, ring: readonly LatLng[]): boolean {
+  let isInside = false;
+  let before = ring.at(-1);
+  for (const here of ring) {
+    const [latHere, lngHere] = here;
+    const [latBefore, lngBefore] = before!;
+    // Only an edge with ends on both sides is crossed, so its ends differ in latitude.
+    if (latHere > lat !== latBefore > lat) {
+      const crossing = lngHere + ((lngBefore - lngHere) * (lat - latHere)) / (latBefore - latHere);
+      if (lng < crossing) isInside = !isInside;
+    }
+    before = here;
+  }
+  return isInside;
 }

@@ -10,6 +10,6 @@ export const AGENCY_BRANDING: WhiteLabelConfig = {
   agencyName: 'Pennyfern Digital',
   logoDataUri: `data:image/svg+xml;base64,${btoa(LOGO)}`,
   accentColor: GREEN,
-  footerText: 'Pennyfern Digital, 14 Ryrie Lane, Hobart · 03 5550 0142 · hello@pennyfern.com.au',
+  footerText: '14 Ryrie Lane, Hobart · 03 5550 0142 · hello@pennyfern.com.au',
   hideProductCredit: false,
 };

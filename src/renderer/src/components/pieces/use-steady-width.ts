@@ -12,6 +12,6 @@ export function useSteadyWidth(isDisabled: boolean) {
     button.style.minWidth = isDisabled ? `${width}px` : '';
   }, [isDisabled]);
   return ({ currentTarget: button }: MouseEvent<HTMLButtonElement>) => {
-    pressed.current = { button, width: button.offsetWidth };
+    pressed.current = { button, width: button.getBoundingClientRect().width };
   };
 }

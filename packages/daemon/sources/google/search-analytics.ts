@@ -4,7 +4,14 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
 import { Slots } from '../../jobs/slots.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askGoogle, askGoogleUnread } from './ask-google.ts';
-import { countRows, MOST_ROWS, readRows, type SearchRow, type UnreadRows } from './search-rows.ts';
+import {
+  countRows,
+  MOST_ROWS,
+  readAnswer,
+  readRows,
+  type SearchRow,
+  type UnreadRows,
+} from './search-rows.ts';
 
 export interface SearchQuery {
   property: string;
@@ -53,7 +60,7 @@ export async function askSearchAnalytics(
     const rows = countRows(answer);
     if (rows === 0) {
       // Only an answer of Google's says that there are none.
-      readRows({ answers: [answer], rowCount: 0 });
+      readAnswer(answer);
       break;
     }
     found.answers.push(answer);
@@ -70,7 +77,7 @@ export async function askDailyTotals(
   signal: AbortSignal,
 ): Promise<SearchRow[]> {
   const answer = await askForRows(service, { ...query, dimensions: ['date'] }, 0, signal);
-  return readRows({ answers: [answer], rowCount: countRows(answer) });
+  return readAnswer(answer).toArray();
 }
 
 export async function recentDays(
@@ -126,9 +133,13 @@ function askForRows(
   });
 }
 
-function addsUpTo(total: SearchTotal, rows: SearchRow[]): boolean {
-  const sum = (figure: keyof SearchTotal) => rows.reduce((sum, row) => sum + row[figure], 0);
-  return sum('clicks') === total.clicks && sum('impressions') === total.impressions;
+function addsUpTo(total: SearchTotal, rows: Iterable<SearchRow>): boolean {
+  const sum = { clicks: 0, impressions: 0 };
+  for (const { clicks, impressions } of rows) {
+    sum.clicks += clicks;
+    sum.impressions += impressions;
+  }
+  return sum.clicks === total.clicks && sum.impressions === total.impressions;
 }
 
 function pathOf(property: string): string {

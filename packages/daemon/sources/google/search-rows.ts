@@ -21,17 +21,12 @@ export interface SearchRow {
 }
 
 /** Google leaves out what is 0, and the rows when there are none. */
-const answerForm = z.object({
-  rows: z
-    .array(
-      z.object({
-        keys: z.array(z.string()).default([]),
-        clicks: z.number().default(0),
-        impressions: z.number().default(0),
-        position: z.number().default(0),
-      }),
-    )
-    .default([]),
+const answerForm = z.object({ rows: z.array(z.unknown()).default([]) });
+const rowForm = z.object({
+  keys: z.array(z.string()).default([]),
+  clicks: z.number().default(0),
+  impressions: z.number().default(0),
+  position: z.number().default(0),
 });
 
 /** A quote inside a text is escaped, so that no text can look like this. */
@@ -44,10 +39,17 @@ export function countRows(answer: Buffer): number {
   return count;
 }
 
-export function readRows({ answers }: UnreadRows): SearchRow[] {
-  return answers.flatMap(({ buffer, byteOffset, byteLength }) => {
-    const read = readForm(answerForm, Buffer.from(buffer, byteOffset, byteLength).toString());
-    if (read === null) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
-    return read.rows;
+export function* readRows({ answers }: UnreadRows): Generator<SearchRow> {
+  for (const answer of answers) yield* readAnswer(answer);
+}
+
+/** Each row is checked as it is taken: copies of all of them at once would take several times the answer's memory. */
+export function readAnswer({ buffer, byteOffset, byteLength }: Uint8Array): IteratorObject<SearchRow> {
+  const read = readForm(answerForm, Buffer.from(buffer, byteOffset, byteLength).toString());
+  if (read === null) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
+  return read.rows.values().map((row) => {
+    const { data } = rowForm.safeParse(row);
+    if (!data) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
+    return data;
   });
 }

@@ -33,9 +33,9 @@ export type DayBundleInput = { siteUid: string; date: string; dataState: string 
   partitions: PartitionFacts[];
   propertyAnchor: { filterScope: string } & Optional<{ row: MetricRow }>;
   pageAnchor: Scope & Optional<{ row: MetricRow }>;
-  queries: { filterScope: string; rows: QueryRow[] };
-  pages: Scope & { rows: PageRow[] };
-  queryPages: Scope & { rows: QueryPageRow[] };
+  queries: { filterScope: string; rows: Iterable<QueryRow> };
+  pages: Scope & { rows: Iterable<PageRow> };
+  queryPages: Scope & { rows: Iterable<QueryPageRow> };
 }>;
 
 export interface DayBundleResult {

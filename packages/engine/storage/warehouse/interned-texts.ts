@@ -11,6 +11,8 @@ export interface KnownIds {
   pages: Map<string, number>;
 }
 
+type IdOf = (text: string) => number;
+
 /** Some ten megabytes of texts. */
 const MOST_KEPT = 50_000;
 const kept = new WeakMap<DatabaseSync, KnownIds>();
@@ -31,34 +33,34 @@ export function keepKnownIds({ db }: GscStore, ids: KnownIds): void {
   if (ids.queries.size + ids.pages.size <= MOST_KEPT) kept.set(db, ids);
 }
 
-/** The id of each query text, which is kept from now on if it was new. */
-export function internQueriesInTx(
-  store: GscStore,
-  texts: Iterable<string>,
-  { queries }: KnownIds = noKnownIds(),
-): Map<string, number> {
-  return internInTx(
-    texts,
+/** Gives the id of a query text, which is kept from now on if it was new. */
+export function queryIdsInTx({ db }: GscStore, { queries }: KnownIds = noKnownIds()): IdOf {
+  return idsInTx(
     queries,
     assertRealQuery,
-    statement(store.db, 'SELECT query_id AS id FROM gsc_queries WHERE query_text = ?'),
-    statement(store.db, 'INSERT INTO gsc_queries (query_text) VALUES (?)'),
+    statement(db, 'SELECT query_id AS id FROM gsc_queries WHERE query_text = ?'),
+    statement(db, 'INSERT INTO gsc_queries (query_text) VALUES (?)'),
   );
 }
 
-/** The id of each page address, which is kept from now on if it was new. */
-export function internPagesInTx(
-  store: GscStore,
-  urls: Iterable<string>,
-  { pages }: KnownIds = noKnownIds(),
-): Map<string, number> {
-  return internInTx(
-    urls,
+/** Gives the id of a page address, which is kept from now on if it was new. */
+export function pageIdsInTx({ db }: GscStore, { pages }: KnownIds = noKnownIds()): IdOf {
+  return idsInTx(
     pages,
     assertPageUrl,
-    statement(store.db, 'SELECT page_id AS id FROM gsc_pages WHERE page_url = ?'),
-    statement(store.db, 'INSERT INTO gsc_pages (page_url) VALUES (?)'),
+    statement(db, 'SELECT page_id AS id FROM gsc_pages WHERE page_url = ?'),
+    statement(db, 'INSERT INTO gsc_pages (page_url) VALUES (?)'),
   );
+}
+
+export function internQueriesInTx(store: GscStore, texts: string[]): Map<string, number> {
+  const idOf = queryIdsInTx(store);
+  return new Map(texts.map((text) => [text, idOf(text)]));
+}
+
+export function internPagesInTx(store: GscStore, urls: string[]): Map<string, number> {
+  const idOf = pageIdsInTx(store);
+  return new Map(urls.map((url) => [url, idOf(url)]));
 }
 
 export function internQueries(store: GscStore, texts: string[]): Map<string, number> {
@@ -89,18 +91,16 @@ export function textsOf({ db }: GscStore, item: SearchItem, ids: Iterable<number
 }
 
 /** Most texts were seen on an earlier day, so they are looked up first. */
-function internInTx(
-  texts: Iterable<string>,
+function idsInTx(
   ids: Map<string, number>,
   check: (text: string) => void,
   find: StatementSync,
   insert: StatementSync,
-): Map<string, number> {
-  for (const text of texts) {
-    if (ids.has(text)) continue;
-    check(text);
-    const known = find.get(text) as { id: number } | undefined;
-    ids.set(text, known?.id ?? Number(insert.run(text).lastInsertRowid));
-  }
-  return ids;
+): IdOf {
+  return (text) =>
+    ids.getOrInsertComputed(text, () => {
+      check(text);
+      const known = find.get(text) as { id: number } | undefined;
+      return known?.id ?? Number(insert.run(text).lastInsertRowid);
+    });
 }

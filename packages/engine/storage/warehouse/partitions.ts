@@ -4,7 +4,7 @@ import { noteChange } from '../changes.ts';
 import { run, statement } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
-import { internPagesInTx, internQueriesInTx, type KnownIds } from './interned-texts.ts';
+import { type KnownIds, pageIdsInTx, queryIdsInTx } from './interned-texts.ts';
 import { type GscGrain, logPartitionInTx } from './partition-log.ts';
 import {
   assertFilterScope,
@@ -42,9 +42,10 @@ type Scoped = { filterScope: string };
 export type SitePartitionInput = PartitionInput &
   Optional<{ row: MetricRow }> &
   (({ anchorKind: 'property' } & Scoped) | ({ anchorKind: 'page' } & Optional<Scoped>));
-export type QueryPartitionInput = PartitionInput & Scoped & { rows: QueryRow[] };
-export type PagePartitionInput = PartitionInput & Optional<Scoped> & { rows: PageRow[] };
-export type QueryPagePartitionInput = PartitionInput & Optional<Scoped> & { rows: QueryPageRow[] };
+/** Rows are taken one by one, so that whoever reads them from somewhere need not have all of them in memory. */
+export type QueryPartitionInput = PartitionInput & Scoped & { rows: Iterable<QueryRow> };
+export type PagePartitionInput = PartitionInput & Optional<Scoped> & { rows: Iterable<PageRow> };
+export type QueryPagePartitionInput = PartitionInput & Optional<Scoped> & { rows: Iterable<QueryPageRow> };
 
 type PartitionKey = { siteUid: string; sourceId: number; date: string; filterScope: string };
 
@@ -100,50 +101,45 @@ export function replaceSitePartitionInTx(store: GscStore, input: SitePartitionIn
 }
 
 export function replaceQueryPartitionInTx(store: GscStore, input: QueryPartitionInput): number {
-  const { rows } = input;
   const key = settleKey(store, input, () => assertFilterScope(input.filterScope));
   run(store.db, `DELETE FROM gsc_daily_query WHERE ${IN_PARTITION}`, key);
-  const queries = rows.map((row) => row.query);
-  const queryIds = internQueriesInTx(store, queries, input.knownIds);
+  const queryId = queryIdsInTx(store, input.knownIds);
   const insert = `INSERT INTO gsc_daily_query (
      site_uid, source_id, date, filter_scope, query_id, clicks, impressions, position
    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`;
-  insertRows(store, insert, key, 'gsc_daily_query', rows, ({ query }) => [queryIds.get(query)!]);
-  logReplacement(store, key, 'query', rows.length, input);
-  return rows.length;
+  const count = insertRows(store, insert, key, 'gsc_daily_query', input.rows, ({ query }) => [
+    queryId(query),
+  ]);
+  logReplacement(store, key, 'query', count, input);
+  return count;
 }
 
 export function replacePagePartitionInTx(store: GscStore, input: PagePartitionInput): number {
-  const { rows } = input;
   const key = settleKey(store, input, () => assertUnfilteredScope(input.filterScope, 'gsc_daily_page'));
   run(store.db, `DELETE FROM gsc_daily_page WHERE ${IN_PARTITION}`, key);
-  const pages = rows.map((row) => row.page);
-  const pageIds = internPagesInTx(store, pages, input.knownIds);
+  const pageId = pageIdsInTx(store, input.knownIds);
   const insert = `INSERT INTO gsc_daily_page (
      site_uid, source_id, date, filter_scope, page_id, clicks, impressions, position
    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`;
-  insertRows(store, insert, key, 'gsc_daily_page', rows, ({ page }) => [pageIds.get(page)!]);
-  logReplacement(store, key, 'page', rows.length, input);
-  return rows.length;
+  const count = insertRows(store, insert, key, 'gsc_daily_page', input.rows, ({ page }) => [pageId(page)]);
+  logReplacement(store, key, 'page', count, input);
+  return count;
 }
 
 export function replaceQueryPagePartitionInTx(store: GscStore, input: QueryPagePartitionInput): number {
-  const { rows } = input;
   const key = settleKey(store, input, () => assertUnfilteredScope(input.filterScope, 'gsc_daily_query_page'));
   run(store.db, `DELETE FROM gsc_daily_query_page WHERE ${IN_PARTITION}`, key);
-  const queries = rows.map((row) => row.query);
-  const queryIds = internQueriesInTx(store, queries, input.knownIds);
-  const pages = rows.map((row) => row.page);
-  const pageIds = internPagesInTx(store, pages, input.knownIds);
+  const queryId = queryIdsInTx(store, input.knownIds);
+  const pageId = pageIdsInTx(store, input.knownIds);
   const insert = `INSERT INTO gsc_daily_query_page (
      site_uid, source_id, date, filter_scope, query_id, page_id, clicks, impressions, position
    ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`;
-  insertRows(store, insert, key, 'gsc_daily_query_page', rows, ({ query, page }) => [
-    queryIds.get(query)!,
-    pageIds.get(page)!,
+  const count = insertRows(store, insert, key, 'gsc_daily_query_page', input.rows, ({ query, page }) => [
+    queryId(query),
+    pageId(page),
   ]);
-  logReplacement(store, key, 'query_page', rows.length, input);
-  return rows.length;
+  logReplacement(store, key, 'query_page', count, input);
+  return count;
 }
 
 function settleKey(store: GscStore, input: PartitionInput, settleScope: () => string): PartitionKey {
@@ -154,26 +150,28 @@ function settleKey(store: GscStore, input: PartitionInput, settleScope: () => st
   return { siteUid, sourceId: writeSourceIdInTx(store, siteUid, input.sourceId), date, filterScope };
 }
 
+/** Answers how many rows there were. */
 function insertRows<Row extends MetricRow>(
   store: GscStore,
   sql: string,
   { siteUid, sourceId, date, filterScope }: PartitionKey,
   table: string,
-  rows: Row[],
+  rows: Iterable<Row>,
   idsOf: (row: Row) => number[],
-): void {
+): number {
   const context = `${table}(${date})`;
-  const insert = statement(store.db, sql);
-  if (rows.length > 0) noteChange(store.db, sql, { siteUid });
+  const found = Array.from(rows, (row) => ({ ids: idsOf(row), ...validateMetricRow(row, context) }));
+  if (found.length > 0) noteChange(store.db, sql, { siteUid });
   // In the order of the table's key, each row goes where the last one went.
-  const inOrder = rows.map((row) => ({ row, ids: idsOf(row) })).sort((a, b) => compareIds(a.ids, b.ids));
-  for (const [index, { row, ids }] of inOrder.entries()) {
-    const { clicks, impressions, position } = validateMetricRow(row, context);
+  found.sort((a, b) => compareIds(a.ids, b.ids));
+  const insert = statement(store.db, sql);
+  for (const [index, { ids, clicks, impressions, position }] of found.entries()) {
     // Of rows with the same key the last one stays. SQLite could see to that, and would take a fifth longer.
-    const next = inOrder[index + 1];
+    const next = found[index + 1];
     if (next && compareIds(ids, next.ids) === 0) continue;
     insert.run(siteUid, sourceId, date, filterScope, ...ids, clicks, impressions, position);
   }
+  return found.length;
 }
 
 function compareIds([a, b = 0]: number[], [c, d = 0]: number[]): number {

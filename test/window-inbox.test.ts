@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { siteIn } from './support/workspace-store.ts';
 import { startWorld, type World } from './world/world.ts';
 
-const DAY = 86_400_000;
 /** For the first test that makes the seeded workspace. */
 const SEEDING = { timeout: 60_000 };
 
@@ -74,7 +74,7 @@ test('entries are put aside and fetched back by keyboard alone, and return early
   await page.getByRole('tab', { name: /^Open/ }).press('ArrowRight');
   await snoozed.waitFor();
   const [aside] = (await world.call('inbox.list', { view: 'snoozed' })).items;
-  expect(aside!.decision!.until).toBe(new Date(Date.now() + 7 * DAY).toISOString().replace('.000', ''));
+  expect(aside!.decision!.until).toBe(new Date(Date.now() + 7 * DAY_MS).toISOString().replace('.000', ''));
   await page.getByText('(in 7 days). It comes back sooner if it gets worse.').waitFor();
   crawl(world, siteUid, [
     { severity: 'high' },

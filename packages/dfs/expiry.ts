@@ -1,6 +1,5 @@
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-
-const DAY_MS = 86_400_000;
 
 /** The stored instant at which something kept for so many days ends. Nothing is kept for less than a day. */
 export function expiryAfter(from: Date, days: number): string {

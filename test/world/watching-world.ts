@@ -2,9 +2,8 @@ import { expect } from 'vitest';
 import { alertRounds } from '#daemon/alerts/alert-checks.ts';
 import { morningDigest } from '#daemon/alerts/morning-digest.ts';
 import type { ServiceOptions } from '#daemon/service.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { startWorld, type World } from './world.ts';
-
-export const MINUTE = 60_000;
 
 /** A world whose service does nothing of its own accord but watch the sites. */
 export function watchingWorld(options: Partial<ServiceOptions> = {}): Promise<World> {
@@ -15,7 +14,7 @@ export function watchingWorld(options: Partial<ServiceOptions> = {}): Promise<Wo
 export const SOON = { timeout: 15_000, interval: 5 };
 
 /** Lets time pass until the next round of checks, and waits for its end. */
-export async function nextRound(world: World, milliseconds = 5 * MINUTE): Promise<void> {
+export async function nextRound(world: World, milliseconds = 5 * MINUTE_MS): Promise<void> {
   await world.clock.advance(milliseconds);
   const isOver = () => !world.service.context.jobs.active().some(({ kind }) => kind === 'alert_checks');
   await expect.poll(isOver, SOON).toBe(true);

@@ -7,6 +7,7 @@ import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DigestItem, DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
@@ -19,7 +20,6 @@ import { alertSettings } from './alert-settings.ts';
 
 type Named<Row> = Row & { site_name: string };
 
-const DAY_MS = 86_400_000;
 /** How far the very first digest looks back. */
 const FIRST_DIGEST_DAYS = 7;
 

@@ -5,6 +5,7 @@ import { clearSiteUnreachable } from '#engine/storage/workspace/site-unreachable
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Slots } from '../jobs/slots.ts';
@@ -19,7 +20,7 @@ const AT_ONCE = 10;
 /** Of the page itself, enough to see that one comes. */
 const FIRST_BYTES = 10_000;
 /** Rounds come every five minutes. After a longer pause this computer has slept. */
-const SLEPT_AFTER_MS = 10 * 60_000;
+const SLEPT_AFTER_MS = 10 * MINUTE_MS;
 
 /** Asks every site once whether it answers, and where one gives no answer whether this computer is online. */
 export async function checkReachability(

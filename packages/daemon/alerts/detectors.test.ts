@@ -4,11 +4,11 @@ import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { addSite, MINUTE, nextRound, watchingWorld } from '#test/world/watching-world.ts';
+import { addSite, nextRound, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
 
-const HOUR = 60 * MINUTE;
 const LAST_DAY = '2026-12-05';
 
 /** The paths of a site, with what they answer: a text, a status or an address to go to. */
@@ -60,7 +60,7 @@ test('files and pages that changed raise alerts once two looks have shown it, un
 
   for (const [name, { changed }] of Object.entries(CHANGES)) Object.assign(sites.get(name)!, changed);
   // Pages are looked at once a day.
-  await world.clock.sleep(20 * HOUR);
+  await world.clock.sleep(20 * HOUR_MS);
   await nextRound(world);
   expect(await raised(world)).toEqual({});
   await looks(world);
@@ -82,7 +82,7 @@ test('files and pages that changed raise alerts once two looks have shown it, un
   // Others are as they were before.
   Object.assign(sites.get('closed')!, SOUND);
   Object.assign(sites.get('gone')!, SOUND);
-  await looks(world, 7 * HOUR);
+  await looks(world, 7 * HOUR_MS);
   expect(Object.keys(await raised(world)).toSorted()).toEqual(
     ['broken', 'home', 'silent', 'stuck', 'unmapped', 'unnamed'].toSorted(),
   );
@@ -110,7 +110,7 @@ test('a certificate is told of two weeks before its end, urgently in the last, a
   expect(await waiting()).toEqual(['medium']);
   await world.call('inbox.dismiss', { key: `alert:certificate_expiring:${siteUid}:shop.example` });
   expect(await waiting()).toEqual([]);
-  await world.clock.sleep(6 * 24 * HOUR);
+  await world.clock.sleep(6 * DAY_MS);
   expect(await stateOnceSeen()).toEqual(['certificate_expiring high']);
   expect(await waiting()).toEqual(['high']);
   expect(world.notifier.shown.map(({ title }) => title)).toContain('Certificate expiring: shop');
@@ -175,7 +175,7 @@ function searches(
 }
 
 /** Lets every site have two looks at its files, a few sites a round. */
-async function looks(world: World, first = 15 * MINUTE): Promise<void> {
+async function looks(world: World, first = 15 * MINUTE_MS): Promise<void> {
   await nextRound(world, first);
   for (let round = 0; round < 8; round += 1) await nextRound(world);
 }

@@ -2,6 +2,7 @@ import { get } from '#engine/storage/query.ts';
 import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import { getLatestSiteFetch, type SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { checkCertificate } from '../site-checks/check-certificate.ts';
@@ -12,7 +13,6 @@ import { recentFetches } from './detectors/fetched-files.ts';
 import { onItsOwn } from './on-its-own.ts';
 import { trafficPages } from './traffic-pages.ts';
 
-const HOUR_MS = 3_600_000;
 const LOOK_EVERY_MS = 6 * HOUR_MS;
 /** What was seen once is looked at again this soon. */
 const LOOK_AGAIN_MS = HOUR_MS / 4;

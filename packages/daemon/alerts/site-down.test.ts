@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
-import { addSite, alertKinds, MINUTE, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
+import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-
-const HOUR = 60 * MINUTE;
 
 test('a site is down once every check has failed for ten minutes: one alert, one notification, one recovery', async () => {
   const world = await watchingWorld();
@@ -77,7 +76,7 @@ test('a computer that is offline or has just woken raises nothing', async () => 
   // Now only the site is away: it fails once before a night's sleep, and all the time after it.
   isOnline = true;
   await nextRound(world);
-  await world.clock.sleep(8 * HOUR);
+  await world.clock.sleep(8 * HOUR_MS);
   await nextRound(world, 0);
   const woken = await world.call('alerts.list', { siteUid: offline.detectors[0]!.siteUid });
   expect(woken.checks.at(-1)).toMatchObject({ outcome: 'dns_failure', afterWake: true });
@@ -122,7 +121,7 @@ test('one site that is odd or slow keeps nobody from watching the others', async
   internet.host('shop.example', () => new Response('Hello'));
   await nextRound(world);
   internet.asked.length = 0;
-  await world.clock.advance(6 * HOUR);
+  await world.clock.advance(6 * HOUR_MS);
   const files = () => internet.asked.map(({ url }) => url).filter((url) => url.endsWith('.txt'));
   // The first one gives no answer.
   const asked = ['https://ailing.example/robots.txt', 'https://shop.example/robots.txt'];

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { z } from 'zod';
 import { nodeHttp } from '#engine/socket/node-http.ts';
 import type { GoogleSignInStatus } from '#shared/daemon-registry/outputs/sign-ins.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { GOOGLE_SCOPES } from '#shared/google-client.ts';
 import { readForm } from '#shared/read-form.ts';
@@ -33,7 +34,7 @@ export interface SignInOptions {
 /** Where the figures come from. */
 const SOURCES = [GOOGLE_SCOPES.searchConsole, GOOGLE_SCOPES.analytics];
 /** Long enough to look for a password and a telephone. */
-const TIMEOUT_MS = 10 * 60_000;
+const TIMEOUT_MS = 10 * MINUTE_MS;
 
 export const IDLE: GoogleSignInStatus = {
   state: 'idle',

@@ -10,6 +10,7 @@ import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-schedule.ts';
 import type { BackupScheduleStatus, NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { validZone } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -23,7 +24,6 @@ export type ScheduleSettings = BackupScheduleStatus['settings'];
 
 const SETTINGS_KEY = 'backup.schedule';
 const RUNS_KEY = 'backup.nightly';
-const DAY_MS = 86_400_000;
 export const FOLDER_GONE = 'The folder is not there. Is its drive connected?';
 
 const DEFAULTS: Omit<ScheduleSettings, 'timeZone'> = {

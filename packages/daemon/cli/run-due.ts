@@ -1,4 +1,5 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plural } from '#shared/plain-number.ts';
 import { command, wholeNumber } from './command.ts';
@@ -21,7 +22,7 @@ export default command({
     const target = targetOf(values);
     await ensureService(target);
     const { job, result } = await withService(target, (client) =>
-      client.call('runs.runDue', {}, minutes * 60_000),
+      client.call('runs.runDue', {}, minutes * MINUTE_MS),
     );
     if (!result) {
       const { code, message, next } = job.error ?? { code: 'conflict', message: `The run was ${job.state}.` };

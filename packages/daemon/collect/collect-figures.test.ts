@@ -2,14 +2,13 @@ import { expect, test } from 'vitest';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 import { collectFigures } from './collect-figures.ts';
-
-const DAY = 24 * 3_600_000;
 
 async function addSite({ call, google }: World, name: string, isInReach: boolean): Promise<string> {
   const domain = `${name}.com.au`;
@@ -47,7 +46,7 @@ test('two passes at once are one, a site without access keeps back no other, and
   // The pages add up to the day's total, so there is no need to ask for more of them.
   expect(days).toHaveLength(56);
 
-  await clock.advance(DAY);
+  await clock.advance(DAY_MS);
   const { jobs } = await call('jobs.list');
   for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
   expect(coverage()).toMatchObject({ dataThrough: '2026-12-05', missingDays: 0 });
@@ -88,7 +87,7 @@ test('a computer that goes offline has nothing to say of a source, and makes up 
   const before = await told();
   expect(before).toMatchObject({ state: 'ok' });
 
-  await clock.sleep(DAY);
+  await clock.sleep(DAY_MS);
   addSiteCheck(world.service.context.stores.workspace, {
     siteUid,
     checkedAt: new Date().toISOString(),
@@ -122,7 +121,7 @@ test('sources that bring nothing are asked less and less often, and a limit is w
   const visits = [{ date: '2026-12-01', sessions: 3, engagedSessions: 1 }];
   google.analytics.properties.push({ propertyId: '2000', visits });
   const pass = async (minutes: number) => {
-    await clock.sleep(minutes * 60_000);
+    await clock.sleep(minutes * MINUTE_MS);
     await call('runs.runDue');
   };
   const askedOnDay = async () => {

@@ -1,5 +1,4 @@
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 
 /** How long to leave a source in peace that has brought nothing new since then: the longer it was, the longer. */
 export function pauseAfter(quietSince: string): number {

@@ -3,6 +3,7 @@ import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { getLatestMetrics } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import type { SiteHealthCheck } from '#shared/daemon-registry/outputs/site-health.ts';
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
@@ -10,7 +11,6 @@ import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
-const HOUR = 3_600_000;
 const PROPERTY = 'sc-domain:north.example';
 
 function site({ service, internet }: World, slug: string, more: Partial<SiteInput> = {}): string {
@@ -93,19 +93,19 @@ test('every site has its snapshot in its own morning, and a computer that was of
   expect(await due()).toEqual({ taken: [sydney, perth].toSorted(), errors: [] });
   expect(await due()).toEqual({ taken: [], errors: [] });
   // It was 9 in Sydney, and is 6 the next morning. Perth is three hours behind.
-  await world.clock.sleep(21 * HOUR);
+  await world.clock.sleep(21 * HOUR_MS);
   expect(await due()).toEqual({ taken: [sydney], errors: [] });
 
   for (const host of ['perth.example', 'sydney.example', 'www.googleapis.com']) {
     world.internet.host(host, () => Response.error());
   }
-  await world.clock.sleep(3 * HOUR);
+  await world.clock.sleep(3 * HOUR_MS);
   const message = 'This computer has no internet connection. Once it has, the next snapshot makes up for it.';
   expect(await due()).toEqual({ taken: [], errors: [{ siteUid: null, message }] });
   // As after waking, when the network takes a moment.
   for (const host of ['perth.example', 'www.googleapis.com'])
     world.internet.host(host, () => new Response(''));
-  await world.clock.sleep(HOUR / 60);
+  await world.clock.sleep(HOUR_MS / 60);
   expect((await due()).taken).toEqual([perth]);
 });
 
@@ -154,7 +154,7 @@ test("what Google's services have to say stands in the site's health", async () 
     target: { focus: 'check:search_console' },
   });
 
-  await world.clock.sleep(24 * HOUR);
+  await world.clock.sleep(DAY_MS);
   google.instead('searchAnalytics', refusals.searchQuota, 10);
   expect(await snapshot()).toBe('partial');
   const { sites } = await world.call('sites.health');

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { PageObservation } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Missing } from '../collect/missing.ts';
 import type { JobHelpers } from '../jobs/job.ts';
@@ -48,7 +49,7 @@ export interface CrawledSite {
 }
 
 /** Meanwhile no other job works on the site. */
-const LONGEST_CRAWL_MS = 2 * 3_600_000;
+const LONGEST_CRAWL_MS = 2 * HOUR_MS;
 /** In a row. Then the site has trouble, or doesn't want to be read. */
 const MOST_REFUSALS = 5;
 const REDIRECTS = [301, 302, 303, 307, 308];

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { weeklyRivalVisits } from './weekly-rival-visits.ts';
 
-const WEEK = 7 * 86_400_000;
+const WEEK = 7 * DAY_MS;
 
 test('rivals are visited weekly where they let crawlers in, and compared between the visits that worked', async () => {
   const world = await startWorld({ dueTasks: [weeklyRivalVisits] });

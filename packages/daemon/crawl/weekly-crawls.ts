@@ -2,6 +2,7 @@ import { get } from '#engine/storage/query.ts';
 import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
@@ -9,7 +10,6 @@ import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { CRAWL_RUN, MOST_PAGES } from './crawl-site.ts';
 
-const DAY_MS = 86_400_000;
 /** Half a day short of a week, so that it stays a matter of the same night. */
 const AGAIN_MS = 6.5 * DAY_MS;
 const AFTER_FAILURE_MS = 0.5 * DAY_MS;

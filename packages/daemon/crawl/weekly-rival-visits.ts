@@ -1,5 +1,6 @@
 import { get } from '#engine/storage/query.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sum } from '#shared/timeline/known-values.ts';
 import { eachSite } from '../collect/each-site.ts';
@@ -8,7 +9,6 @@ import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { visitRivals } from './visit-rivals.ts';
 
-const DAY_MS = 86_400_000;
 /** Half a day short of a week, so that it stays the same day of the week. */
 const AGAIN_MS = 6.5 * DAY_MS;
 /** Some rivals let no crawler in, so that no visit shows when they were last asked. */

@@ -1,13 +1,14 @@
 import type { NetworkProbeRow } from '#engine/storage/workspace/network-probes.ts';
 import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import type { CheckResult } from './health-check.ts';
 
 /** A site that answered this shortly before a failed check may have missed just that one. */
-const BRIEFLY_MS = 10 * 60_000;
+const BRIEFLY_MS = 10 * MINUTE_MS;
 /** How far from a failed check the look at this computer's own connection may lie. */
-const SAME_TIME_MS = 5 * 60_000;
+const SAME_TIME_MS = 5 * MINUTE_MS;
 
 type LatestCheck = SiteCheckRow & { last_ok_at: string | null };
 

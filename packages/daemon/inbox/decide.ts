@@ -5,6 +5,7 @@ import {
 } from '#engine/storage/workspace/inbox-decisions.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { dismissRefusal, snoozeLimit } from '#shared/inbox/decision-limits.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
@@ -14,8 +15,6 @@ import type { ServiceContext } from '../service-context.ts';
 import { inboxEntry, refOf } from './inbox-entry.ts';
 import { withPages } from './list-inbox.ts';
 import { type InboxItem, readInbox } from './read-inbox.ts';
-
-const DAY_MS = 86_400_000;
 
 /** Takes an entry out of the Inbox until it gets worse or happens again. */
 export async function dismissEntry(

@@ -2,13 +2,12 @@ import { expect, test } from 'vitest';
 import type { JobKind } from '#engine/storage/control/jobs.ts';
 import { run } from '#engine/storage/query.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { type JobFunction, type JobHelpers, JobPause } from './job.ts';
 import type { JobRequest, StartedJob } from './job-runner.ts';
-
-const MINUTE = 60_000;
 
 /** A world whose jobs do what a test wants, however their kinds usually work. */
 async function worldWith(functions: Partial<Record<JobKind, JobFunction>>) {
@@ -276,7 +275,7 @@ test('a job that waits for a quota goes on by itself, or as soon as somebody ask
     gsc_backfill: async (_payload: object, { cursor, saveCursor }) => {
       if (quota === 0) {
         saveCursor(((cursor as number | null) ?? 0) + 1);
-        const tomorrow = new Date(Date.now() + 24 * 60 * MINUTE);
+        const tomorrow = new Date(Date.now() + DAY_MS);
         throw new JobPause('daily_quota', tomorrow, 'The quota is used up.');
       }
       return { pauses: cursor };
@@ -292,10 +291,10 @@ test('a job that waits for a quota goes on by itself, or as soon as somebody ask
 
   expect(start('gsc_backfill')).toMatchObject({ deduplicated: true, job: { id: job.id, state: 'queued' } });
   expect((await world.call('jobs.wait', { jobId: job.id })).job.state).toBe('interrupted');
-  await world.clock.advance(23 * 60 * MINUTE);
+  await world.clock.advance(23 * HOUR_MS);
   quota = 1;
   expect((await world.call('jobs.get', { jobId: job.id })).job).toMatchObject({ attempts: 2 });
-  await world.clock.advance(61 * MINUTE);
+  await world.clock.advance(61 * MINUTE_MS);
   expect((await world.call('jobs.wait', { jobId: job.id })).job).toMatchObject({
     state: 'succeeded',
     attempts: 3,

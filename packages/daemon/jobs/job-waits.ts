@@ -1,7 +1,8 @@
+import { HOUR_MS } from '#shared/durations.ts';
 import type { Clock } from '../clock.ts';
 
 /** A timer that is set for longer than it can hold would end at once. */
-const LONGEST_MS = 60 * 60_000;
+const LONGEST_MS = HOUR_MS;
 
 /** Callers who wait for a job to end, each for as long as it likes. */
 export class JobWaits {

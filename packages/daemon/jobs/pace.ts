@@ -1,7 +1,6 @@
+import { MINUTE_MS } from '#shared/durations.ts';
 import type { Clock } from '../clock.ts';
 import { pause } from './pause.ts';
-
-const MINUTE_MS = 60_000;
 
 /** Lets only so many things begin within a minute; the others wait. */
 export class Pace {

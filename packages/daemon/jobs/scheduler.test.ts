@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { SetClock } from '#test/world/set-clock.ts';
 import { startWorld } from '#test/world/world.ts';
 import { dailyFrom, everyMinutes } from './schedules.ts';
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 
 test('work is done when it is due, and once after a sleep', async () => {
   const done: string[] = [];
@@ -33,11 +31,11 @@ test('work is done when it is due, and once after a sleep', async () => {
     await new Promise((resolve) => setTimeout(resolve, 20));
     return done.toSorted();
   };
-  expect(await doneIn(() => world.clock.advance(MINUTE))).toEqual(['checks', 'hourly']);
-  expect(await doneIn(() => world.clock.advance(10 * MINUTE))).toEqual(['checks', 'checks']);
-  expect(await doneIn(() => world.clock.sleep(9 * HOUR))).toEqual(['checks', 'hourly']);
+  expect(await doneIn(() => world.clock.advance(MINUTE_MS))).toEqual(['checks', 'hourly']);
+  expect(await doneIn(() => world.clock.advance(10 * MINUTE_MS))).toEqual(['checks', 'checks']);
+  expect(await doneIn(() => world.clock.sleep(9 * HOUR_MS))).toEqual(['checks', 'hourly']);
   await world.restart();
-  expect(await doneIn(() => world.clock.advance(MINUTE))).toEqual([]);
+  expect(await doneIn(() => world.clock.advance(MINUTE_MS))).toEqual([]);
 
   // Only the latest of the routine runs that went well is kept.
   const { jobs } = await world.call('jobs.list');
@@ -72,7 +70,7 @@ test('whoever asks for what is due joins the pass under way, and what failed is 
       },
     ],
   });
-  await world.clock.advance(MINUTE);
+  await world.clock.advance(MINUTE_MS);
   const asked = await world.call('runs.runDue', { async: true });
   expect(asked).toMatchObject({
     deduplicated: true,
@@ -107,10 +105,10 @@ test('a job that ended long ago is forgotten', async () => {
   const { job } = world.service.context.jobs.start('crawl', { payload: {} as never, actor: 'owner' });
   const kinds = async () => (await world.call('jobs.list')).jobs.map(({ kind }) => kind);
   await world.call('jobs.wait', { jobId: job.id });
-  await world.clock.sleep(59 * 24 * HOUR);
+  await world.clock.sleep(59 * DAY_MS);
   await world.call('runs.runDue');
   expect(await kinds()).toContain('crawl');
-  await world.clock.sleep(2 * 24 * HOUR);
+  await world.clock.sleep(2 * DAY_MS);
   await world.call('runs.runDue');
   expect(await kinds()).not.toContain('crawl');
 });

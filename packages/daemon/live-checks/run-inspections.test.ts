@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '#shared/durations.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { refusals } from '#test/world/google/refusals.ts';
@@ -6,7 +7,6 @@ import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld } from '#test/world/world.ts';
 import { runBookedInspections } from './run-inspections.ts';
 
-const HOUR = 3_600_000;
 const URL = 'https://acme.example/prices';
 const KNOWN = {
   ...{ verdict: 'PASS', coverageState: 'Submitted and indexed', indexingState: 'INDEXING_ALLOWED' },
@@ -34,10 +34,10 @@ test('Google is asked about pages now, later, and no more than it allows', async
   const booked = await world.call('urlInspection.run', { siteUid, urls: [URL], scheduleInHours: 1.5 });
   expect(booked).toMatchObject({ scheduled: true, results: [] });
   const inspections = async () => (await world.call('urlInspection.list', { siteUid })).inspections;
-  await world.clock.sleep(HOUR);
+  await world.clock.sleep(HOUR_MS);
   await world.call('runs.runDue', { async: false });
   expect(await inspections()).toMatchObject([{ status: 'pending' }]);
-  await world.clock.sleep(HOUR);
+  await world.clock.sleep(HOUR_MS);
   world.google.instead('urlInspection', () => refusals.inspectionQuota(siteUrl));
   await world.call('runs.runDue', { async: false });
   expect(await inspections()).toMatchObject([
@@ -50,7 +50,7 @@ test('Google is asked about pages now, later, and no more than it allows', async
     quotaUsedToday: 2000,
   });
   expect(world.google.askedFor('urlInspection')).toHaveLength(asked);
-  await world.clock.sleep(25 * HOUR);
+  await world.clock.sleep(25 * HOUR_MS);
   const { result } = await world.call('runs.runDue', { async: false });
   expect(result).toMatchObject({ urlInspectionsProcessed: 1 });
   expect(await inspections()).toMatchObject([{ status: 'completed', completed_at: expect.any(String) }]);

@@ -12,6 +12,7 @@ import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ScheduledUrlInspection } from '#shared/daemon-registry/outputs/live-checks.ts';
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
@@ -20,10 +21,9 @@ import { requireSite } from '../sites/require-site.ts';
 import { type Inspected, inspectUrls } from './inspect-urls.ts';
 import { INSPECTIONS_A_DAY, inspectionsUsedToday } from './inspection-quota.ts';
 
-const HOUR = 3_600_000;
 const MOST_URLS = 50;
 /** Longer than a few days after it was due, nobody waits for it any more. */
-const GIVE_UP_AFTER_MS = 7 * 24 * HOUR;
+const GIVE_UP_AFTER_MS = 7 * DAY_MS;
 
 /** Has Google asked about some pages, now or in some hours. */
 export async function runInspection(
@@ -108,8 +108,8 @@ async function runBooked(
   const { results, waitsFor } = await inspectUrls(service, site, JSON.parse(row.urls_json), signal);
   const [problem] = results.flatMap(({ error }) => error ?? []);
   const now = Date.now();
-  if (waitsFor && now - Date.parse(row.created_at) < GIVE_UP_AFTER_MS + 72 * HOUR) {
-    const pauseMs = waitsFor === 'quota' ? 24 * HOUR : HOUR;
+  if (waitsFor && now - Date.parse(row.created_at) < GIVE_UP_AFTER_MS + 72 * HOUR_MS) {
+    const pauseMs = waitsFor === 'quota' ? DAY_MS : HOUR_MS;
     deferScheduledUrlInspection(workspace, row.id, isoUtcNow(new Date(now + pauseMs)), problem ?? '');
     return false;
   }

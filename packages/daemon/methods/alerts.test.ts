@@ -1,12 +1,12 @@
 import { createHmac } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { getConfig } from '#engine/storage/control/service-config.ts';
-import { addSite, alertKinds, MINUTE, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 import type { AgentCaller } from '../server/caller.ts';
 
-const HOUR = 60 * MINUTE;
 const HOOK = 'https://hooks.example/drumel';
 
 test('only the settings given change, and the signing secret is shown once', async () => {
@@ -90,7 +90,7 @@ test('new alerts and the digest reach the webhook signed, each once, also when i
   status = 200;
   await expect
     .poll(async () => {
-      await world.clock.advance(MINUTE);
+      await world.clock.advance(MINUTE_MS);
       return taken;
     }, SOON)
     .toMatchObject([
@@ -101,7 +101,7 @@ test('new alerts and the digest reach the webhook signed, each once, also when i
       },
     ]);
 
-  await world.clock.sleep(24 * HOUR);
+  await world.clock.sleep(DAY_MS);
   await nextRound(world);
   await expect.poll(() => taken.map(({ type }) => type), SOON).toEqual(['alert.opened', 'alert.digest']);
   await nextRound(world);
@@ -196,9 +196,9 @@ test('notifications wait for the end of quiet hours, and beyond the hourly limit
   expect(world.notifier.shown).toEqual([]);
   // One is back before anybody had to know.
   world.internet.host('d.example', () => new Response(''));
-  await nextRound(world, HOUR);
+  await nextRound(world, HOUR_MS);
   expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: a', '2 more alerts']);
-  await nextRound(world, HOUR);
+  await nextRound(world, HOUR_MS);
   expect(world.notifier.shown).toHaveLength(2);
 });
 
@@ -212,7 +212,7 @@ test('the digest goes on from the last one, however often it is read', async () 
   expect(await read()).toEqual(before);
   expect(before.headline).toMatch(/^1 opened, 0 got worse and 0 ended since 1 Dec 2026, 9:\d\d am\.$/);
 
-  await nextRound(world, HOUR);
+  await nextRound(world, HOUR_MS);
   expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: shop', 'Morning digest']);
   const after = await read();
   expect(after).toMatchObject({ empty: true, opened: [], needsDecision: [{ siteUid }] });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import type { AgentCaller } from '../server/caller.ts';
@@ -9,7 +10,7 @@ test('a note is dated today where its site is, and an edit keeps what it leaves 
   const { call, service } = world;
   const { workspace } = service.context.stores;
   const siteUid = siteIn(workspace, { time_zone: 'Pacific/Kiritimati' });
-  await world.clock.advance(12 * 3_600_000);
+  await world.clock.advance(12 * HOUR_MS);
 
   const { annotation: note } = await call('annotations.save', { siteUid, text: ' Phones down ' });
   expect(note).toMatchObject({

@@ -11,6 +11,7 @@ import {
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -107,8 +108,8 @@ test('a backup is made each night, also after one asleep, and only its own old o
 
   for (let night = 0; night < 3; night += 1) {
     // In the second round the computer sleeps through three of them.
-    if (night === 1) await clock.sleep(3 * 86_400_000);
-    else await clock.advance(86_400_000);
+    if (night === 1) await clock.sleep(3 * DAY_MS);
+    else await clock.advance(DAY_MS);
     await expect
       .poll(async () => (await world.call('backup.schedule')).files.length, { timeout: 30_000 })
       .toBe(Math.min(2, night + 1));
@@ -124,7 +125,7 @@ test('a backup is made each night, also after one asleep, and only its own old o
     hasPassphrase: false,
     settings: { enabled: true },
   });
-  await clock.advance(9 * 86_400_000);
+  await clock.advance(9 * DAY_MS);
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('backup_stale');
 }, 90_000);
 
@@ -138,7 +139,7 @@ test('a night that the end of the service cuts short, or an old backup that stay
   const old = { fileName: 'stuck', folder, createdAt: '2026-01-01T00:00:00Z' };
   const files = [{ ...old, bytes: statSync(join(folder, 'stuck')).size }];
   saveNightlyRecord(context, { ...nightlyRecord(context), files });
-  await world.clock.advance(86_400_000);
+  await world.clock.advance(DAY_MS);
   await expect
     .poll(() => nightlyRecord(context).lastRun, { timeout: 30_000 })
     .toMatchObject({

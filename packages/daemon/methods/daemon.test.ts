@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { upsertCrawlFinding } from '#engine/storage/workspace/crawl-findings.ts';
 import { SITE_PURGE_MARKER_PREFIX } from '#engine/storage/workspace/site-removal.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { startWorld } from '#test/world/world.ts';
 
 test('the status tells what the Inbox holds, without sites that are being removed', async () => {
@@ -34,7 +35,7 @@ test('the status tells what the Inbox holds, without sites that are being remove
     mcpPort: world.service.context.runtime.mcpPort,
     siteCount: 1,
     triageCounts: { high: 1, medium: 2, info: 0, total: 3 },
-    runtime: { launchedBy: 'systemd', scheduler: { intervalMs: 5 * 60_000 } },
+    runtime: { launchedBy: 'systemd', scheduler: { intervalMs: 5 * MINUTE_MS } },
   });
 });
 

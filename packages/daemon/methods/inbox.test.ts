@@ -9,11 +9,10 @@ import { type FindingInput, replaceFindingsForKind } from '#engine/storage/works
 import { recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
-
-const DAY = 86_400_000;
 
 function site({ service }: World): string {
   return siteIn(service.context.stores.workspace, { slug: 'acme', name: 'Acme' });
@@ -55,7 +54,7 @@ test('what is put aside comes back when its time is up or it gets worse, also af
   });
   const { key, ref } = entry!;
 
-  const until = new Date(Date.now() + 7 * DAY).toISOString();
+  const until = new Date(Date.now() + 7 * DAY_MS).toISOString();
   const snoozed = await call('inbox.snooze', { key: ref, until });
   expect(snoozed.entry).toMatchObject({ key, decision: { state: 'snoozed', until: '2026-12-14T22:00:00Z' } });
   expect(await view(world, 'open')).toEqual([]);
@@ -73,8 +72,8 @@ test('what is put aside comes back when its time is up or it gets worse, also af
   crawl(world, siteUid, 1, 'high');
   expect(await view(world, 'open')).toMatchObject([{ key, decision: { severityAtDecision: 'medium' } }]);
 
-  await call('inbox.snooze', { key, until: new Date(Date.now() + DAY).toISOString() });
-  await clock.sleep(DAY);
+  await call('inbox.snooze', { key, until: new Date(Date.now() + DAY_MS).toISOString() });
+  await clock.sleep(DAY_MS);
   expect(await view(world, 'open')).toMatchObject([{ key, decision: { lapsed: 'snooze_ended' } }]);
 });
 

@@ -6,14 +6,12 @@ import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
 import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import { listRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { collectPaidResults } from '../paid/collect/collect-results.ts';
-
-const MINUTE_MS = 60_000;
-const DAY_MS = 86_400_000;
 
 async function startPaid(dueTasks: DueTask[] = []) {
   const world = await startWorld({ dueTasks });
@@ -241,7 +239,7 @@ test('a request that found no way to the provider costs nothing, and can be sent
 
 test.each([-5, 0, 5])('a lost answer is found where the provider is %i hours ahead', async (hours) => {
   const { world, provider, price, confirm } = await startPaid();
-  provider.aheadMs = hours * 60 * MINUTE_MS;
+  provider.aheadMs = hours * HOUR_MS;
   provider.troubles.push('answer lost');
   expect(await confirm((await price(['a'])).previewId)).toMatchObject({ state: 'failed' });
   await world.clock.advance(16 * MINUTE_MS);

@@ -6,6 +6,7 @@ import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SITE_PURGE_MARKER_PREFIX } from '#engine/storage/workspace/site-removal.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -110,7 +111,7 @@ test('a row holds what this UTC month cost and what crawls found, and sites unde
   }
   const spend = () => reserveSpend(dfs, { siteUid, estimatedMicros: 600, command: 'test', endpoint: 'serp' });
   spend();
-  await world.clock.sleep(25 * 86_400_000);
+  await world.clock.sleep(25 * DAY_MS);
   spend();
 
   expect(await world.call('portfolio.list', { search: ' SHOP', tag: 'tag of shop' })).toMatchObject({

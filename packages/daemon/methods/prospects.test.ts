@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -11,7 +12,6 @@ import { owedPitches } from '../paid/collect/owed-pitches.ts';
 
 type Audit = Omit<DaemonInput<'prospect.audit'>, 'url'>;
 
-const DAY_MS = 86_400_000;
 const HOST = 'coastal-roofing.example';
 const home = `<title>Home</title><h1>Welcome</h1><p>${'We look after your place. '.repeat(10)}</p>`;
 

@@ -3,10 +3,9 @@ import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import { listPendingTasks, savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { markLedgerEstimate, settleSpend } from '#engine/storage/spend/spend-ledger.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { startWorld } from '#test/world/world.ts';
 import { endLiveHoldsInTime } from '../paid/collect/end-live-holds.ts';
-
-const DAY_MS = 86_400_000;
 
 /** A paid request whose answer never came back, and the task that may still settle it. */
 function unanswered(dfs: DfsStore, taskId: ((ledgerId: number) => string) | null): number {

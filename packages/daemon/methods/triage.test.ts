@@ -15,6 +15,7 @@ import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts'
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
@@ -24,7 +25,6 @@ import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { type JobFunction, JobPause } from '../jobs/job.ts';
 
-const HOUR = 3_600_000;
 const URL = 'https://acme.example/';
 
 function acme({ service }: World): string {
@@ -151,12 +151,12 @@ test('jobs, paid requests, alerts and sign-ins stand there until they are settle
     paused: { reason: 'daily_quota', resumeAfter: '2026-12-08T08:00:00Z' },
   });
 
-  await world.clock.sleep(HOUR);
+  await world.clock.sleep(HOUR_MS);
   expect(await entries(world)).toContain(
     'medium pending_receipts: 1 paid result is waiting | ' +
       "What isn't collected by 8 Dec 2026, 10:00 pm UTC is lost, though it is paid for.",
   );
-  await world.clock.sleep(24 * HOUR);
+  await world.clock.sleep(DAY_MS);
   expect(
     (await entries(world)).filter((line) => /pending_receipts|spend_estimate|live_hold/.test(line)),
   ).toEqual([

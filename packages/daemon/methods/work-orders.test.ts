@@ -3,12 +3,11 @@ import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts
 import { claimWorkOrder } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder, type WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-
-const HOUR = 3_600_000;
 
 test.each<{ asked: WorkOrderStatus; hours: number; order: Partial<Record<string, unknown>> }>([
   { asked: 'needs_input', hours: 1, order: { status: 'claimed', claimed_by_agent: 'agent' } },
@@ -40,7 +39,7 @@ test.each<{ asked: WorkOrderStatus; hours: number; order: Partial<Record<string,
       },
     ]);
 
-    await world.clock.sleep(hours * HOUR);
+    await world.clock.sleep(hours * HOUR_MS);
     const answer = { id, eventId: question.id, answer: ' Yes, always. ' };
     await expect(ask('workOrders.answer', { ...answer, eventId: 'another' })).rejects.toMatchObject({
       code: 'conflict',

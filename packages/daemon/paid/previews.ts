@@ -4,12 +4,12 @@ import { deleteConfig, getConfig, setOwnConfig } from '#engine/storage/control/s
 import { all } from '#engine/storage/query.ts';
 import { jobViewSchema } from '#shared/daemon-registry/outputs/jobs.ts';
 import { paidPreviewSchema } from '#shared/daemon-registry/paid-preview.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 
 const KEY = 'paid.preview.';
-const DAY_MS = 86_400_000;
 
 const savedPreviewForm = z.object({
   preview: paidPreviewSchema,

@@ -5,6 +5,7 @@ import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { compareNames } from '#shared/compare-names.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
@@ -13,7 +14,7 @@ import { dayOfSite } from '../sites/day-of-site.ts';
 
 type Filter = NonNullable<DaemonInput<'portfolio.list'>>;
 
-const PERIOD_MS = 28 * 86_400_000;
+const PERIOD_MS = 28 * DAY_MS;
 /** Traffic that stopped coming longer ago says nothing of how a site does now. */
 const MOST_DAYS_OLD = 7;
 

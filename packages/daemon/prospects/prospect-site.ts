@@ -3,6 +3,7 @@ import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { cutText } from '#shared/cut-text.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { slugify } from '#shared/slugify.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -11,7 +12,6 @@ import type { AuditPayload } from './audit-payload.ts';
 /** Of a site. */
 const LONGEST_NAME = 120;
 const DAYS_TO_DECIDE = 30;
-const DAY_MS = 86_400_000;
 
 /** The prospect with this domain, or null for one that is new. A site that is somebody's already is refused. */
 export function findProspect(workspace: WorkspaceStore, domain: string): SiteRow | null {

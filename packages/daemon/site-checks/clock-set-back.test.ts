@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { addSite, alertKinds, MINUTE, nextRound, SOON } from '#test/world/watching-world.ts';
+import { HOUR_MS } from '#shared/durations.ts';
+import { addSite, alertKinds, nextRound, SOON } from '#test/world/watching-world.ts';
 import { startWorld } from '#test/world/world.ts';
 
 test('what a clock that was ahead has left behind is not the latest for long', async () => {
@@ -24,7 +25,7 @@ test('what a clock that was ahead has left behind is not the latest for long', a
   status = 200;
   await rounds(2);
   expect(await alertKinds(world)).toEqual([]);
-  await clock.advance(60 * MINUTE);
+  await clock.advance(HOUR_MS);
   await idle();
   await rounds(3);
   const [site] = (await call('sites.health')).sites;

@@ -1,6 +1,7 @@
 import { deleteNetworkProbes } from '#engine/storage/workspace/network-probes.ts';
 import { deleteSiteChecks } from '#engine/storage/workspace/site-checks.ts';
 import { deleteSiteFetches } from '#engine/storage/workspace/site-fetches.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
@@ -12,7 +13,7 @@ export const deleteOldChecks: DueTask = {
   name: 'forget_old_checks',
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {
-    const before = isoUtcNow(new Date(Date.now() - DAYS_KEPT * 86_400_000));
+    const before = isoUtcNow(new Date(Date.now() - DAYS_KEPT * DAY_MS));
     deleteSiteChecks(stores.workspace, before);
     deleteNetworkProbes(stores.workspace, before);
     deleteSiteFetches(stores.workspace, before);

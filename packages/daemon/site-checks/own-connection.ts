@@ -1,5 +1,6 @@
 import { get } from '#engine/storage/query.ts';
 import { addNetworkProbe, getLatestNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -28,7 +29,7 @@ export function isOffline(error: unknown): boolean {
 }
 
 /** For so long an answer from any site shows that this computer is online. Rounds of checks come every five minutes. */
-const ANSWERED_LATELY_MS = 10 * 60_000;
+const ANSWERED_LATELY_MS = 10 * MINUTE_MS;
 
 /** Whether there is any use in asking the internet for something: just after waking, a computer may still be offline. */
 export async function isConnected(service: ServiceContext, signal: AbortSignal): Promise<boolean> {

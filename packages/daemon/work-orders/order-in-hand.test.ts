@@ -2,12 +2,11 @@ import { expect, test } from 'vitest';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
 import { changeSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import { createRelease, setReleaseFreeze } from '#engine/storage/workspace/releases.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-
-const HOUR = 3_600_000;
 
 async function openOrder() {
   const world = await startWorld();
@@ -34,7 +33,7 @@ test('an order is in one agent’s hands until its hours are over, and the owner
     code: 'forbidden',
   });
 
-  await world.clock.sleep(4 * HOUR);
+  await world.clock.sleep(4 * HOUR_MS);
   expect(await ben.call('workOrders.claim', { id, action: 'claim' })).toMatchObject({
     workOrder: { status: 'claimed', claimed_by_agent: 'Ben', lease_token_id: ben.id },
   });
@@ -45,7 +44,7 @@ test('an order is in one agent’s hands until its hours are over, and the owner
     lease: { holder: 'Ben', tokenId: ben.id },
   });
   // Nobody comes back for the answer, also when the hours are over.
-  await world.clock.sleep(4 * HOUR);
+  await world.clock.sleep(4 * HOUR_MS);
   expect((await ask('workOrders.submission', { id })).lease).toBeNull();
   expect(await ask('workOrders.releaseLease', { id })).toMatchObject({ workOrder: { status: 'ready' } });
   expect(getWorkOrderLease(control, id)).toBeNull();
@@ -71,7 +70,7 @@ test('whoever waits is told the moment the owner answers, and also when nothing 
     ...{ changed: false, timedOut: true, submission: null, openQuestion: null },
   });
   // The service's end doesn't wait for who waits.
-  const late = ada.call('workOrders.wait', { id, timeoutMs: HOUR });
+  const late = ada.call('workOrders.wait', { id, timeoutMs: HOUR_MS });
   await world.service.stop();
   expect(await late.catch(() => 'over')).toBeDefined();
 });
@@ -89,7 +88,7 @@ test('the scheduled run ends leases, and gives out held orders once nothing free
   const statuses = async () =>
     (await world.call('workOrders.list', { siteUid })).workOrders.map((order) => [order.title, order.status]);
   await ada.call('workOrders.claim', { id, action: 'claim', leaseHours: 0.5 });
-  await world.clock.sleep(HOUR);
+  await world.clock.sleep(HOUR_MS);
   const { result } = await world.call('runs.runDue', { async: false });
   expect(result).toMatchObject({ expiredWorkOrderLeases: 1 });
   expect(Object.fromEntries(await statuses())).toEqual({ Menu: 'abandoned', Prices: 'held_freeze' });

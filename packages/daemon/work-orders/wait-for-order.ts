@@ -1,12 +1,13 @@
 import { listOpenQuestions, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireOrder } from './require-order.ts';
 import { latestSubmission } from './submission/read-submission.ts';
 
 const USUAL_WAIT_MS = 25_000;
 /** A timer that is set for longer than it can hold would end at once. */
-const LONGEST_WAIT_MS = 60 * 60_000;
+const LONGEST_WAIT_MS = HOUR_MS;
 
 /** Answers the moment an order leaves its status or a question about it is answered, or when the time is up. */
 export async function waitForOrder(

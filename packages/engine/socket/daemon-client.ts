@@ -3,6 +3,7 @@ import { connect as openSocket, type Socket } from 'node:net';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/daemon-methods.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { parseJson } from '#shared/parse-json.ts';
@@ -50,7 +51,7 @@ const CALL_TIMEOUT_MS = 60_000;
  * For methods that run long. A service that dies ends its calls at once, so this only bounds one that hangs; ending
  * sooner would report finished work as failed, and have it done again.
  */
-const LONG_CALL_TIMEOUT_MS = 60 * 60_000;
+const LONG_CALL_TIMEOUT_MS = HOUR_MS;
 
 /** One connection to the service. It opens with the first call, and after it was lost with the next. */
 export class DaemonClient {

@@ -1,8 +1,7 @@
+import { DAY_MS } from '../durations.ts';
 import { MONTHS } from '../plain-date.ts';
 
 /** Calendar days as numbers, counted from 1 January 1970, so that a chart can place them. */
-
-export const DAY_MS = 86_400_000;
 
 export function dayNumber(day: string): number {
   return Math.round(Date.parse(day) / DAY_MS);

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { Answer } from '#window/components/pieces/answer.tsx';
 import { Button } from '#window/components/pieces/button.tsx';
 import { Figure } from '#window/components/pieces/figure.tsx';
@@ -40,7 +41,7 @@ export function StatePieces() {
           <Figure complete={false}>1,778</Figure>
         </div>
         <p className="muted">clicks in 28 days</p>
-        <StaleNote since={new Date(Date.now() - 32 * 60_000)} />
+        <StaleNote since={new Date(Date.now() - 32 * MINUTE_MS)} />
       </Section>
     </Columns>
   );

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#shared/durations.ts';
 import type { Internet } from '../internet/internet.ts';
 
 /** One line in the provider's book: a task that it took on, and what it charged. */
@@ -30,7 +31,7 @@ interface Page {
 }
 
 const API = 'api.dataforseo.com';
-const SHORTEST_MONTH_MS = 28 * 86_400_000;
+const SHORTEST_MONTH_MS = 28 * DAY_MS;
 
 /**
  * DataForSEO as far as the service asks it, with a book of its own: what it took on, and what it charged for that.

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#shared/durations.ts';
 import { refusals } from './refusals.ts';
 
 /** Visits of one kind on one day. */
@@ -49,8 +50,6 @@ interface Expression {
   orGroup?: { expressions: Expression[] };
   notExpression?: Expression;
 }
-
-const DAY_MS = 86_400_000;
 
 const DIMENSIONS: Record<string, (visits: Visits) => string> = {
   date: ({ date }) => date.replaceAll('-', ''),

@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { refusals } from './refusals.ts';
 
@@ -49,9 +50,8 @@ interface Filter {
   expression: string;
 }
 
-const DAY_MS = 86_400_000;
 /** So long Google works on the first figures of a new property. */
-const FIRST_FIGURES_MS = 30 * 3_600_000;
+const FIRST_FIGURES_MS = 30 * HOUR_MS;
 
 /** The same searches on each day, for tests that need many days and no more. */
 export function everyDay(from: string, to: string, searches: Omit<Searches, 'date'>[]): Searches[] {

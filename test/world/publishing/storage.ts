@@ -1,4 +1,5 @@
 import { createHash, createHmac } from 'node:crypto';
+import { MINUTE_MS } from '#shared/durations.ts';
 import type { Internet } from '../internet/internet.ts';
 
 const HOST = 's3.ap-southeast-2.storage.example';
@@ -59,7 +60,7 @@ function refusalOf({ method, url, headers }: Request, content: Buffer): string |
   if (keyId !== KEY_ID) return 'InvalidAccessKeyId';
   const time = headers.get('x-amz-date') ?? '';
   const sentAt = Date.parse(time.replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5'));
-  if (!(Math.abs(sentAt - Date.now()) < 15 * 60_000)) return 'RequestTimeTooSkewed';
+  if (!(Math.abs(sentAt - Date.now()) < 15 * MINUTE_MS)) return 'RequestTimeTooSkewed';
   const digest = headers.get('x-amz-content-sha256');
   if (digest !== sha256(content)) return 'XAmzContentSHA256Mismatch';
   const names = signedHeaders.split(';');

@@ -7,6 +7,7 @@ import { activateSource, markBackfillComplete } from '#engine/storage/warehouse/
 import { getSite, listSites, type SiteRow, saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Searches } from '../google/search-console.ts';
@@ -20,7 +21,6 @@ import type { Story } from './story.ts';
 const DAYS_KEPT = 485;
 /** Google finishes a day three days later. The latest one is left for the service to collect. */
 const LATEST = 4;
-const DAY_MS = 86_400_000;
 
 /** The last days that some sites have, counted back from the end. */
 const ENDS: Record<string, number> = {

@@ -1,4 +1,5 @@
 import { addDays } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import type { Searches } from '../google/search-console.ts';
 import { addressOf, areaPage, type Business, type Demand, pagesOf } from './business.ts';
 import { Random } from './random.ts';
@@ -168,7 +169,7 @@ function clickRate(position: number, appeal: number): number {
 }
 
 export function daysBetween(from: string, to: string): number {
-  return Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000);
+  return Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS);
 }
 
 /** How often each page is landed on, as shares. */

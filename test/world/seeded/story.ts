@@ -3,6 +3,7 @@ import { getSiteBySlug, type SiteRow } from '#engine/storage/workspace/sites.ts'
 import { addDays, dayIn } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import type { StandInGoogle } from '../google/google.ts';
 import type { SetClock } from '../set-clock.ts';
 import { TIME_ZONE } from './businesses.ts';
@@ -58,7 +59,7 @@ export class Story {
 
   /** Shortly before the end. */
   minutesAgo(minutes: number, act: Act): void {
-    this.#tell(this.end.getTime() - minutes * 60_000, act);
+    this.#tell(this.end.getTime() - minutes * MINUTE_MS, act);
   }
 
   async play(): Promise<void> {

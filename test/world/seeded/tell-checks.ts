@@ -2,14 +2,13 @@ import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates
 import { addSiteCheck, deleteSiteChecks } from '#engine/storage/workspace/site-checks.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { collectSearches } from './load-searches.ts';
 import { Random } from './random.ts';
 import { fingerprint } from './sites-online.ts';
 import type { Story } from './story.ts';
 
-const MINUTE = 60_000;
-const DAY = 1440 * MINUTE;
 const DOWN = 'marlow-street-dental';
 const DOWN_MINUTES = 134;
 
@@ -75,11 +74,11 @@ function renewCertificates(story: Story): void {
   const now = Date.now();
   for (const { site_uid: siteUid, slug, domain: host } of watched(story)) {
     const daysLeft = slug === 'saltpan-lane-catering' ? 9 : new Random(slug).whole(31, 84);
-    const notAfter = now + daysLeft * DAY;
+    const notAfter = now + daysLeft * DAY_MS;
     saveSiteCertificate(story.workspace, {
       siteUid,
       host,
-      notBefore: isoUtcNow(new Date(notAfter - 90 * DAY)),
+      notBefore: isoUtcNow(new Date(notAfter - 90 * DAY_MS)),
       notAfter: isoUtcNow(new Date(notAfter)),
       issuer: "Let's Encrypt",
       fingerprint: fingerprint(host).toUpperCase().match(/../g)!.slice(0, 20).join(':'),
@@ -92,13 +91,13 @@ function renewCertificates(story: Story): void {
 function tellDay(story: Story): void {
   const { workspace } = story;
   const end = story.end.getTime();
-  deleteSiteChecks(workspace, isoUtcNow(new Date(end - 8 * DAY)));
+  deleteSiteChecks(workspace, isoUtcNow(new Date(end - 8 * DAY_MS)));
   joinWrites(workspace.db, () => {
     for (const { site_uid: siteUid, slug, url, created_at } of watched(story)) {
       const chance = new Random(`${slug} checks`);
       const usualMs = chance.between(90, 640);
       for (let minutes = 1442; minutes > 0; minutes -= 5) {
-        const checkedAt = isoUtcNow(new Date(end - minutes * MINUTE));
+        const checkedAt = isoUtcNow(new Date(end - minutes * MINUTE_MS));
         if (checkedAt < created_at) continue;
         const check = { siteUid, checkedAt, vantage: 'this_computer' };
         const elapsedMs = Math.round(usualMs * (1 + 0.3 * chance.next() ** 3));

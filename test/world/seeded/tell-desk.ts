@@ -5,6 +5,7 @@ import { addJob, claimJob, endJob, type JobEnd } from '#engine/storage/control/j
 import { upsertPlaybookAddendum } from '#engine/storage/workspace/playbook-addenda.ts';
 import { upsertPublishTarget } from '#engine/storage/workspace/publish-targets.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { PAGES_PROJECT, PAGES_TOKEN } from '../publishing/pages.ts';
 import { LISTINGS } from './directories.ts';
@@ -121,7 +122,7 @@ async function tellDecisions(story: Story): Promise<void> {
   for (const key of keys('experiment_checkpoint').slice(0, 2)) {
     await story.owner('inbox.dismiss', { key });
   }
-  const until = isoUtcNow(new Date(Date.now() + 5 * 86_400_000));
+  const until = isoUtcNow(new Date(Date.now() + 5 * DAY_MS));
   for (const key of [...keys('index_problem'), ...keys('prospect_expired')]) {
     await story.owner('inbox.snooze', { key, until });
   }

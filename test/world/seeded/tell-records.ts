@@ -2,14 +2,13 @@ import { updateLeadVerdict, upsertLeadReceiptByExternalId } from '#engine/storag
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { business } from './businesses.ts';
 import { Random } from './random.ts';
 import type { Story } from './story.ts';
 
 type Fact = Omit<DaemonInput<'facts.upsert'>, 'siteUid' | 'expiresAt'> & { expiresInDays?: number };
-
-const DAY_MS = 86_400_000;
 
 /** Phone numbers are from the ranges kept free for made-up people. */
 const FACTS: Record<string, Fact[]> = {
@@ -163,7 +162,7 @@ export function tellRecords(story: Story): void {
 /** Those that have arrived by then. */
 function tellEnquiries(story: Story): void {
   const { workspace } = story;
-  const now = story.end.getTime() - 75 * 60_000;
+  const now = story.end.getTime() - 75 * MINUTE_MS;
   joinWrites(workspace.db, () => {
     for (const [slug, [count, won, value]] of Object.entries(ENQUIRIES)) {
       const { addedDaysAgo, suburbs } = business(slug);

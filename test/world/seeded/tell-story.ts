@@ -1,6 +1,7 @@
 import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import { startService } from '#daemon/service.ts';
 import { dayIn } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { freePort } from '../../support/free-port.ts';
 import { StandInGoogle } from '../google/google.ts';
 import { Internet } from '../internet/internet.ts';
@@ -24,7 +25,6 @@ import { tellSetup } from './tell-setup.ts';
 import { tellSites } from './tell-sites.ts';
 import { tellWorkOrders } from './tell-work-orders.ts';
 
-const DAY_MS = 86_400_000;
 /** For so long the owner has had the application, and Google Analytics has counted visits. */
 const DAYS_TOLD = 485;
 

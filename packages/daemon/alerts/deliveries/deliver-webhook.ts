@@ -1,4 +1,5 @@
 import { type DeliveryRow, getDelivery, settleDelivery } from '#engine/storage/workspace/alert-deliveries.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
@@ -22,7 +23,7 @@ const TIMEOUT_MS = 10_000;
 /** A receiver that is just being restarted is back within seconds. */
 const SHORT_PAUSES_MS = [2_000, 8_000];
 /** One that isn't is left alone for longer and longer, while other deliveries have their turn. */
-const LONG_PAUSES_MS = [5, 30, 120, 480].map((minutes) => minutes * 60_000);
+const LONG_PAUSES_MS = [5, 30, 120, 480].map((minutes) => minutes * MINUTE_MS);
 /** Statuses below 500 that ask for another try. */
 const PASSING = [408, 425, 429];
 const NOTHING_YET: WebhookProgress = { attempts: 0, status: null, problem: null };

@@ -7,6 +7,7 @@ import {
 import { getAlert } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { AppLink } from '#shared/app-links/app-link.ts';
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
@@ -22,8 +23,6 @@ interface Waiting {
   place: AppLink;
 }
 
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 const MOST_NAMED = 4;
 
 /**

@@ -3,13 +3,12 @@ import {
   queuedDeliveries,
   settleDelivery,
 } from '#engine/storage/workspace/alert-deliveries.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { StartedJob } from '../../jobs/job-runner.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { WebhookProgress } from './deliver-webhook.ts';
-
-const DAY_MS = 86_400_000;
 
 /** Starts a job for everything that waits for the webhook and has none, also when a crash came in between. */
 export async function startWebhooks(service: ServiceContext): Promise<void> {

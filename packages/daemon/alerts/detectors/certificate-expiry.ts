@@ -2,11 +2,11 @@ import {
   listSiteCertificates,
   type SiteCertificateRow,
 } from '#engine/storage/workspace/site-certificates.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { type AlertCondition, cannotRun, type Detector, type Judgement } from './judgement.ts';
 
-const DAY_MS = 86_400_000;
 /** Certificates are renewed well before their last two weeks, those of a short life before their last quarter. */
 const WARN_DAYS = 14;
 const WARN_SHARE = 1 / 4;

@@ -3,6 +3,7 @@ import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow, SiteFetchTarget } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { TURNED_AWAY } from '../../site-checks/indexing.ts';
 import { alertInboxKey, alertKey } from '../alert-key.ts';
@@ -25,9 +26,9 @@ export interface FileTest extends Pick<AlertCondition, 'kind' | 'subject' | 'sev
 
 export type FileProblem = Pick<AlertCondition, 'summary' | 'evidence'>;
 
-const RECENT_MS = 2 * 86_400_000;
+const RECENT_MS = 2 * DAY_MS;
 /** Two looks count as two only this far apart: a site may be out of order while it is being changed. */
-const APART_MS = 10 * 60_000;
+const APART_MS = 10 * MINUTE_MS;
 
 export function recentFetches(
   { db }: WorkspaceStore,

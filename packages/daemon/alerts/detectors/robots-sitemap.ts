@@ -3,6 +3,7 @@ import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AlertKind } from '#shared/alert-kinds.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { baselineOf, type FetchedFile, isAccepted, isTurnedAway, recentFetches } from './fetched-files.ts';
@@ -14,7 +15,7 @@ import { isAnswering } from './site-down.ts';
 /** What is found by comparing with the version that the owner knows. */
 const COMPARED: readonly string[] = ['robots_removed', 'robots_blocks_pages'] satisfies AlertKind[];
 /** Sitemaps that were not fetched with the others are no longer in use. */
-const IN_USE_MS = 8 * 3_600_000;
+const IN_USE_MS = 8 * HOUR_MS;
 
 export const robotsAndSitemap: Detector = {
   name: 'robots_sitemap',

@@ -5,17 +5,18 @@ import { listSiteCertificates } from '#engine/storage/workspace/site-certificate
 import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { isTurnedAway } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
-const DOWN_AFTER_MS = 10 * 60_000;
+const DOWN_AFTER_MS = 10 * MINUTE_MS;
 /** Between checks further apart than this, as around a sleep, nobody knows how the site was. */
-const MOST_APART_MS = 15 * 60_000;
+const MOST_APART_MS = 15 * MINUTE_MS;
 /** How far around a failed check the look at this computer's own connection may lie. */
-const PROBE_WITHIN_MS = 5 * 60_000;
+const PROBE_WITHIN_MS = 5 * MINUTE_MS;
 
 export const siteDown: Detector = {
   name: 'site_down',
@@ -89,7 +90,7 @@ function checksBefore({ db }: WorkspaceStore, site: SiteRow, now: Date): SiteChe
     db,
     `SELECT * FROM site_checks WHERE site_uid = :siteUid AND checked_at > :since
      ORDER BY checked_at DESC, id DESC`,
-    { siteUid: site.site_uid, since: isoUtcNow(new Date(now.getTime() - 3_600_000)) },
+    { siteUid: site.site_uid, since: isoUtcNow(new Date(now.getTime() - HOUR_MS)) },
   );
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { type Ga4DayRow, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import type { AnalyticsProperty } from '#test/world/google/analytics.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -93,7 +94,7 @@ test('each day has its visits, an unreported one has none that are known, and br
   // Once it has, there are more of them, and a withheld row no longer means none.
   inGoogle.visits!.push({ ...visit, date: '2026-12-07', sessions: 2, source: 'duckduckgo' });
   inGoogle.metadata = { subjectToThresholding: true };
-  await world.clock.sleep(3 * 24 * 3_600_000);
+  await world.clock.sleep(3 * DAY_MS);
   await collect();
   expect(days()[0]![0]).toBe('2026-12-02');
   expect(days().slice(-3)).toEqual([

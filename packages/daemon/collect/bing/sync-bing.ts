@@ -1,13 +1,12 @@
 import { z } from 'zod';
 import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
 import type { BingSyncResult } from '#shared/daemon-registry/outputs/local-sources.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { askBing } from '../../sources/bing/ask-bing.ts';
-
-const MINUTE_MS = 60_000;
 
 /** "/Date(1728975600000-0700)/": an instant in UTC, and how far the calendar that names its day is from there. */
 const dayForm = z.string().transform((text, context) => {

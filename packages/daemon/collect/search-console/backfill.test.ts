@@ -8,6 +8,7 @@ import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { getWindowQueryPages } from '#engine/storage/warehouse/window-figures.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay, SearchConsole, type Searches } from '#test/world/google/search-console.ts';
@@ -24,7 +25,6 @@ const PRICES = 'https://northside.com.au/prices';
 const SCOPE = 'country:aus';
 /** A month that ends on 8 December, the last four days of which Google hasn't finished. */
 const MONTH = { startDate: '2026-11-08', endDate: '2026-12-04' };
-const MINUTE = 60_000;
 
 const plumber = { query: 'plumber geelong', page: HOME, clicks: 2, impressions: 10, position: 3 };
 
@@ -175,7 +175,7 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
   expect(before).toBeLessThan(27);
 
   after(world, 0, () => null);
-  await world.clock.advance(16 * MINUTE);
+  await world.clock.advance(16 * MINUTE_MS);
   const resumed = await world.call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 });
   const result = { collectedDays: 27, skippedDays: 0, failedCount: 0 };
   expect(resumed.job).toMatchObject({ state: 'succeeded', attempts: 2, result });
@@ -189,7 +189,7 @@ test('it goes on by itself where the computer was offline for a while', async ()
   const { job } = await load();
   expect(job).toMatchObject({ state: 'interrupted', result: { paused: true } });
   after(world, 0, () => null);
-  await world.clock.sleep(30 * MINUTE);
+  await world.clock.sleep(30 * MINUTE_MS);
   expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { failedCount: 0 } });
   expect(totals()).toHaveLength(27);
 });
@@ -211,12 +211,12 @@ test('it keeps what it had when the sign-in ends, and goes on by itself after th
   expect(before).toBeLessThan(27);
 
   after(world, 0, () => null);
-  await world.clock.advance(5 * MINUTE);
+  await world.clock.advance(5 * MINUTE_MS);
   expect((await world.call('jobs.get', { jobId: job.id })).job.state).toBe('failed');
   await signInToGoogle(world);
   // A token that ends before its time is renewed without a word.
   accounts.endTokens();
-  await world.clock.advance(5 * MINUTE);
+  await world.clock.advance(5 * MINUTE_MS);
   expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { collectedDays: 27 } });
   expect(totals().map((day) => day.slice(1))).toEqual(Array(27).fill([2, 2, 10]));
 });
@@ -234,12 +234,12 @@ test('a load that ended for want of access goes on once the property can be read
   const { job } = await load();
   expect(job).toMatchObject({ state: 'failed', error: { code: 'forbidden' } });
   after(world, 0, () => null);
-  await world.clock.sleep(2 * 60 * MINUTE);
+  await world.clock.sleep(2 * HOUR_MS);
   await world.call('runs.runDue');
   expect((await world.call('jobs.get', { jobId: job.id })).job.state).toBe('failed');
 
   property!.permissionLevel = 'siteFullUser';
-  await world.clock.sleep(3 * 60 * MINUTE);
+  await world.clock.sleep(3 * HOUR_MS);
   await world.call('runs.runDue');
   expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { failedCount: 0 } });
   const { items } = await world.call('triage.list', { siteUid });
@@ -276,7 +276,7 @@ test('killed while it loads, it leaves whole days, which the next one only adds 
   // More than Google answers within a minute.
   const progress = async () => (await world.call('jobs.get', { jobId: job.id })).job.progress;
   await expect.poll(async () => (await progress())?.done, SOON).toBeGreaterThan(300);
-  await world.clock.advance(MINUTE);
+  await world.clock.advance(MINUTE_MS);
   const { result } = (await world.call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 })).job;
   expect(result).toMatchObject({ startDate: '2025-08-08', skippedDays: before.size, outcome: 'ok' });
   expect(partitions().size).toBe(result!.totalDays);

@@ -1,5 +1,6 @@
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
 import { missingFor } from '../missing.ts';
@@ -17,7 +18,7 @@ interface Cursor {
 }
 
 /** Google may be out of order, or this computer offline, for a while. */
-const TRY_AGAIN_MS = 15 * 60_000;
+const TRY_AGAIN_MS = 15 * MINUTE_MS;
 
 /** The job that loads a site's search history. However often it is cut short, it is one collection run. */
 export async function backfillSearches(

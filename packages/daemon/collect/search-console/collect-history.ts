@@ -3,6 +3,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
 import { saveReadiness } from '../../releases/release-readiness.ts';
@@ -21,7 +22,7 @@ export interface Before extends Pick<SearchTarget, 'sourceId' | 'filterScope'> {
   days: string[];
 }
 
-const LOOK_AGAIN_MS = 3 * 3_600_000;
+const LOOK_AGAIN_MS = 3 * HOUR_MS;
 
 /** Collects what is missing of some months, or has changed. Other days stay as they are. */
 export async function collectHistory(

@@ -4,13 +4,13 @@ import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { everyDay, type StandInProperty } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import { collectFigures } from '../collect-figures.ts';
 
-const HOUR = 3_600_000;
 const STEP = 12;
 /** The latest day that Google has finished when the world begins. */
 const LATEST = '2026-12-04';
@@ -50,8 +50,8 @@ function busy(domain: string) {
 /** Lets hours pass, a few at a time, with everything that comes due in them done. */
 async function pass({ call, clock }: World, hours: number): Promise<void> {
   for (let passed = 0; passed < hours; passed += STEP) {
-    await clock.sleep(STEP * HOUR);
-    await clock.advance(HOUR / 60);
+    await clock.sleep(STEP * HOUR_MS);
+    await clock.advance(HOUR_MS / 60);
     const { jobs } = await call('jobs.list', { state: ['queued', 'running'] });
     for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
   }

@@ -7,6 +7,7 @@ import {
 import { getDailySiteTotals } from '#engine/storage/warehouse/daily-figures.ts';
 import { type MetricRow, UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -43,7 +44,7 @@ const USUAL_DAYS = 3;
 /** Google has never been later than this with a day, nor with the first figures of a new property. */
 const LONGEST_DAYS = 10;
 /** So long a day is left alone whose pages Google doesn't list. */
-const ABOUT_A_DAY_MS = 20 * 3_600_000;
+const ABOUT_A_DAY_MS = 20 * HOUR_MS;
 /** The same figure of two answers may differ in its last digits. */
 const SAME_POSITION = 0.01;
 

@@ -2,6 +2,7 @@ import { all, get } from '#engine/storage/query.ts';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import { listSpendEstimates, type SpendEstimateRow } from '#engine/storage/spend/spend-estimates.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
@@ -12,7 +13,7 @@ import { ongoing } from '../../conditions/occurrence.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 
 /** The longest that the provider takes over a queued task. */
-const FINISHED_AFTER_MS = 45 * 60_000;
+const FINISHED_AFTER_MS = 45 * MINUTE_MS;
 
 /** Paid results that wait to be collected, and requests that may have been paid for nothing. */
 export function spendConditions(

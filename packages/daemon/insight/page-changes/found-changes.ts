@@ -3,6 +3,7 @@ import type { PageContentHashRow } from '#engine/storage/workspace/page-content-
 import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -34,7 +35,7 @@ const COLUMNS = {
 
 /** The changes of a site's own pages in the last thirty days, newest first. */
 export function foundChanges(workspace: WorkspaceStore, site: SiteRow, now: Date): FoundChange[] {
-  const daysAgo = (days: number) => isoUtcNow(new Date(now.getTime() - days * 86_400_000));
+  const daysAgo = (days: number) => isoUtcNow(new Date(now.getTime() - days * DAY_MS));
   const since = daysAgo(DAYS);
   const releases = listReleases(workspace, site.site_uid);
   const changes: FoundChange[] = [];

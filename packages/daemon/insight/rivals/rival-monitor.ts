@@ -7,6 +7,7 @@ import {
   type RivalRank,
   rivalChanges,
 } from '#shared/competitors/rival-monitor.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -94,7 +95,7 @@ function rivalOf(domain: string, all: Rows, now: Date): Rival {
   return {
     domain,
     latestAt: isoUtcNow(new Date(latest)),
-    stale: now.getTime() - latest > STALE_AFTER_DAYS * 86_400_000,
+    stale: now.getTime() - latest > STALE_AFTER_DAYS * DAY_MS,
     changes: rivalChanges(all).changed,
     omitted: count(all) - count({ pages, ranks, answers }),
     ...{ pages, ranks, answers },

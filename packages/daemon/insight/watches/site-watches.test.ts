@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { DAY_MS } from '#shared/durations.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -74,7 +75,7 @@ test('a watch has figures only for whole weeks, and a row that is missing is not
       { value: 'plumber', previous: cut, current: { metrics: { clicks: 7, impressions: 140 } } },
     ],
   });
-  await world.clock.sleep(7 * 86_400_000);
+  await world.clock.sleep(7 * DAY_MS);
   expect((await read()).state).toBe('older');
   const stateOf = async (site: string) =>
     (await world.call('site.watches', { siteUid: site, includeEvidence: true })).state;

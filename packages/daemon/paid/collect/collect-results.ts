@@ -12,6 +12,7 @@ import { listOrphanReservations } from '#engine/storage/spend/spend-estimates.ts
 import { markLedgerEstimate } from '#engine/storage/spend/spend-ledger.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
@@ -34,7 +35,6 @@ import { correctCharges, listUnsureCharges } from './correct-charges.ts';
 import { findLostAnswers } from './find-lost-answers.ts';
 import { writeOwedPitches } from './owed-pitches.ts';
 
-const HOUR_MS = 3_600_000;
 /** After so many failures it is time to see whether the provider answers anything at all. */
 const DOUBTFUL_FAILURES = 3;
 /** The task was bought with another account's login. */

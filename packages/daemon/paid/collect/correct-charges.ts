@@ -5,14 +5,13 @@ import { acceptIntentEntry, listIntentEntries } from '#engine/storage/spend/inte
 import { settleSpend } from '#engine/storage/spend/spend-ledger.ts';
 import { correctSearchCost } from '#engine/storage/workspace/rank-observations.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
 import { chargedFor, tagOf } from '../save-fates.ts';
 import { type ListedTasks, listTasksOf } from './list-tasks.ts';
-
-const DAY_MS = 86_400_000;
 
 /**
  * The requests whose charge can still sink: what an AI Overview costs is returned when none came. They are looked at

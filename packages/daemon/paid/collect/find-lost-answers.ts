@@ -8,6 +8,7 @@ import {
 import { listIntentEntries } from '#engine/storage/spend/intent-entries.ts';
 import { getPendingTask, markPendingStatus } from '#engine/storage/spend/pending-tasks.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { accountOf, type DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -18,8 +19,7 @@ import { heldTaskId, isUnsettled, saveFates, tagOf } from '../save-fates.ts';
 import { LISTED_MS, type ListedTasks, listTasksOf } from './list-tasks.ts';
 
 /** A request that was cut off may still be on its way through the provider. */
-const ARRIVES_WITHIN_MS = 15 * 60_000;
-const DAY_MS = 86_400_000;
+const ARRIVES_WITHIN_MS = 15 * MINUTE_MS;
 /** Queued tasks take up to 45 minutes, and a day on a bad one. */
 const DONE_WITHIN_MS = DAY_MS;
 const READY_MS = 2.5 * DAY_MS;

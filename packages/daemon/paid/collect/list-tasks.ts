@@ -1,15 +1,15 @@
 import { z } from 'zod';
 import type { DispatchIntentRow } from '#engine/storage/spend/dispatch-intents.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { accountProblem, askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
 import { serviceOf } from '../paid-services.ts';
 
-const DAY_MS = 86_400_000;
 /** The provider names the tags of its tasks for a month, and refuses to look further back. The shortest has 28 days. */
 export const LISTED_MS = 27 * DAY_MS;
 /** So much of the latest may be missing. Nothing that left a moment ago is given up yet. */
-const SLACK_MS = 5 * 60_000;
+const SLACK_MS = 5 * MINUTE_MS;
 const PAGE = 1_000;
 /** It answers ten such questions a minute. */
 const MOST_PAGES = 8;

@@ -8,6 +8,7 @@ import type {
   PaidPreviewMethod,
   PaidRunPayload,
 } from '#shared/daemon-registry/paid-preview.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -16,7 +17,7 @@ import { deleteLapsedPreviews, savePreview } from '../previews.ts';
 import { type PaidTask, planTasks } from './plan-tasks.ts';
 
 /** Long enough to think it over, and too short for prices to change. */
-const HOLDS_MS = 30 * 60_000;
+const HOLDS_MS = 30 * MINUTE_MS;
 
 export interface Price {
   estimatedMicros: number;

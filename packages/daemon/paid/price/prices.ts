@@ -7,6 +7,7 @@ import {
   setOwnConfig,
 } from '#engine/storage/control/service-config.ts';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { readForm } from '#shared/read-form.ts';
 import { chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
 
@@ -23,7 +24,6 @@ const OPERATOR =
   /\b(all(inanchor|intext|intitle|inurl)|cache|define|filetype|id|in(anchor|text|title|url)|info|link|related|site):/i;
 
 const OWN_PRICES = 'paid.own_prices';
-const DAY_MS = 86_400_000;
 
 const pricesForm = z.object({ queued: z.number().int().min(0), live: z.number().int().min(0) });
 type Prices = z.infer<typeof pricesForm>;

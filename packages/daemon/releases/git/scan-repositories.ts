@@ -8,6 +8,7 @@ import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -17,7 +18,7 @@ import { type GitHistory, readHistory } from './read-history.ts';
 
 /** How far back to look where no release was ever logged. */
 const DAYS_BEFORE_FIRST = 90;
-const SCAN_AGAIN_MS = 6 * 3_600_000;
+const SCAN_AGAIN_MS = 6 * HOUR_MS;
 
 /** Reads the history of each site's repository, without a change to it, and keeps the releases that it suggests. */
 export async function scanRepositories(workspace: WorkspaceStore, sites: readonly SiteRow[]): Promise<void> {

@@ -1,13 +1,13 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '#shared/durations.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { startWorld } from '#test/world/world.ts';
 import { momentOf } from './mondays.ts';
 import { weeklyDigests } from './weekly-digests.ts';
 
-const HOUR = 3_600_000;
-const at = (monday: string, hours = 0) => new Date(momentOf(monday).getTime() + hours * HOUR);
+const at = (monday: string, hours = 0) => new Date(momentOf(monday).getTime() + hours * HOUR_MS);
 
 test("each Monday's report is made once its figures are final, and only the latest Monday counts", async () => {
   const world = await startWorld({ dueTasks: [weeklyDigests] });

@@ -5,6 +5,7 @@ import type { WeeklyDigestState } from '#engine/service/weekly-digest-state.ts';
 import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWeeklyDigestState, saveWeeklyDigestState } from '#engine/storage/workspace/weekly-digests.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { weeklyHtml } from '#shared/reports/weekly/weekly-document.ts';
 import type { WeeklyInputs } from '#shared/reports/weekly/weekly-inputs.ts';
 import { weeklyReport } from '#shared/reports/weekly/weekly-report.ts';
@@ -15,7 +16,7 @@ import { requireBranding } from '../require-branding.ts';
 import { digestInputs, isWeekComplete } from './digest-inputs.ts';
 import { owedMonday } from './mondays.ts';
 
-const AGAIN_MS = 60 * 60_000;
+const AGAIN_MS = HOUR_MS;
 
 /** Each Monday morning a page about the week, for every site whose owner wants one. */
 export const weeklyDigests: DueTask = {

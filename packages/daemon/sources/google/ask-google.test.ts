@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { z } from 'zod';
+import { HOUR_MS } from '#shared/durations.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -7,7 +8,6 @@ import { askGoogle } from './ask-google.ts';
 import type { GoogleApi } from './google-apis.ts';
 
 const SITE = 'sc-domain:northside.com.au';
-const HOUR = 3_600_000;
 
 async function connectedWorld(): Promise<World> {
   const world = await startWorld();
@@ -28,7 +28,7 @@ test('everybody shares one token, which is renewed once when it ends or is refus
   await Promise.all([ask(world), ask(world), ask(world)]);
   await ask(world);
   expect(renewals()).toBe(1);
-  await clock.advance(HOUR);
+  await clock.advance(HOUR_MS);
   await Promise.all([ask(world), ask(world)]);
   expect(renewals()).toBe(2);
   google.accounts.endTokens();

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { DAY_MS } from '#shared/durations.ts';
 import { readForm } from '#shared/read-form.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -25,7 +26,7 @@ export interface GoogleRequest<Form extends z.ZodType> {
 /** Search Console answers with up to 25,000 rows at once. */
 const MAX_BYTES = 50_000_000;
 /** By a clock that is wrong by more, days that are yet to come would count as days without visitors. */
-const CLOCK_MAY_BE_OFF_MS = 86_400_000;
+const CLOCK_MAY_BE_OFF_MS = DAY_MS;
 
 /**
  * Reads something from one of Google's services, in the name of the connected account. Whatever Google refuses is

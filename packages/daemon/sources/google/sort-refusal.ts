@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { MINUTE_MS } from '#shared/durations.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { GSC_REPORTING_TIME_ZONE } from '#shared/pacific-date.ts';
 import { readForm } from '#shared/read-form.ts';
@@ -117,7 +118,7 @@ function pauseOf({ signs, message, quota }: Refusal, now: Date): Pick<JobPause, 
     return { reason: 'daily_quota', resumeAfter: nextQuotaDay(now) };
   }
   const minutes = /hour/i.test(text) ? 60 : /load quota/i.test(text) ? 15 : 1;
-  return { reason: 'rate', resumeAfter: new Date(now.getTime() + minutes * 60_000) };
+  return { reason: 'rate', resumeAfter: new Date(now.getTime() + minutes * MINUTE_MS) };
 }
 
 /** Daily limits begin anew at midnight where Google is. */

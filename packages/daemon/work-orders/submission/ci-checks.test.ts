@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-
-const MINUTE = 60_000;
 
 async function siteOnGithub() {
   const world = await startWorld({ dueTasks: [] });
@@ -70,7 +69,7 @@ test('only what GitHub says of the very commit counts', async () => {
   const waiting = again();
   await expect.poll(() => world.internet.asked.length).toBeGreaterThan(3);
   runs = [run('success')];
-  await world.clock.sleep(MINUTE);
+  await world.clock.sleep(MINUTE_MS);
   expect(await waiting).toMatchObject({ outcome: 'passed' });
 });
 

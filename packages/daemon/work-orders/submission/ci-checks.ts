@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { CiEvidence, SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { pause } from '../../jobs/pause.ts';
@@ -7,7 +8,7 @@ import { askGithub } from '../../sources/github/ask-github.ts';
 
 const ASK_AGAIN_MS = 60_000;
 /** By then most builds are over. Each question counts against what GitHub answers in an hour. */
-const LONGEST_WAIT_MS = 10 * 60_000;
+const LONGEST_WAIT_MS = 10 * MINUTE_MS;
 const PER_PAGE = 100;
 const MOST_PAGES = 10;
 

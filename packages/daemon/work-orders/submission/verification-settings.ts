@@ -1,6 +1,7 @@
 import { getSiteVerification, saveSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -8,7 +9,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { looksSecret } from './build/build-environment.ts';
 
 const SHORTEST_MS = 10_000;
-const LONGEST_MS = 3_600_000;
+const LONGEST_MS = HOUR_MS;
 
 /** Changes only what is given. Variables that look like secrets are left out: a build is an agent's program. */
 export function changeVerification(

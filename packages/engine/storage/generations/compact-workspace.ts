@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { listPendingTransitions } from '../control/generation-transitions.ts';
 import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
@@ -14,7 +15,7 @@ import { listGenerationIds } from './generation-files.ts';
 import type { WorkspaceManager } from './workspace-manager.ts';
 
 /** Evidence is written before the record that names it, and a restored generation may still name older evidence. */
-const BLOB_GRACE_MS = 7 * 86_400_000;
+const BLOB_GRACE_MS = 7 * DAY_MS;
 /** Of a database's file */
 const WORTHWHILE = 0.1;
 

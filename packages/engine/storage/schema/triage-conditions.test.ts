@@ -1,5 +1,6 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { all, run } from '../query.ts';
 import { upsertCrawlFinding } from '../workspace/crawl-findings.ts';
@@ -132,7 +133,7 @@ test('Work Orders are listed while they wait for the owner', () => {
 test('facts are listed from 30 days before they expire, to the hour', () => {
   const store = workspaceStore();
   const site_uid = siteIn(store);
-  const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+  const inHours = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOString();
   const expiries = {
     abn: inHours(-365 * 24),
     licence: inHours(30 * 24 - 1),

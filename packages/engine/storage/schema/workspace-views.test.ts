@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
+import { HOUR_MS } from '#shared/durations.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { all, get, run } from '../query.ts';
 import { upsertCrawlFinding } from '../workspace/crawl-findings.ts';
 import type { WorkspaceStore } from '../workspace/workspace-store.ts';
-
-const HOUR_MS = 3_600_000;
 
 function hoursFromNow(hours: number): string {
   return new Date(Date.now() + hours * HOUR_MS).toISOString();

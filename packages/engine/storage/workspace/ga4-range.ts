@@ -1,9 +1,9 @@
 import { isIsoDate } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { type Ga4DayRow, type GbpSessionsStatus, listGa4Daily } from './ga4-daily.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
-const DAY_MS = 86_400_000;
 /** A little over ten years. */
 const MAX_DAYS = 3700;
 

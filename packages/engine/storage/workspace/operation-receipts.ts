@@ -1,3 +1,4 @@
+import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
@@ -5,8 +6,6 @@ import type { WorkspaceStore } from './workspace-store.ts';
 
 /** What a caller's idempotency key stands for: nothing yet, another request, or this one with its first result. */
 export type ReceiptLookup = { kind: 'none' } | { kind: 'conflict' } | { kind: 'replay'; result: unknown };
-
-const HOUR_MS = 3_600_000;
 
 export function lookupOperationReceipt(
   { db }: WorkspaceStore,

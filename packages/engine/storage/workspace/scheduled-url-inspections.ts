@@ -1,3 +1,4 @@
+import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -39,7 +40,7 @@ export function scheduleUrlInspection(
     throw new AppError('invalid_input', 'At least one URL is required to schedule a URL inspection.');
   }
   const now = new Date();
-  const delayMs = Math.max(inspection.delayHours ?? 72, 0) * 3_600_000;
+  const delayMs = Math.max(inspection.delayHours ?? 72, 0) * HOUR_MS;
   return writeTx(
     db,
     () =>

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
@@ -5,7 +6,6 @@ import { writeTx } from '../write-tx.ts';
 import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
-const HOUR = 3_600_000;
 /** Whoever works longer renews the lease. */
 const LONGEST_LEASE_HOURS = 7 * 24;
 
@@ -118,6 +118,6 @@ function leaseFromNow(asked: number): { now: string; leaseEnd: string } {
   const hours = Math.min(Math.max(asked, 1), LONGEST_LEASE_HOURS);
   return {
     now: isoUtcNow(now),
-    leaseEnd: isoUtcNow(new Date(now.getTime() + hours * HOUR)),
+    leaseEnd: isoUtcNow(new Date(now.getTime() + hours * HOUR_MS)),
   };
 }

@@ -10,6 +10,7 @@ import {
   workOrderEventSchema,
   workOrderSubmissionSummarySchema,
 } from '#shared/daemon-registry/work-order-submission.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { nonEmptyText, oneSite, optionalNonEmptyText } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { workOrderItemSchema } from '../records/work-order-item.ts';
@@ -76,7 +77,7 @@ export const workOrderAgentCalls = {
       siteUid: nonEmptyText,
       localBuild: z.boolean().exactOptional(),
       scripts: z.array(z.string().regex(SCRIPT_NAME)).max(8).exactOptional(),
-      timeoutMs: z.int().min(10_000).max(3_600_000).exactOptional(),
+      timeoutMs: z.int().min(10_000).max(HOUR_MS).exactOptional(),
       envAllowlist: z.array(z.string().regex(ENV_NAME)).max(32).exactOptional(),
       baseBranch: z.string().max(200).nullable().exactOptional(),
       ciProvider: ciProviderSchema.nullable().exactOptional(),

@@ -1,9 +1,8 @@
 import { ISO_DATE } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { plainDuration } from '#shared/plain-age.ts';
 import { LOCALE, MONTHS } from '#shared/plain-date.ts';
 import { UNKNOWN } from './figures.ts';
-
-const DAY_MS = 86_400_000;
 
 /** The same moment on two clocks, and the name of the second one's zone */
 export interface Clock {

@@ -1,8 +1,7 @@
 import { ISO_DATE } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
 import { formatLocal } from '../../../components/format/dates.ts';
 import { UNKNOWN } from '../../../components/format/figures.ts';
-
-const DAY_MS = 86_400_000;
 
 export const SNOOZE_PRESETS = [
   { label: '1 day', days: 1 },

@@ -1,7 +1,6 @@
 import type { BridgeInput } from '#bridge/bridge-types.ts';
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
-
-const MINUTE_MS = 60_000;
+import { MINUTE_MS } from '#shared/durations.ts';
 
 /** The settings as they stand in the form: lists as text, and no repository as an empty one */
 export interface VerificationDraft {

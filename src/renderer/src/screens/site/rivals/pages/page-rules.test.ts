@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import type { CompetitorSnapshot } from '#shared/competitors/competitor-history.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { editedSpan, interval } from './page-rules.ts';
 
 const START = Date.parse('2026-12-01T00:00:00Z');
 const visit = (minutes: number): CompetitorSnapshot => ({
   ...{ title: null, h1: null, canonical: null, wordCount: null },
-  observedAt: new Date(START + minutes * 60_000).toISOString(),
+  observedAt: new Date(START + minutes * MINUTE_MS).toISOString(),
 });
 
 test.each([

@@ -61,7 +61,7 @@ export const prospectCalls = {
   'prospect.audit': call(
     "Prices an audit of a prospective client's site and the pitch made from it.",
     z.strictObject({
-      url: z.string().min(1).max(512),
+      url: z.string().min(1).max(512, 'Keep the website address to 512 characters.'),
       businessName: z.string().max(140).exactOptional(),
       trade: z.string().min(1).max(120),
       locality: z.string().min(1).max(120),

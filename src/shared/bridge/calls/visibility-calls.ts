@@ -39,7 +39,7 @@ export const visibilityPromptSummarySchema = servicePromptSummarySchema.strip().
 });
 export type VisibilityPromptSummary = z.infer<typeof visibilityPromptSummarySchema>;
 
-const prompt = z.string().min(1).max(300);
+const prompt = z.string().min(1).max(300, 'Keep each prompt to 300 characters.');
 
 /** What AI assistants say about a site, and the saved answers behind any figure. */
 export const visibilityCalls = {
@@ -60,7 +60,7 @@ export const visibilityCalls = {
     'Prices a batch of samples: every prompt to every engine, several times each.',
     z.strictObject({
       siteUid: nonEmptyText,
-      prompts: z.array(prompt).min(1).max(30),
+      prompts: z.array(prompt).min(1).max(30, 'Enter at most 30 prompts at once.'),
       engines: z.array(llmEngineSchema).min(1).default(['chatgpt', 'gemini']),
       samples: z.int().min(1).max(5).default(3),
       locationCode: positiveIntSchema.exactOptional(),

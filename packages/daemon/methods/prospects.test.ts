@@ -107,6 +107,17 @@ test('paid checks are sent as they were shown, and their results are kept with t
   expect(provider.asked).toHaveLength(asked);
 });
 
+test('a new prospect gets the default monthly cap, and its price is held against it', async () => {
+  const { world, price, confirm, list } = await startPitching();
+  await world.call('settings.updateSpendCaps', { defaultMonthlySiteCapMicros: 10_000 });
+  const over = (await price(centre)).preview!;
+  expect(over).toMatchObject({ siteUid: null, caps: { exceeds: ['site_monthly'] } });
+  await expect(confirm(over.previewId)).rejects.toMatchObject({ code: 'spend_cap' });
+  expect(await list()).toEqual([]);
+  await confirm((await price({ freeOnly: true })).preview!.previewId);
+  expect((await list())[0]!.site.monthly_budget_micros).toBe(10_000);
+});
+
 test('AI Overviews are counted as the latest audit found them', async () => {
   const { world, list } = await startPitching();
   const { workspace } = world.service.context.stores;

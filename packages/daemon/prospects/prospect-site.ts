@@ -7,6 +7,8 @@ import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { slugify } from '#shared/slugify.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from '../service-context.ts';
+import { readSetting } from '../settings/workspace-settings.ts';
 import type { AuditPayload } from './audit-payload.ts';
 
 /** Of a site. */
@@ -26,7 +28,10 @@ export function findProspect(workspace: WorkspaceStore, domain: string): SiteRow
 }
 
 /** Adds the prospect of an audit. One that is there already stays as it is, with the date that was set to decide on it. */
-export function saveProspect(workspace: WorkspaceStore, audit: AuditPayload): SiteRow {
+export function saveProspect(
+  { workspace, control }: Pick<ServiceContext['stores'], 'workspace' | 'control'>,
+  audit: AuditPayload,
+): SiteRow {
   return joinWrites(workspace.db, () => {
     const { domain, url, businessName, centerLat } = audit;
     const known = findProspect(workspace, domain);
@@ -50,6 +55,7 @@ export function saveProspect(workspace: WorkspaceStore, audit: AuditPayload): Si
       client_group: 'prospect',
       cadence_mode: 'prospect_only',
       has_local_grid: centerLat !== null,
+      monthly_budget_micros: readSetting(control, 'spend.caps').defaultMonthlySiteCapMicros,
       prospect_expires_at: decideBy,
     });
   });

@@ -60,7 +60,7 @@ export function confirmPreview(service: ServiceContext, previewId: string, actor
   // Only now is a prospect worth keeping.
   const siteUid =
     payload.kind === 'prospect_audit'
-      ? saveProspect(service.stores.workspace, payload).site_uid
+      ? saveProspect(service.stores, payload).site_uid
       : saved.preview.siteUid;
   const confirmed = { ...saved, preview: { ...saved.preview, siteUid } };
   savePreview(control, confirmed);

@@ -51,18 +51,20 @@ export function capsFor(
   site: SiteRow | null,
   estimatedMicros: number,
 ): PaidPreviewCaps {
-  const { runCapMicros, dailyCapMicros } = readSetting(control, 'spend.caps');
+  const { runCapMicros, dailyCapMicros, defaultMonthlySiteCapMicros } = readSetting(control, 'spend.caps');
   const dailySpentMicros = todaySpendMicros(dfs);
   // The owner can leave a site without one. Then only the others hold.
   const siteMonthlyCapMicros = site?.monthly_budget_micros ?? null;
   const siteMonthSpentMicros = site && siteMonthSpendMicros(dfs, site.site_uid);
   const siteLeftMicros =
     siteMonthlyCapMicros === null ? null : siteMonthlyCapMicros - (siteMonthSpentMicros ?? 0);
+  // Only a prospect's first audit has no site yet: the one that a confirmation adds gets the default cap.
+  const siteMayCostMicros = site ? siteLeftMicros : defaultMonthlySiteCapMicros;
   const exceeds: PaidPreviewCaps['exceeds'] = [];
   if (estimatedMicros > 0) {
     if (estimatedMicros > runCapMicros) exceeds.push('run');
     if (dailySpentMicros + estimatedMicros > dailyCapMicros) exceeds.push('daily');
-    if (siteLeftMicros !== null && estimatedMicros > siteLeftMicros) exceeds.push('site_monthly');
+    if (siteMayCostMicros !== null && estimatedMicros > siteMayCostMicros) exceeds.push('site_monthly');
   }
   return {
     runCapMicros,

@@ -7,6 +7,7 @@ import { LOCAL_INTENT_TERMS } from '#gsc-segments/query-classifier.ts';
 import { RULE_VERSION, rulesetHash, type SegmentRules } from '#gsc-segments/segment-rules.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
 import { distinctTerms } from '#shared/distinct-terms.ts';
+import { textsIn } from '#shared/texts-in.ts';
 
 /** The member of a site's stored segment rules that holds the places its owner set. */
 export const SERVICE_AREA_TERMS = 'service_area_terms';
@@ -43,10 +44,6 @@ export function segmentRules(
     serviceAreas: terms.effectiveServiceAreaTerms,
     serviceTerms: terms.serviceTerms ?? [],
   };
-}
-
-function textsIn(list: unknown): string[] {
-  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 }
 
 function orNull(terms: string[]): string[] | null {

@@ -1,6 +1,7 @@
 import type { VisibilityObservationRow } from '#engine/storage/workspace/visibility-observations.ts';
 import type { VisibilitySample } from '#shared/daemon-registry/outputs/visibility.ts';
 import { parseJson } from '#shared/parse-json.ts';
+import { textsIn } from '#shared/texts-in.ts';
 import type { BoughtBatch } from './bought-batches.ts';
 
 /** A stored answer as it is told, with what is known of the batch that it was bought in. */
@@ -17,13 +18,8 @@ export function sampleOf(row: VisibilityObservationRow, batch?: BoughtBatch): Vi
         forceWebSearch: batch.forceWebSearch,
       },
     }),
-    matched_entities: textsIn(matched_entities_json),
-    citations: textsIn(citations_json),
-    competitors: textsIn(competitors_json),
+    matched_entities: textsIn(parseJson(matched_entities_json)),
+    citations: textsIn(parseJson(citations_json)),
+    competitors: textsIn(parseJson(competitors_json)),
   };
-}
-
-function textsIn(json: string): string[] {
-  const list = parseJson(json);
-  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 }

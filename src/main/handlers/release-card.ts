@@ -4,14 +4,15 @@ import { parseJson } from '#shared/parse-json.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { utcDay } from '#shared/stored-time.ts';
+import { textsIn } from '#shared/texts-in.ts';
 
 /** A stored release with its read-back, where it has one. A damaged list counts as none, so that the rest can be shown. */
 export function mapReleaseCard(release: SiteReleaseRecord, card?: ReleaseVerdictCard): ReleaseCard {
   const { issues_json, affected_prefixes_json, freeze_active, verdict, ...own } = release;
   return {
     ...own,
-    issues: textsIn(issues_json),
-    affected_prefixes: textsIn(affected_prefixes_json),
+    issues: textsIn(parseJson(issues_json)),
+    affected_prefixes: textsIn(parseJson(affected_prefixes_json)),
     freeze_active: freeze_active !== 0,
     frozen: card?.freezeActive ?? freezeHolds(release, utcDay()),
     verdict: card ? card.verdict : verdict,
@@ -35,9 +36,4 @@ function metricsOf(card: ReleaseVerdictCard): ReadBackMetrics {
     postPosition: card.postAvgPosition,
     methodSummary: card.method?.summary ?? null,
   };
-}
-
-function textsIn(json: string): string[] {
-  const value = parseJson(json);
-  return Array.isArray(value) ? value : [];
 }

@@ -1,6 +1,7 @@
 import type { ClaimAuditFinding, WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import type { WorkOrderDto } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { parseJson } from '#shared/parse-json.ts';
+import { listIn } from './list-in.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -39,11 +40,6 @@ function inspectionInWords(inspection: Fields | null): string | null {
   if (!inspection) return null;
   const { coverageState, verdict, dueAt } = inspection as Record<string, string | null | undefined>;
   return coverageState ?? verdict ?? (dueAt ? `Scheduled ${dueAt.slice(0, 10)}` : null);
-}
-
-export function listIn<Item>(json: string): Item[] {
-  const value = parseJson(json);
-  return Array.isArray(value) ? value : [];
 }
 
 function recordIn(json: string | null): Fields | null {

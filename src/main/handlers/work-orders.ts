@@ -1,6 +1,7 @@
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
-import { listIn, toWorkOrderItem } from './work-order-item.ts';
+import { listIn } from './list-in.ts';
+import { toWorkOrderItem } from './work-order-item.ts';
 
 /** A push takes as long as the line and the other end let it. */
 const SHIPPING_MS = 300_000;

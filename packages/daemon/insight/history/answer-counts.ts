@@ -6,6 +6,7 @@ import { addDays } from '#shared/calendar-day.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { AnswerCounts, HistorySignals } from '#shared/history/history-signals.ts';
 import type { Period } from '#shared/history/periods.ts';
+import { textsIn } from '#shared/texts-in.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
 type Row = Pick<
@@ -93,8 +94,4 @@ function listAnswers({ db }: WorkspaceStore, site: SiteRow, { startDate, endDate
       citations: textsIn(JSON.parse(citations_json)),
     }))
     .filter(({ date }) => date >= startDate && date <= endDate);
-}
-
-function textsIn(list: unknown): string[] {
-  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 }

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { parseJson } from '#shared/parse-json.ts';
+import { textsIn } from '#shared/texts-in.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Before a site's id: the key in `workspace_meta` under which its deleted records are kept, for as long as the site is. */
@@ -18,6 +19,5 @@ export function saveDeletedRecord(workspace: WorkspaceStore, siteUid: string, di
 
 /** Digests of what the deleted records said. Two that said the same are listed twice. */
 export function listDeletedRecords(workspace: WorkspaceStore, siteUid: string): string[] {
-  const digests = parseJson(workspace.getMeta(DELETED_RECORDS_PREFIX + siteUid) ?? '[]');
-  return Array.isArray(digests) ? digests : [];
+  return textsIn(parseJson(workspace.getMeta(DELETED_RECORDS_PREFIX + siteUid) ?? '[]'));
 }

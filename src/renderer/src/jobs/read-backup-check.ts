@@ -1,4 +1,5 @@
 import type { AppJob } from '#bridge/records/app-job.ts';
+import { textsIn } from '#shared/texts-in.ts';
 import { jobNumber } from './job-result.ts';
 
 export interface BackupCheck {
@@ -20,11 +21,7 @@ export function readBackupCheck(job: Pick<AppJob, 'result'>): BackupCheck {
     valid: valid === true,
     blobCountVerified: jobNumber(job, 'blobCountVerified'),
     dbIntegrity: Object.fromEntries(stores.filter(([, isWhole]) => typeof isWhole === 'boolean')),
-    errors: texts(errors),
-    warnings: texts(warnings),
+    errors: textsIn(errors),
+    warnings: textsIn(warnings),
   };
-}
-
-function texts(value: unknown): string[] {
-  return Array.isArray(value) ? value.filter((text) => typeof text === 'string') : [];
 }

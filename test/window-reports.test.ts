@@ -32,6 +32,7 @@ test("a month's report is looked at, annotated, exported and printed", async () 
   const shown = await month.inputValue();
   const note = page.getByRole('region', { name: 'Note for this report' }).getByRole('textbox');
   await note.fill('Emergency calls did it.');
+  await page.getByText('Not saved: exports leave it out').waitFor();
   await month.fill('2026-10');
   await button('Keep editing').click();
   expect([await month.inputValue(), await note.inputValue()]).toEqual([shown, 'Emergency calls did it.']);

@@ -29,6 +29,7 @@ export function ReportNote({ siteUid, month, saved, onSaved }: ReportNoteProps) 
   const hintId = useId();
   const draft = note?.month === month ? note.text : null;
   const text = draft ?? saved ?? '';
+  const isUnsaved = draft !== null && draft !== (saved ?? '');
 
   const save = () =>
     run('note', async () => {
@@ -56,6 +57,7 @@ export function ReportNote({ siteUid, month, saved, onSaved }: ReportNoteProps) 
       <div className={styles.underNote}>
         <span className="muted small num">
           {text.length} / {NOTE_MAX}
+          {isUnsaved && ' · Not saved: exports leave it out'}
         </span>
         <Button size="small" disabled={isBusy || draft === null || saved === undefined} onClick={save}>
           {running === 'note' ? 'Saving…' : 'Save note'}

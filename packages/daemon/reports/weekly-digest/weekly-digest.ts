@@ -1,7 +1,11 @@
 import { weeklyDigestPath } from '#engine/service/weekly-digest-path.ts';
 import type { WeeklyDigestState } from '#engine/service/weekly-digest-state.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
-import { getWeeklyDigestState, saveWeeklyDigestState } from '#engine/storage/workspace/weekly-digests.ts';
+import {
+  getWeeklyDigestState,
+  NO_DIGESTS,
+  saveWeeklyDigestState,
+} from '#engine/storage/workspace/weekly-digests.ts';
 import type { WeeklyDigest } from '#shared/briefing/weekly-digest.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -13,7 +17,8 @@ type Stores = Pick<WorkspaceManager, 'workspace' | 'layout'>;
 /** When a site's weekly report is due, and how the last one went. */
 export function weeklyDigest({ workspace, layout }: Stores, siteUid: string): WeeklyDigest {
   requireSite(workspace, { siteUid });
-  const state = getWeeklyDigestState(workspace, siteUid);
+  const saved = getWeeklyDigestState(workspace, siteUid);
+  const state = saved ?? NO_DIGESTS;
   const now = new Date();
   const { firstMonday, last } = state;
   const owed = owedMonday(state, now);
@@ -27,7 +32,9 @@ export function weeklyDigest({ workspace, layout }: Stores, siteUid: string): We
     nextDue: firstMonday === null ? null : (retry?.after ?? isoUtcNow(momentOf(next))),
     lastGenerated: last?.generated ?? null,
     endDate: last?.end ?? null,
-    message: retry && messageOf(retry.reason, reportBranding(workspace, siteUid).needsRepair),
+    message: saved
+      ? retry && messageOf(retry.reason, reportBranding(workspace, siteUid).needsRepair)
+      : 'The saved schedule is damaged, so no reports are made. Turn it on again to mend it.',
     canReveal: last !== null && weeklyDigestPath(layout.reportsDir, siteUid, last.end) !== null,
   };
 }
@@ -35,7 +42,7 @@ export function weeklyDigest({ workspace, layout }: Stores, siteUid: string): We
 export function setWeeklyDigest(stores: Stores, siteUid: string, enabled: boolean): WeeklyDigest {
   const { workspace } = stores;
   requireSite(workspace, { siteUid });
-  const state = getWeeklyDigestState(workspace, siteUid);
+  const state = getWeeklyDigestState(workspace, siteUid) ?? NO_DIGESTS;
   if (enabled !== (state.firstMonday !== null)) {
     const firstMonday = enabled ? nextMonday(new Date()) : null;
     saveWeeklyDigestState(workspace, siteUid, { ...state, firstMonday, retry: null });

@@ -63,3 +63,19 @@ test("each Monday's report is made once its figures are final, and only the late
   });
   expect(await world.call('site.weeklyDigest', { siteUid: other })).toMatchObject({ status: 'off' });
 });
+
+test('a damaged schedule costs no other site its reports, and turning it on mends it', async () => {
+  const world = await startWorld({ dueTasks: [weeklyDigests] });
+  const { stores } = world.service.context;
+  const days = { last: '2026-12-11', count: 14, day: () => ({ clicks: 5 }) };
+  const [siteUid, other] = ['tidewell', 'marlow'].map((slug) => searchedSite(stores, slug, days));
+  await world.call('site.setWeeklyDigest', { siteUid: other!, enabled: true });
+  stores.workspace.setMeta(`site.weekly_digest.${siteUid}`, '{"firstMonday":');
+  world.clock.set(at('2026-12-14'));
+  await world.call('runs.runDue');
+  expect(await world.call('site.weeklyDigest', { siteUid: other! })).toMatchObject({ status: 'ready' });
+  const damaged = await world.call('site.weeklyDigest', { siteUid: siteUid! });
+  expect(damaged).toMatchObject({ enabled: false, message: expect.stringContaining('Turn it on again') });
+  const mended = await world.call('site.setWeeklyDigest', { siteUid: siteUid!, enabled: true });
+  expect(mended).toMatchObject({ enabled: true, status: 'scheduled', message: null });
+});

@@ -31,18 +31,12 @@ export const weeklyDigests: DueTask = {
   },
 };
 
-function owedSites({ stores: { workspace }, log }: ServiceContext): { site: SiteRow; monday: string }[] {
+function owedSites({ stores: { workspace } }: ServiceContext): { site: SiteRow; monday: string }[] {
   const now = new Date();
   return listSites(workspace).flatMap((site) => {
-    try {
-      const state = getWeeklyDigestState(workspace, site.site_uid);
-      const monday = owedMonday(state, now);
-      return monday !== null && !isResting(state, monday, now) ? [{ site, monday }] : [];
-    } catch (error) {
-      // One site's damaged schedule must not cost the others their reports.
-      log.error(`The weekly report of ${site.domain} could not be looked at.`, error);
-      return [];
-    }
+    const state = getWeeklyDigestState(workspace, site.site_uid);
+    const monday = state && owedMonday(state, now);
+    return monday !== null && !isResting(state!, monday, now) ? [{ site, monday }] : [];
   });
 }
 
@@ -59,7 +53,7 @@ async function makeDigest(service: ServiceContext, site: SiteRow, monday: string
   const save = (change: () => Partial<WeeklyDigestState>) => {
     if (!getSite(workspace, siteUid)) return;
     const state = getWeeklyDigestState(workspace, siteUid);
-    if (state.firstMonday === null || state.firstMonday > monday) return;
+    if (!state?.firstMonday || state.firstMonday > monday) return;
     saveWeeklyDigestState(workspace, siteUid, { ...state, ...change() });
   };
   const again = (reason: 'waiting' | 'failed') => () => ({

@@ -1,4 +1,3 @@
-import { AppError } from '#shared/errors/app-error.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { type WeeklyDigestState, weeklyDigestStateSchema } from '../../service/weekly-digest-state.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -6,12 +5,14 @@ import type { WorkspaceStore } from './workspace-store.ts';
 /** Before a site's id: the key in `workspace_meta` under which its weekly reports are kept, for as long as the site is. */
 const WEEKLY_DIGEST_PREFIX = 'site.weekly_digest.';
 
-export function getWeeklyDigestState(workspace: WorkspaceStore, siteUid: string): WeeklyDigestState {
+/** Of a site whose weekly reports were never turned on. */
+export const NO_DIGESTS: WeeklyDigestState = { firstMonday: null, last: null, retry: null };
+
+/** Null when what was saved is damaged. */
+export function getWeeklyDigestState(workspace: WorkspaceStore, siteUid: string): WeeklyDigestState | null {
   const stored = workspace.getMeta(WEEKLY_DIGEST_PREFIX + siteUid);
-  if (stored === null) return { firstMonday: null, last: null, retry: null };
-  const read = weeklyDigestStateSchema.safeParse(parseJson(stored));
-  if (read.success) return read.data;
-  throw new AppError('storage_unavailable', 'The saved schedule of weekly reports is damaged.', { siteUid });
+  if (stored === null) return NO_DIGESTS;
+  return weeklyDigestStateSchema.safeParse(parseJson(stored)).data ?? null;
 }
 
 export function saveWeeklyDigestState(

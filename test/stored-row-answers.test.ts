@@ -3,10 +3,10 @@ import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts
 import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
-import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
 import { insertRankObservation, listRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { upsertSiteDecision } from '#engine/storage/workspace/site-decisions.ts';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';

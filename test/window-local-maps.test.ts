@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { siteIn } from './support/workspace-store.ts';
 import { StandInDataForSeo } from './world/dataforseo/dataforseo.ts';
 import { startWorld } from './world/world.ts';

@@ -21,7 +21,7 @@ import type { DaemonConnectorOptions } from './connector/connector-settings.ts';
 import { DaemonConnector } from './connector/daemon-connector.ts';
 import { desktopHost } from './desktop-host.ts';
 import { PreviewWindowManager } from './previews/preview-window-manager.ts';
-import { offerBackgroundServiceOnce } from './service-offer/offer-once.ts';
+import { offerBackgroundServiceOnce } from './service-offer/offer-background-service-once.ts';
 import { fileSetupHost } from './setup/setup-host.ts';
 import { mainWindowOptions } from './window/main-window.ts';
 

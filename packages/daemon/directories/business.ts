@@ -1,4 +1,4 @@
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { wordsOfName } from '../sites/names-any.ts';

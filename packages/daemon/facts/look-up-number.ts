@@ -7,8 +7,8 @@ import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { askRegister } from '../sources/abr/ask-register.ts';
-import { validateAbn } from './business-number.ts';
 import { replaceFact } from './save-fact.ts';
+import { validateAbn } from './validate-abn.ts';
 
 /** Where a number that was looked up is kept. Work Orders and the facts file know it by this name. */
 export const NUMBER_FACT = 'business_reg';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { deleteTrackedTarget, upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { geoGridSnapshot } from './geo-grid-snapshot.ts';

@@ -2,7 +2,7 @@ import {
   getSiteLocation,
   listSiteLocations,
   type SiteLocationRow,
-} from '#engine/storage/workspace/places.ts';
+} from '#engine/storage/workspace/site-locations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';

@@ -1,6 +1,6 @@
 import { all } from '#engine/storage/query.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import type { RankObservationRow } from '#engine/storage/workspace/rank-observations.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import { listTrackedTargets } from '#engine/storage/workspace/tracked-targets.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { SiteLocalMaps } from '#shared/daemon-registry/outputs/site-lenses.ts';

@@ -4,7 +4,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { GeoGridCompetitorEntry, GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { sum } from '#shared/timeline/known-values.ts';
-import { layoutInKey } from './pin-key.ts';
+import { layoutInKey } from './grid-layout.ts';
 
 /** Nobody scrolls further than that on a map, so a place below it counts as none. */
 export const LAST_PLACE = 20;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getMetricSeries } from '#engine/storage/workspace/metric-observations.ts';
-import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';

@@ -1,5 +1,5 @@
 import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';

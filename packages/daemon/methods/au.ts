@@ -1,5 +1,5 @@
-import { validateAbn } from '../facts/business-number.ts';
 import { lookUpNumber, NUMBER_FACT } from '../facts/look-up-number.ts';
+import { validateAbn } from '../facts/validate-abn.ts';
 import { pastedKey, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';

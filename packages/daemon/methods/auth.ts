@@ -1,7 +1,7 @@
 import { authStatus } from '../auth/auth-status.ts';
+import { checkGoogle } from '../auth/check-google.ts';
 import { clearCredentials } from '../auth/clear-credentials.ts';
 import { saveDataForSeoLogin } from '../auth/dataforseo-login.ts';
-import { checkGoogle } from '../auth/google-check.ts';
 import { saveGoogleClient } from '../auth/google-client.ts';
 import { googleProperties } from '../auth/google-properties.ts';
 import { saveServiceAccount } from '../auth/google-service-account.ts';

@@ -1,7 +1,7 @@
 import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import { listSiteDecisions } from '#engine/storage/workspace/site-decisions.ts';
 import { listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
-import { deleteOwnerRecord } from '../facts/delete-record.ts';
+import { deleteOwnerRecord } from '../facts/delete-owner-record.ts';
 import { saveDecision } from '../facts/save-decision.ts';
 import { saveFact } from '../facts/save-fact.ts';
 import { saveRecord } from '../facts/save-record.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { upsertDirectoryProfile } from '#engine/storage/workspace/directory-profiles.ts';
-import { upsertSiteLocation } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 

@@ -1,4 +1,4 @@
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { deleteLocation, saveLocation } from '../sites/locations.ts';

@@ -1,4 +1,4 @@
-import { deleteOwnerRecord } from '../facts/delete-record.ts';
+import { deleteOwnerRecord } from '../facts/delete-owner-record.ts';
 import { addProof } from '../proof/add-proof.ts';
 import { importJobHistory } from '../proof/import-job-history.ts';
 import type { Handlers } from '../server/handler.ts';

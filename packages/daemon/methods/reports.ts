@@ -6,7 +6,7 @@ import { saveNote } from '../reports/monthly/save-note.ts';
 import { recordedExports, recordPdf } from '../reports/recorded-exports.ts';
 import { reportBranding, saveReportBranding } from '../reports/report-branding.ts';
 import { requireBranding } from '../reports/require-branding.ts';
-import { setWeeklyDigest, weeklyDigest } from '../reports/weekly-digest/weekly-digest.ts';
+import { digestSchedule, setDigestSchedule } from '../reports/weekly-digest/digest-schedule.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -53,6 +53,6 @@ export const reportHandlers = {
     reportBranding(workspace, input?.siteUid ?? null, input?.preview),
   'reports.saveBranding': ({ siteUid = null, branding, expectedRevision }, { stores: { workspace } }) =>
     saveReportBranding(workspace, siteUid, branding, expectedRevision),
-  'site.weeklyDigest': ({ siteUid }, { stores }) => weeklyDigest(stores, siteUid),
-  'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setWeeklyDigest(stores, siteUid, enabled),
+  'site.weeklyDigest': ({ siteUid }, { stores }) => digestSchedule(stores, siteUid),
+  'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setDigestSchedule(stores, siteUid, enabled),
 } satisfies Partial<Handlers>;

@@ -4,7 +4,7 @@ import {
   type SiteLocationInput,
   type SiteLocationRow,
   upsertSiteLocation,
-} from '#engine/storage/workspace/places.ts';
+} from '#engine/storage/workspace/site-locations.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { validateCoordinates } from '#shared/validate-coordinates.ts';

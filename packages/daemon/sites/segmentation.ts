@@ -1,5 +1,5 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import { getSiteServiceTerms } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';

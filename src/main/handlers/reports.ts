@@ -1,4 +1,4 @@
-import { weeklyDigestPath } from '#engine/service/weekly-digest-path.ts';
+import { weeklyDigestPath } from '#engine/reports/weekly-digest-path.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { openRecordedExport } from '../reports/open-recorded-export.ts';
 import { recordedFileExists } from '../reports/recorded-file-exists.ts';

@@ -12,7 +12,7 @@ import { loadedLater } from './loaded-later.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
-import { ActivityTapeDrawer } from './shell/activity/activity-drawer.tsx';
+import { ActivityTapeDrawer } from './shell/activity/activity-tape-drawer.tsx';
 import { breadcrumbOf } from './shell/breadcrumb.ts';
 import { useWorkspaceHistory } from './shell/history/use-workspace-history.ts';
 import { OfflineGate } from './shell/offline/offline-gate.tsx';

@@ -1,8 +1,8 @@
 import { saveRivalPlaces } from '#daemon/local-maps/rival-places.ts';
 import { gridPoints } from '#daemon/paid/price/grid-points.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { utcDay } from '#shared/stored-time.ts';

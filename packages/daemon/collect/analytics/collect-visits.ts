@@ -6,7 +6,7 @@ import {
   listGa4Daily,
   upsertGa4Daily,
 } from '#engine/storage/workspace/ga4-daily.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, datesBetween, dayIn } from '#shared/calendar-day.ts';

@@ -1,5 +1,5 @@
 import { getKeywordMetricsForSite } from '#engine/storage/spend/keyword-metrics.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listTrackedTargets } from '#engine/storage/workspace/tracked-targets.ts';
 import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';

@@ -1,5 +1,5 @@
 import { placeAt } from '#shared/flat-map.ts';
-import type { GridLayout } from '../../local-maps/pin-key.ts';
+import type { GridLayout } from '../../local-maps/grid-layout.ts';
 
 export interface GridPoint {
   /** Both from 0, from the north-west. */

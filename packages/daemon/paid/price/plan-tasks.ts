@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
-import { layoutName } from '../../local-maps/pin-key.ts';
+import { layoutName } from '../../local-maps/grid-layout.ts';
 import { auditParts } from '../../prospects/audit-parts.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { answerCost, type BoughtBatch } from '../../visibility/bought-batches.ts';
 import type { SoldNamespace } from '../paid-services.ts';
-import type { AnswerContext, KeywordsContext, PinContext, SearchContext } from '../results/contexts.ts';
+import type { AnswerContext, KeywordsContext, PinContext, SearchContext } from '../results/task-contexts.ts';
 import { gridPoints } from './grid-points.ts';
 import { ANSWER_PRICE, keywordsPrice, LINKS_PRICE, searchPrice } from './prices.ts';
 

@@ -6,9 +6,9 @@ import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { assessAnswer } from '../../visibility/assess-answer.ts';
 import { boughtBatchSchema } from '../../visibility/bought-batches.ts';
-import type { AnswerContext } from './contexts.ts';
 import { instantIn } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
+import type { AnswerContext } from './task-contexts.ts';
 
 const text = z.string().nullish().catch(null);
 

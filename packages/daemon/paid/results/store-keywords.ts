@@ -3,8 +3,8 @@ import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import type { KeywordsContext } from './contexts.ts';
 import type { BoughtResult } from './store-results.ts';
+import type { KeywordsContext } from './task-contexts.ts';
 
 const figure = z.number().nullish().catch(null);
 

@@ -1,14 +1,14 @@
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
-import { pinKey } from '../../local-maps/pin-key.ts';
+import { pinKey } from '../../local-maps/grid-layout.ts';
 import { type RivalPlaces, rivalKey, saveRivalPlaces } from '../../local-maps/rival-places.ts';
 import { LAST_PLACE } from '../../local-maps/stored-grids.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import type { PinContext } from './contexts.ts';
 import { observeOnce } from './observe-once.ts';
 import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
+import type { PinContext } from './task-contexts.ts';
 
 /** Where a business stands on the map for somebody at one point of its grid. */
 export function storePin(service: ServiceContext, bought: BoughtResult): number {

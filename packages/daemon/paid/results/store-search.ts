@@ -1,9 +1,9 @@
 import { getTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import type { SearchContext } from './contexts.ts';
 import { observeOnce } from './observe-once.ts';
 import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
+import type { SearchContext } from './task-contexts.ts';
 
 /** Where a site stands in a search, and whether the AI Overview above it cites the site. */
 export function storeSearch(service: ServiceContext, bought: BoughtResult): number {

@@ -1,7 +1,7 @@
 import type { NewProposal } from '#engine/storage/workspace/release-proposals.ts';
 import { cutText } from '#shared/cut-text.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { pageFinder } from './page-of-file.ts';
+import { pageFinder } from './page-finder.ts';
 import type { GitCommit, GitHistory } from './read-history.ts';
 
 const LONGEST_SUBJECT = 200;

@@ -5,8 +5,8 @@ import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-
 import { monthInWords } from '#shared/month-in-words.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { keepAnswer } from '../../jobs/whole-answers.ts';
-import { readMonthReports } from './month-reports.ts';
 import { monthSummary } from './month-summary.ts';
+import { readMonthReports } from './read-month-reports.ts';
 import { recordReports, type WrittenReport, writeReport } from './written-reports.ts';
 
 export interface MonthExport {

@@ -5,7 +5,7 @@ import { monthInWords } from '#shared/month-in-words.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
-import type { SkippedSite } from './month-reports.ts';
+import type { SkippedSite } from './read-month-reports.ts';
 import type { WrittenReport } from './written-reports.ts';
 
 /** The text file beside a month's reports. Each site's address is in it, by which a removal of the site finds it. */

@@ -1,4 +1,4 @@
-import type { WeeklyDigestState } from '#engine/service/weekly-digest-state.ts';
+import type { WeeklyDigestState } from '#engine/reports/weekly-digest-state.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 

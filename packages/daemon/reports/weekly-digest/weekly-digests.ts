@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { MAX_DIGEST_BYTES, weeklyDigestFileName } from '#engine/service/weekly-digest-path.ts';
-import type { WeeklyDigestState } from '#engine/service/weekly-digest-state.ts';
+import { MAX_DIGEST_BYTES, weeklyDigestFileName } from '#engine/reports/weekly-digest-path.ts';
+import type { WeeklyDigestState } from '#engine/reports/weekly-digest-state.ts';
 import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWeeklyDigestState, saveWeeklyDigestState } from '#engine/storage/workspace/weekly-digests.ts';

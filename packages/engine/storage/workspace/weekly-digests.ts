@@ -1,5 +1,5 @@
 import { parseJson } from '#shared/parse-json.ts';
-import { type WeeklyDigestState, weeklyDigestStateSchema } from '../../service/weekly-digest-state.ts';
+import { type WeeklyDigestState, weeklyDigestStateSchema } from '../../reports/weekly-digest-state.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Before a site's id: the key in `workspace_meta` under which its weekly reports are kept, for as long as the site is. */

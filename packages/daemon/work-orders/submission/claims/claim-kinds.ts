@@ -1,4 +1,4 @@
-import { validateAbn } from '../../../facts/business-number.ts';
+import { validateAbn } from '../../../facts/validate-abn.ts';
 import { isThing, KNOWN_SUBURB } from './suburb-names.ts';
 
 export interface FoundClaim {

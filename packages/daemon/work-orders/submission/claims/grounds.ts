@@ -1,5 +1,5 @@
 import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
-import { listSiteLocations } from '#engine/storage/workspace/places.ts';
+import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { type FactValues, isVouchedFor, standingFacts, valuesOf } from '../../facts-for-claims.ts';

@@ -12,9 +12,9 @@ import { AlertMarkers } from './alerts-layer.tsx';
 import styles from './chart-drawing.module.css';
 import { BASELINE, CHART_HEIGHT, type ChartScales, PLOT_HEIGHT, PLOT_TOP } from './chart-scales.ts';
 import type { ShownSeries } from './chart-series.ts';
+import { namePlace } from './name-place.ts';
 import { HolidayShading, NoteMarkers } from './notes-layer.tsx';
 import { ContentPins, FreezeStrips, ReleaseTags, releaseTags } from './release-marks.tsx';
-import { placeName } from './series-names.ts';
 import type { AlertMarker } from './timeline-alerts.ts';
 import type { PointInspection } from './use-point-inspection.ts';
 
@@ -138,7 +138,7 @@ const Lines = memo(({ scales, model: { points }, series, releases, alertMarkers 
   ];
   const [mainName, sessionsName] = [
     showMain &&
-      placeName(
+      namePlace(
         series.mainLabel,
         points,
         mainKey,
@@ -148,7 +148,7 @@ const Lines = memo(({ scales, model: { points }, series, releases, alertMarkers 
         taken,
       ),
     showSessions &&
-      placeName(
+      namePlace(
         'GA4 organic sessions',
         points,
         'ga4Sessions',

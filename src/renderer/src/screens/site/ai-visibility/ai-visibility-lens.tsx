@@ -26,8 +26,7 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
     surfaces.reload();
   }
   return (
-    // Another site starts afresh.
-    <section key={siteUid} aria-label="AI visibility" className={styles.lens}>
+    <section aria-label="AI visibility" className={styles.lens}>
       {answers.error && <Banner tone="fail">{answers.error.message}</Banner>}
       {surfaces.error && (
         <LensError

@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
 import { SiteWatchlist } from '../../../components/watches/site-watchlist.tsx';
 import type { LensProps } from '../lenses.ts';
-import { SiteRivals } from '../rivals/monitor/rivals-panel.tsx';
+import { RivalsPanel } from '../rivals/monitor/rivals-panel.tsx';
 import { useWorkspace } from '../workspace.ts';
 import { SiteExperiments } from './experiments/site-experiments.tsx';
 import { readHistoryFocus } from './history-focus.ts';
@@ -33,7 +33,7 @@ export function HistoryLens({ siteUid }: LensProps) {
         />
       </div>
       {historyView === 'Watchlist' && <SiteWatchlist siteUid={siteUid} />}
-      {historyView === 'Rivals' && <SiteRivals siteUid={siteUid} />}
+      {historyView === 'Rivals' && <RivalsPanel siteUid={siteUid} />}
       {historyView === 'Experiments' && (
         <SiteExperiments
           key={focusNonce}

@@ -5,14 +5,14 @@ import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Fold } from '../fold.tsx';
-import { useOpenSource } from '../history-settings.ts';
+import { useOpenSourceSetting } from '../use-open-source-setting.ts';
 import styles from './coverage.module.css';
 
 /** Where the figures come from, and how many of the days have any. */
 export function Coverage({ report }: { report: SiteHistory }) {
   const { siteUid, days, property, ga4Property, filterScope, current } = report;
   const { searchFrom, searchThrough, organicThrough } = report;
-  const openSource = useOpenSource(siteUid);
+  const openSource = useOpenSourceSetting(siteUid);
   const ofDays = `/${plural(days, 'day')}`;
   const summary = [
     property ? `Search ${current.searchDays}${ofDays}` : 'Search Console unlinked',

@@ -3,9 +3,9 @@ import { dayLabel, scopeLabel, windowLabel } from '#shared/history/history-metri
 import type { HistoryPeriod, SiteHistory } from '#shared/history/site-history.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { LinkButton } from '../../../../components/pieces/button.tsx';
-import { quarterDays } from '../day/axis-days.ts';
 import { DayPanel, WithDay } from '../day/day-panel.tsx';
 import { DaySlider } from '../day/day-slider.tsx';
+import { quarterDays } from '../day/quarter-days.ts';
 import { useDayCursor } from '../day/use-day-cursor.ts';
 import { DayNotes } from './day-notes.tsx';
 import styles from './history-health.module.css';

@@ -11,8 +11,8 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { WithDay } from '../day/day-panel.tsx';
 import { useDayCursor } from '../day/use-day-cursor.ts';
-import { type SourceSetting, useOpenSource } from '../history-settings.ts';
 import { isChange } from '../signals/event-names.ts';
+import { type SourceSetting, useOpenSourceSetting } from '../use-open-source-setting.ts';
 import { DayInspector } from './day-inspector.tsx';
 import styles from './history-plot.module.css';
 import { HistorySeries } from './history-series.tsx';
@@ -84,7 +84,7 @@ function LegendEntry({ period, days, metric: { key, label, coverage }, kind }: L
 
 /** As high as the drawing, so that nothing moves when another metric is chosen. */
 function NoReadings({ report, metric }: Omit<HistoryPlotProps, 'onInspect'>) {
-  const openSource = useOpenSource(report.siteUid);
+  const openSource = useOpenSourceSetting(report.siteUid);
   const [name, setting, property]: [string, SourceSetting, string | null] = isSearchMetric(metric)
     ? ['Search Console', 'gsc_property', report.property]
     : ['Google Analytics', 'ga4_property_id', report.ga4Property];

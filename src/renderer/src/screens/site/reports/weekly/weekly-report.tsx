@@ -16,8 +16,8 @@ export function WeeklyReport({ siteUid, savedBranding }: WeeklyReportProps) {
   const isClient = site.data?.site_uid === siteUid && site.data.cadence_mode !== 'prospect_only';
   return (
     <div className={styles.weekly}>
-      {isClient && <WeeklySchedule key={`schedule ${siteUid}`} siteUid={siteUid} />}
-      <WeeklyFigures key={siteUid} siteUid={siteUid} site={site} branding={savedBranding} />
+      {isClient && <WeeklySchedule siteUid={siteUid} />}
+      <WeeklyFigures siteUid={siteUid} site={site} branding={savedBranding} />
     </div>
   );
 }

@@ -20,13 +20,8 @@ const FILTERS: { value: Filter; label: string; keeps: (rival: Rival) => boolean 
   { value: 'older', label: 'Older data', keeps: ({ stale }) => stale },
 ];
 
-/** Another site starts a fresh panel. */
-export function SiteRivals({ siteUid }: LensProps) {
-  return <RivalsPanel key={siteUid} siteUid={siteUid} />;
-}
-
 /** What changed for each rival between its two latest checks. */
-function RivalsPanel({ siteUid }: LensProps) {
+export function RivalsPanel({ siteUid }: LensProps) {
   const [filter, setFilter] = useState<Filter>('all');
   const [domain, setDomain] = useState<string | null>(null);
   const changes = { siteUid, invalidateDomains: ['runs', 'sites', 'timeline'] } as const;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pageFinder } from './page-of-file.ts';
+import { pageFinder } from './page-finder.ts';
 
 test.each([
   ['next', 'app/(shop)/pricing/page.tsx', '/pricing'],

@@ -9,9 +9,9 @@ import { Choice } from '../../components/pieces/choice.tsx';
 import { KeyCap } from '../../components/pieces/key-cap.tsx';
 import { EmptyState } from '../../components/pieces/section-state.tsx';
 import { ACTIVITY_BUTTON_ID } from '../top-bar/top-bar.tsx';
-import styles from './activity-drawer.module.css';
 import { isWriteAction } from './activity-event.ts';
 import { ActivityRow } from './activity-row.tsx';
+import styles from './activity-tape-drawer.module.css';
 
 interface ActivityTapeDrawerProps {
   open: boolean;

@@ -10,7 +10,7 @@ interface NamePlace {
 }
 
 /** Where a line's name has the most room: above both lines, or below them. Null when nothing is free. */
-export function placeName(
+export function namePlace(
   name: string,
   points: readonly TimelinePoint[],
   key: LineKey,

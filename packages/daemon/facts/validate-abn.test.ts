@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { validateAbn } from './business-number.ts';
+import { validateAbn } from './validate-abn.ts';
 
 test.each([
   ['51 824 753 556', '51 824 753 556'],

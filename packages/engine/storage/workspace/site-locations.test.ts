@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
-import { deleteSiteLocation, getSiteLocation, listSiteLocations, upsertSiteLocation } from './places.ts';
+import {
+  deleteSiteLocation,
+  getSiteLocation,
+  listSiteLocations,
+  upsertSiteLocation,
+} from './site-locations.ts';
 import {
   deactivateTrackedTarget,
   deleteTrackedTarget,

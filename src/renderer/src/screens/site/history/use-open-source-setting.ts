@@ -5,7 +5,7 @@ import { useOpenTarget } from '../../../navigation/open-target.ts';
 export type SourceSetting = 'gsc_property' | 'ga4_property_id';
 
 /** Opens the setting of a source; null where nothing can be opened. */
-export function useOpenSource(siteUid: string): ((setting: SourceSetting) => void) | null {
+export function useOpenSourceSetting(siteUid: string): ((setting: SourceSetting) => void) | null {
   const openTarget = useOpenTarget();
   if (!openTarget) return null;
   return (setting) =>

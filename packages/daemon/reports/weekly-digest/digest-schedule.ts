@@ -1,5 +1,5 @@
-import { weeklyDigestPath } from '#engine/service/weekly-digest-path.ts';
-import type { WeeklyDigestState } from '#engine/service/weekly-digest-state.ts';
+import { weeklyDigestPath } from '#engine/reports/weekly-digest-path.ts';
+import type { WeeklyDigestState } from '#engine/reports/weekly-digest-state.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import {
   getWeeklyDigestState,
@@ -15,7 +15,7 @@ import { momentOf, nextMonday, owedMonday } from './mondays.ts';
 type Stores = Pick<WorkspaceManager, 'workspace' | 'layout'>;
 
 /** When a site's weekly report is due, and how the last one went. */
-export function weeklyDigest({ workspace, layout }: Stores, siteUid: string): WeeklyDigest {
+export function digestSchedule({ workspace, layout }: Stores, siteUid: string): WeeklyDigest {
   requireSite(workspace, { siteUid });
   const saved = getWeeklyDigestState(workspace, siteUid);
   const state = saved ?? NO_DIGESTS;
@@ -39,7 +39,7 @@ export function weeklyDigest({ workspace, layout }: Stores, siteUid: string): We
   };
 }
 
-export function setWeeklyDigest(stores: Stores, siteUid: string, enabled: boolean): WeeklyDigest {
+export function setDigestSchedule(stores: Stores, siteUid: string, enabled: boolean): WeeklyDigest {
   const { workspace } = stores;
   requireSite(workspace, { siteUid });
   const state = getWeeklyDigestState(workspace, siteUid) ?? NO_DIGESTS;
@@ -47,7 +47,7 @@ export function setWeeklyDigest(stores: Stores, siteUid: string, enabled: boolea
     const firstMonday = enabled ? nextMonday(new Date()) : null;
     saveWeeklyDigestState(workspace, siteUid, { ...state, firstMonday, retry: null });
   }
-  return weeklyDigest(stores, siteUid);
+  return digestSchedule(stores, siteUid);
 }
 
 /** One from before the reports were last turned on says nothing about how they go now. */

@@ -75,14 +75,17 @@ export function listUnmaterialisedEntries(
   );
 }
 
-/** The accepted entries whose tasks are final, so that their results can become observations now. */
+/**
+ * The accepted entries whose tasks are final, so that their results can become observations now. Asked for by name, the
+ * final states would bring up every task that was ever bought, and the few entries only after them.
+ */
 export function listMaterialisableEntries(spend: DfsStore): OwedEntryRow[] {
   return all(
     spend.db,
     `${OWED_ENTRIES}
      JOIN dfs_pending_tasks AS task USING (cache_key, sample_index)
      WHERE entry.materialised_at IS NULL AND entry.outcome IN ('fetched', 'submitted')
-       AND task.status IN ('completed', 'failed', 'expired')
+       AND task.status NOT IN ('submitted', 'ambiguous')
      ORDER BY entry.intent_id, entry.entry_index`,
   );
 }

@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
+import { sumOf } from '#shared/sum.ts';
 
 /** Of a service with all its processes, in MB. They run one program, whose own pages are in memory only once. */
 export function memoryOf(pid: number): number {
@@ -9,6 +10,6 @@ export function memoryOf(pid: number): number {
     const kilobytes = (name: string) => Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]);
     return { own: kilobytes('RssAnon'), program: kilobytes('RssFile') };
   });
-  const own = processes.reduce((sum, process) => sum + process.own, 0);
+  const own = sumOf(processes, (process) => process.own);
   return (own + Math.max(...processes.map(({ program }) => program))) / 1024;
 }

@@ -2,7 +2,7 @@ import { get } from '#engine/storage/query.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { eachSite } from '../collect/each-site.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
@@ -26,8 +26,8 @@ export const weeklyRivalVisits: DueTask = {
         visitRivals(siteUid, helpers),
       );
       return {
-        competitorDiffsChecked: sum(visits.map(({ checked }) => checked)),
-        competitorDiffsChanged: sum(visits.map(({ changed }) => changed)),
+        competitorDiffsChecked: sumOf(visits, ({ checked }) => checked),
+        competitorDiffsChanged: sumOf(visits, ({ changed }) => changed),
       };
     }),
 };

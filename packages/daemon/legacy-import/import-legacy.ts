@@ -10,6 +10,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { LegacyImportResult } from '#shared/daemon-registry/outputs/legacy-import.ts';
 import { plural } from '#shared/plain-number.ts';
+import { sumOf } from '#shared/sum.ts';
 import { joinRunning } from '../backup/join-running.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import { findRepositories, type Repository } from '../repositories/find-repositories.ts';
@@ -126,8 +127,7 @@ function reportOn(
   const taken = sites.filter(({ isTaken }) => isTaken);
   const added = taken.filter(({ site }) => site === null);
   const existing = sites.filter(({ site }) => site !== null);
-  const total = (count: (planned: PlannedSite) => number) =>
-    taken.reduce((sum, planned) => sum + count(planned), 0);
+  const total = (count: (planned: PlannedSite) => number) => sumOf(taken, count);
   return {
     dryRun,
     sitesImported: added.length,
@@ -135,7 +135,7 @@ function reportOn(
     sitesLeftAlone: sites.length - taken.length,
     releasesImported: total(({ releases }) => releases.length),
     trackedTargetsImported: total(({ old }) => old.searchQueries.length + old.mapsQueries.length),
-    historyRowsImported: total(({ history }) => history.reduce((sum, { days }) => sum + days.length, 0)),
+    historyRowsImported: total(({ history }) => sumOf(history, ({ days }) => days.length)),
     blobsStored: total(({ history }) => history.length),
     dfsLedgerRowsImported: charges.length,
     dfsKeywordMetricsImported: keywords.length,

@@ -6,7 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpImportResult } from '#shared/daemon-registry/outputs/local-sources.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { KEYWORD_IMPRESSIONS, METRIC_KEYS, PROFILE_FIGURES, type ProfileFigure } from './profile-metrics.ts';

@@ -1,7 +1,7 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { type RivalPlaces, rivalKey } from './rival-places.ts';
 import { averageRank, countAmongFirst, type StoredGrid, type StoredPin } from './stored-grids.ts';
 

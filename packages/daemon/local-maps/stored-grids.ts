@@ -3,7 +3,7 @@ import type { RankObservationRow } from '#engine/storage/workspace/rank-observat
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { GeoGridCompetitorEntry, GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { parseJson } from '#shared/parse-json.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { layoutInKey } from './grid-layout.ts';
 
 /** Nobody scrolls further than that on a map, so a place below it counts as none. */

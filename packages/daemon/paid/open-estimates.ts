@@ -11,6 +11,7 @@ import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { endLiveHolds } from './collect/end-live-holds.ts';
@@ -33,7 +34,7 @@ export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput
       ...(heldUntil !== null && { heldUntil }),
     };
   });
-  return { estimates, totalMicros: estimates.reduce((sum, { estimatedMicros }) => sum + estimatedMicros, 0) };
+  return { estimates, totalMicros: sumOf(estimates, ({ estimatedMicros }) => estimatedMicros) };
 }
 
 /** The owner's decision to stop counting one of them. What was settled meanwhile stays as it is. */

@@ -21,6 +21,7 @@ import { setCache } from '#engine/storage/spend/provider-cache.ts';
 import { markLedgerEstimate } from '#engine/storage/spend/spend-ledger.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { parseJson } from '#shared/parse-json.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { Fate } from './fates.ts';
 
 /** The provider keeps results for so long. */
@@ -66,7 +67,7 @@ export function saveFates(
       markIntentDispatched(dfs, intentId, { actualMicros: null, entryOutcomes: [], note });
       return;
     }
-    const chargedMicros = entries.reduce((sum, entry) => sum + chargedFor(entry), 0);
+    const chargedMicros = sumOf(entries, chargedFor);
     const refusal = [...fates.values()].find(({ is }) => is === 'refused');
     const note =
       refusal?.is === 'refused'

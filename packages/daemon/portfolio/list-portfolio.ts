@@ -9,6 +9,7 @@ import { DAY_MS } from '#shared/durations.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 
@@ -66,7 +67,7 @@ export async function listPortfolio(
   return {
     rows,
     total: rows.length,
-    totalMtdSpendMicros: rows.reduce((total, row) => total + row.mtd_spend_micros, 0),
+    totalMtdSpendMicros: sumOf(rows, (row) => row.mtd_spend_micros),
   };
 }
 

@@ -7,6 +7,7 @@ import {
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
+import { sumOf } from '#shared/sum.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import { commonSearchDay, MOST_DAYS_BACK } from './common-search-day.ts';
@@ -105,13 +106,13 @@ function periodUpTo(gsc: GscStore, collected: CollectedSite, end: string): Perio
   const last = datesBetween(addDays(end, -MOST_DAYS_BEHIND), end).findLast((date) => days.has(date)) ?? end;
   const latest = wholePeriod(days, last);
   const previous = wholePeriod(days, addDays(last, -PERIOD));
-  const impressions = latest && sum(latest, (day) => day.impressions);
+  const impressions = latest && sumOf(latest, (day) => day.impressions);
   return {
-    gsc_clicks_28d: latest && sum(latest, (day) => day.clicks),
-    gsc_clicks_prev_28d: previous && sum(previous, (day) => day.clicks),
+    gsc_clicks_28d: latest && sumOf(latest, (day) => day.clicks),
+    gsc_clicks_prev_28d: previous && sumOf(previous, (day) => day.clicks),
     gsc_impressions_28d: impressions,
     gsc_avg_position_28d: impressions
-      ? sum(latest!, (day) => day.position * day.impressions) / impressions
+      ? sumOf(latest!, (day) => day.position * day.impressions) / impressions
       : null,
     gsc_daily_sparkline: dailyClicks(gsc, collected, datesUpTo(last, PERIOD)),
   };
@@ -137,8 +138,4 @@ function wholePeriod(days: Days, last: string): PropertyDay[] | null {
 
 function datesUpTo(last: string, count: number): string[] {
   return datesBetween(addDays(last, 1 - count), last);
-}
-
-function sum(days: PropertyDay[], figure: (day: PropertyDay) => number): number {
-  return days.reduce((total, day) => total + figure(day), 0);
 }

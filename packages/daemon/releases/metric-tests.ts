@@ -1,6 +1,6 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import type { ReadBackMethod, ReadBackMetric, ReadBackMetricTest } from '#shared/releases/read-back.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { dispersion } from './statistics/dispersion.ts';
 import { fisherExactTest, poissonRateTest } from './statistics/exact-tests.ts';
 import { welchTest } from './statistics/welch-test.ts';
@@ -48,13 +48,13 @@ export function testMetrics(periods: Periods): ReadBackMetricTest[] {
 }
 
 export function total(days: readonly PropertyDay[], figure: 'clicks' | 'impressions'): number {
-  return sum(days.map((day) => day[figure]));
+  return sumOf(days, (day) => day[figure]);
 }
 
 /** Each appearance counts once. Null without any. */
 export function averagePosition(days: readonly PropertyDay[]): number | null {
   const impressions = total(days, 'impressions');
-  return impressions > 0 ? sum(days.map((day) => day.position * day.impressions)) / impressions : null;
+  return impressions > 0 ? sumOf(days, (day) => day.position * day.impressions) / impressions : null;
 }
 
 /** The first floor that isn't reached, or the last of them. */

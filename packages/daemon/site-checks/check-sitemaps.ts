@@ -1,6 +1,7 @@
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { plural } from '#shared/plain-number.ts';
+import { sumOf } from '#shared/sum.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
@@ -46,7 +47,7 @@ export function sitemapsInWords(sitemaps: SiteFetchRow[], isNamed: boolean): str
     return answered && !isNamed ? 'It has no sitemap.' : 'Its sitemap could not be read.';
   }
   if (found.some(({ url_count }) => url_count === null)) return 'It has a sitemap.';
-  const pages = found.reduce((total, { url_count }) => total + url_count!, 0);
+  const pages = sumOf(found, ({ url_count }) => url_count!);
   return `Its sitemap lists ${plural(pages, 'page')}.`;
 }
 

@@ -10,6 +10,7 @@ import { isInside } from '#engine/storage/is-inside.ts';
 import type { SiteExportResult } from '#shared/daemon-registry/outputs/site-export.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { requireIdentity } from '../site-removal/removal-plan.ts';
 import { evidenceFileName } from './evidence-file-name.ts';
@@ -65,7 +66,7 @@ export async function exportSite(
       files: entries.length,
       evidenceFiles: found.length,
       missingEvidence: missing,
-      rows: tables.reduce((total, { rows }) => total + rows, 0),
+      rows: sumOf(tables, ({ rows }) => rows),
       verified: true,
       createdAt,
     };

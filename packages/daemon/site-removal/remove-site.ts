@@ -28,6 +28,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-removal.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { alone } from '../backup/backup-jobs.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
 import { deleteSyncToken } from '../enquiries/enquiry-source.ts';
@@ -78,7 +79,7 @@ async function deleteEverything(
   };
   const count = ({ deleted }: TreatedRows) => {
     removed.rows.push(...deleted);
-    removed.rowsRemoved += deleted.reduce((total, { rows }) => total + rows, 0);
+    removed.rowsRemoved += sumOf(deleted, ({ rows }) => rows);
   };
 
   begin(1, 'Deleting reports and evidence');

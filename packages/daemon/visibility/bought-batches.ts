@@ -5,6 +5,7 @@ import type { DispatchIntentRow } from '#engine/storage/spend/dispatch-intents.t
 import type { VisibilityCostProof } from '#shared/daemon-registry/outputs/visibility.ts';
 import { nonNegativeIntSchema, positiveIntSchema } from '#shared/daemon-registry/primitives.ts';
 import { parseJson } from '#shared/parse-json.ts';
+import { sumOf } from '#shared/sum.ts';
 
 /**
  * What is known of a whole batch of answers before any arrives. Samples are stored without it, so each paid request of the
@@ -55,8 +56,8 @@ export function answerCost({ db }: DfsStore): VisibilityCostProof {
   ).filter(({ accepted }) => accepted > 0);
   const [latest] = requests.flatMap(batchOf);
   const paid = requests.filter((request) => latest && batchOf(request)[0]?.batchId === latest.batchId);
-  const sampleCount = paid.reduce((sum, { accepted }) => sum + accepted, 0);
-  const totalMicros = paid.reduce((sum, { actual_micros }) => sum + actual_micros!, 0);
+  const sampleCount = sumOf(paid, ({ accepted }) => accepted);
+  const totalMicros = sumOf(paid, ({ actual_micros }) => actual_micros!);
   const has = (namespace: Request['namespace']) => paid.some((request) => request.namespace === namespace);
   return {
     verified: sampleCount > 0,

@@ -3,6 +3,7 @@ import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Optional } from '#shared/optional.ts';
 import { parseJson } from '#shared/parse-json.ts';
+import { sumOf } from '#shared/sum.ts';
 import { BackupDamagedError } from './backup-errors.ts';
 import {
   allowedArchivePathKind,
@@ -116,7 +117,7 @@ class Extraction implements AsyncDisposable {
     const raw = parseJson(this.#queue.take(this.#manifestBytes).toString('utf8'));
     if (raw === undefined) throw new BackupDamagedError('The backup manifest is not readable.');
     const manifest = assertManifest(raw, 2);
-    this.#total = manifest.files.reduce((total, { bytes }) => total + bytes, 0);
+    this.#total = sumOf(manifest.files, ({ bytes }) => bytes);
     await this.#options.onManifest?.(manifest);
     this.#manifest = manifest;
     return true;

@@ -6,6 +6,7 @@ import type { Optional } from '#shared/optional.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { powerShellText, shellPath } from '#shared/shell-path.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { RESTORED_FROM_CONFIG_KEY, RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
 import { revokeAllProfiles } from '../storage/control/agent-profiles.ts';
 import { recordBackupVerification } from '../storage/control/backup-verifications.ts';
@@ -134,7 +135,7 @@ async function unpack(archivePath: string, target: string, options: RestoreOptio
     signal,
     beforeWrite({ schemaVersions, files }) {
       refuseTooNew(tooNewStores(schemaVersions ?? {}));
-      const bytes = files.reduce((total, file) => total + file.bytes, SPARE_BYTES);
+      const bytes = SPARE_BYTES + sumOf(files, (file) => file.bytes);
       requireFreeSpace(target, bytes, 'restoring the backup', freeBytes);
     },
   });

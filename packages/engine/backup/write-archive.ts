@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import type { Optional } from '#shared/optional.ts';
+import { sumOf } from '#shared/sum.ts';
 import { BACKUP_MAGIC_V2, type BackupHeader } from './archive-head.ts';
 import { deriveKeyMaterial, keyCheck, resolveChunkBytes } from './backup-keys.ts';
 import { type BackupManifest, computeManifestSha256 } from './backup-manifest.ts';
@@ -96,7 +97,7 @@ async function* container(
   const text = Buffer.from(JSON.stringify(manifest), 'utf8');
   yield lengthOf(text);
   yield text;
-  const total = manifest.files.reduce((sum, { bytes }) => sum + bytes, 0);
+  const total = sumOf(manifest.files, ({ bytes }) => bytes);
   let done = 0;
   for (const { relativePath, bytes } of manifest.files) {
     let left = bytes;

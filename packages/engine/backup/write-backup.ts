@@ -3,6 +3,7 @@ import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import { sumOf } from '#shared/sum.ts';
 import { layoutFor } from '../storage/data-dir.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { type BackupCheck, checkBackup } from './check-backup.ts';
@@ -42,7 +43,7 @@ export async function writeBackup(
   try {
     writeFileSync(join(copies, UNFINISHED_NOTE), partial);
     const files = storeFiles(layout.root, activeGenerationId);
-    const bytes = BACKUP_STORES.reduce((total, store) => total + statSync(files[store]).size, 0);
+    const bytes = sumOf(BACKUP_STORES, (store) => statSync(files[store]).size);
     requireFreeSpace(copies, COPIES * bytes, 'the backup', freeBytes);
     const stores = await copyStores(layout, activeGenerationId, copies, signal);
     const evidence = await evidenceFiles(layout, stores.referencedBlobs, signal);

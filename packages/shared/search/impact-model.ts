@@ -1,3 +1,4 @@
+import { sumOf } from '../sum.ts';
 import type { OpportunityRadar } from './opportunity-radar.ts';
 
 /** What would the pages just outside the top ten gain at a better position, as often as they are shown now? */
@@ -77,11 +78,11 @@ export function radarPages<Row extends ImpactRow>(
   const qualifying = wins.filter((row) => qualifies(row, minImpressions));
   return [...Map.groupBy(qualifying, ({ pageUrl }) => pageUrl)]
     .map(([url, rows]): RadarPage<Row> => {
-      const impressions = total(rows, (row) => row.impressions);
-      const counts = { impressions, clicks: total(rows, (row) => row.clicks) };
+      const impressions = sumOf(rows, (row) => row.impressions);
+      const counts = { impressions, clicks: sumOf(rows, (row) => row.clicks) };
       return {
         url,
-        position: total(rows, (row) => row.position! * row.impressions) / impressions,
+        position: sumOf(rows, (row) => row.position! * row.impressions) / impressions,
         ...counts,
         queries: rows.length,
         frozen: rows.some((row) => row.frozen || row.frozenUntil),
@@ -129,14 +130,14 @@ export function impactCohort(pages: readonly RadarPage[], selection: ReadonlySet
       url,
       queries: keys.difference(shared).size,
       excluded: keys.intersection(shared).size,
-      impressions: total(own, (row) => row.impressions),
-      clicks: total(own, (row) => row.clicks),
+      impressions: sumOf(own, (row) => row.impressions),
+      clicks: sumOf(own, (row) => row.clicks),
     };
   });
   return {
     contributions,
-    clicks: total(contributions, (each) => each.clicks),
-    impressions: total(contributions, (each) => each.impressions),
+    clicks: sumOf(contributions, (each) => each.clicks),
+    impressions: sumOf(contributions, (each) => each.impressions),
     queries: pageOf.size - shared.size,
     shared: shared.size,
     frozen: pages.filter(({ frozen }) => frozen).length,
@@ -160,8 +161,4 @@ function qualifies(
     clicks >= 0 &&
     clicks <= impressions
   );
-}
-
-function total<Item>(items: readonly Item[], value: (item: Item) => number): number {
-  return items.reduce((sum, item) => sum + value(item), 0);
 }

@@ -1,7 +1,7 @@
 import { formatInt, plural } from '../plain-number.ts';
+import { sumOf } from '../sum.ts';
 import { clicksMetricLabel } from './clicks-metric.ts';
 import { formatDay } from './day-numbers.ts';
-import { sum } from './known-values.ts';
 import type { TimelineModel } from './timeline-model.ts';
 import type { TimelinePoint } from './timeline-points.ts';
 
@@ -26,7 +26,7 @@ export function describeTimeline(model: TimelineModel, label = clicksMetricLabel
 
 function daysInWords(points: readonly TimelinePoint[], known: readonly KnownPoint[]): string {
   if (known.length === 0) return 'all days unknown';
-  const total = formatInt(sum(known.map((point) => point.clicks)));
+  const total = formatInt(sumOf(known, (point) => point.clicks));
   const unknown = points.length - known.length;
   return `${total} in total over ${plural(known.length, 'known day')}${unknown > 0 ? `, ${plural(unknown, 'day')} unknown` : ''}`;
 }

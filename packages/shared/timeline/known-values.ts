@@ -1,3 +1,5 @@
+import { sum } from '../sum.ts';
+
 /** A null is a value that nobody knows, and never 0. */
 export type Known = number | null;
 
@@ -30,8 +32,4 @@ export function windowTotal(values: readonly Known[], needed: number): WindowTot
   const known = values.filter((value) => value !== null);
   const isWhole = values.length === needed && known.length === needed;
   return { total: isWhole ? sum(known) : null, knownDays: known.length, days: values.length };
-}
-
-export function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0);
 }

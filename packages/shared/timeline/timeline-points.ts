@@ -1,7 +1,8 @@
 import { addDays } from '../calendar-day.ts';
+import { sumOf } from '../sum.ts';
 import { type ClicksMetric, clicksFor, type TimelineRow } from './clicks-metric.ts';
 import { dateOfDayNumber, dayNumber } from './day-numbers.ts';
-import { type Known, sum, windowTotal } from './known-values.ts';
+import { type Known, windowTotal } from './known-values.ts';
 
 /** A day, or seven of them. A week has a total only when each of its days is known. */
 export interface TimelinePoint {
@@ -101,9 +102,9 @@ function averagePosition(
     positionKnownDays,
   ).total;
   if (impressions) {
-    const weighted = sum(days.map((day) => day.position! * day.impressions!));
+    const weighted = sumOf(days, (day) => day.position! * day.impressions!);
     return { position: weighted / impressions, positionKnownDays, positionMethod: 'impression_weighted' };
   }
-  const mean = sum(days.map((day) => day.position!)) / positionKnownDays;
+  const mean = sumOf(days, (day) => day.position!) / positionKnownDays;
   return { position: mean, positionKnownDays, positionMethod: 'mean' };
 }

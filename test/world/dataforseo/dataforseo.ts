@@ -1,4 +1,5 @@
 import { DAY_MS } from '#shared/durations.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { Internet } from '../internet/internet.ts';
 
 /** One line in the provider's book: a task that it took on, and what it charged. */
@@ -72,7 +73,7 @@ export class StandInDataForSeo {
   }
 
   get chargedMicros(): number {
-    return this.book.reduce((sum, { micros }) => sum + micros, 0);
+    return sumOf(this.book, ({ micros }) => micros);
   }
 
   async #answer(request: Request): Promise<Response> {

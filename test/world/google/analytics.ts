@@ -1,4 +1,5 @@
 import { DAY_MS } from '#shared/durations.ts';
+import { sum, sumOf } from '#shared/sum.ts';
 import { refusals } from './refusals.ts';
 
 /** Visits of one kind on one day. */
@@ -65,7 +66,7 @@ const DIMENSIONS: Record<string, (visits: Visits) => string> = {
 const METRICS: Record<string, (visits: Visits) => number> = {
   sessions: ({ sessions }) => sessions,
   engagedSessions: ({ engagedSessions }) => engagedSessions,
-  keyEvents: ({ keyEvents = {} }) => Object.values(keyEvents).reduce((sum, count) => sum + count, 0),
+  keyEvents: ({ keyEvents = {} }) => sum(Object.values(keyEvents)),
 };
 
 export class Analytics {
@@ -155,7 +156,7 @@ function report(property: AnalyticsProperty, asked: Report): Response {
   const rows = [...groups]
     .map(([keys, group]) => ({
       keys: JSON.parse(keys) as string[],
-      figures: metrics.map((name) => group.reduce((sum, each) => sum + measure(each, name), 0)),
+      figures: metrics.map((name) => sumOf(group, (each) => measure(each, name))),
     }))
     .filter(({ figures }) => figures.some((figure) => figure !== 0));
   for (const { desc, metric, dimension } of (

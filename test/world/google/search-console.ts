@@ -1,5 +1,6 @@
 import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { sumOf } from '#shared/sum.ts';
 import { refusals } from './refusals.ts';
 
 /** People's searches of one kind on one day, in which the site was shown. */
@@ -150,7 +151,7 @@ function report(searches: Searches[], query: Query, firstIncompleteDate: string)
     .filter(({ query }) => query !== null || !dimensions.includes('query'));
   const groups = Map.groupBy(counted, (each) => JSON.stringify(dimensions.map((name) => keyOf(each, name))));
   const rows = [...groups].map(([keys, group]) => {
-    const total = (count: (each: Searches) => number) => group.reduce((sum, each) => sum + count(each), 0);
+    const total = (count: (each: Searches) => number) => sumOf(group, count);
     const clicks = total((each) => each.clicks);
     const impressions = total((each) => each.impressions);
     const position = total((each) => each.position * each.impressions) / impressions;

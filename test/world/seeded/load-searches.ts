@@ -10,6 +10,7 @@ import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { Searches } from '../google/search-console.ts';
 import type { Business } from './business.ts';
 import { BUSINESSES, business, MOVED } from './businesses.ts';
@@ -114,8 +115,7 @@ function groups<Each extends Searches, Keys extends object>(
 
 function totalOf(searches: Searches[]): MetricRow | undefined {
   if (searches.length === 0) return undefined;
-  const sum = (figure: (each: Searches) => number) =>
-    searches.reduce((total, each) => total + figure(each), 0);
+  const sum = (figure: (each: Searches) => number) => sumOf(searches, figure);
   const impressions = sum((each) => each.impressions);
   const position = sum((each) => each.position * each.impressions) / impressions;
   return { clicks: sum((each) => each.clicks), impressions, position };

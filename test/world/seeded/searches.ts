@@ -1,5 +1,6 @@
 import { addDays } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { Searches } from '../google/search-console.ts';
 import { addressOf, areaPage, type Business, type Demand, pagesOf } from './business.ts';
 import { Random } from './random.ts';
@@ -45,7 +46,7 @@ export function searchesOn(business: Business, date: string, days: Days): Search
     const times = changes.reduce((product, change) => product * change.times, busy);
     const impressions = chance.count(interest.impressions * times);
     if (impressions === 0) return [];
-    const moved = changes.reduce((sum, { places = 0 }) => sum + places, 0);
+    const moved = sumOf(changes, ({ places = 0 }) => places);
     // A year ago the pages stood lower where the business has grown since.
     const position = Math.max(
       1,

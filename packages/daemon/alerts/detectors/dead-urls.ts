@@ -2,6 +2,7 @@ import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
+import { sumOf } from '#shared/sum.ts';
 import { type TrafficPage, trafficPages } from '../traffic-pages.ts';
 import { type FileProblem, isGone, judgeFile, recentFetches } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
@@ -64,7 +65,7 @@ export function deadBecause(fetch: SiteFetchRow, site: SiteRow): string | false 
 }
 
 function severityOf(url: string, pages: TrafficPage[] = []): AlertSeverity {
-  const total = pages.reduce((sum, { clicks }) => sum + clicks, 0);
+  const total = sumOf(pages, ({ clicks }) => clicks);
   const own = pages.find((page) => page.url === url)?.clicks ?? 0;
   return total > 0 && own >= LARGE_SHARE * total ? 'high' : 'medium';
 }

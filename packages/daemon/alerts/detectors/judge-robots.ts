@@ -1,6 +1,7 @@
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { plural } from '#shared/plain-number.ts';
+import { sumOf } from '#shared/sum.ts';
 import { robotsInForce } from '../../site-checks/robots-access.ts';
 import { type RobotsTxt, robotsVerdict, rulesFor } from '../../site-checks/robots-txt.ts';
 import type { TrafficPage } from '../traffic-pages.ts';
@@ -79,7 +80,7 @@ export function judgeRobots(
         const blocked = pages.filter(
           ({ url }) => isAllowed(known, url, fetch) && !isAllowed(robots, url, fetch),
         );
-        const clicks = blocked.reduce((total, page) => total + page.clicks, 0);
+        const clicks = sumOf(blocked, (page) => page.clicks);
         const count = plural(blocked.length, 'page');
         return (
           blocked.length > 0 && {

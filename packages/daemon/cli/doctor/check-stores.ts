@@ -1,6 +1,7 @@
 import { inspectStores } from '#engine/daemon/inspect-stores.ts';
 import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
 import { CLI_NAME } from '#shared/brand.ts';
+import { sumOf } from '#shared/sum.ts';
 import { commands } from '../commands.ts';
 import { isThere } from './check-data-dir.ts';
 import { type Diagnosis, found } from './diagnosis.ts';
@@ -15,7 +16,7 @@ export function checkStores(dataDir: string): Diagnosis {
     return found('problem', `${problem.title}. ${problem.summary}`, ...problem.choices.map(choice));
   }
   if (!inspection.established) return NONE_YET;
-  const megabytes = inspection.stores.reduce((sum, { bytes }) => sum + (bytes ?? 0), 0) / 1e6;
+  const megabytes = sumOf(inspection.stores, ({ bytes }) => bytes ?? 0) / 1e6;
   return found('ok', `All ${inspection.stores.length} are sound (${megabytes.toFixed(1)} MB).`);
 }
 

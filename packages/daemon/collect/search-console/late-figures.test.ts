@@ -5,6 +5,7 @@ import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { HOUR_MS } from '#shared/durations.ts';
+import { sumOf } from '#shared/sum.ts';
 import { everyDay, type StandInProperty } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -68,7 +69,7 @@ async function clicksOf({ call, service }: World, { siteUid, inGoogle }: Watched
   return {
     through,
     shown: row.gsc_clicks_28d,
-    counted: counted.reduce((sum, { clicks }) => sum + clicks, 0),
+    counted: sumOf(counted, ({ clicks }) => clicks),
   };
 }
 

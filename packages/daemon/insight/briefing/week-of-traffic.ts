@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { BriefingSite } from '#shared/briefing/daily-briefing.ts';
 import { periodEnding } from '#shared/history/periods.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 
 const DAYS = 7;

@@ -5,7 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { Period } from '#shared/history/periods.ts';
 import type { ExperimentCheckpoint, ExperimentPeriod } from '#shared/history/site-experiments.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { CHECKPOINTS, comparableDays, periodsAround } from '../../releases/compared-releases.ts';
 import { GSC_LAG_DAYS } from '../../releases/read-back.ts';
 import { releaseDays } from '../../releases/release-days.ts';
@@ -71,7 +71,7 @@ function experimentPeriod(
     startDate,
     endDate,
     knownDays: days.length,
-    clicks: isWhole ? sum(days.map(({ clicks }) => clicks)) : null,
-    impressions: isWhole ? sum(days.map(({ impressions }) => impressions)) : null,
+    clicks: isWhole ? sumOf(days, ({ clicks }) => clicks) : null,
+    impressions: isWhole ? sumOf(days, ({ impressions }) => impressions) : null,
   };
 }

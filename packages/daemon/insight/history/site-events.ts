@@ -6,7 +6,7 @@ import type { HistoryEvent, HistorySignals } from '#shared/history/history-signa
 import type { Period } from '#shared/history/periods.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { plural } from '#shared/plain-number.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
 type SiteDays = Record<'siteUid' | 'startDate' | 'endDate', string>;
@@ -133,7 +133,7 @@ function rankChecks({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
 
 function answers(dailyAi: HistorySignals['dailyAi']): HistoryEvent[] {
   return [...Map.groupBy(dailyAi, ({ date }) => date)].flatMap(([date, ofDay]) => {
-    const samples = sum(ofDay.map((counts) => counts.samples));
+    const samples = sumOf(ofDay, (counts) => counts.samples);
     return samples === 0 ? [] : [{ date, kind: 'ai', label: `${plural(samples, 'AI answer')} sampled` }];
   });
 }

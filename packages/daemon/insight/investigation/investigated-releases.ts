@@ -6,7 +6,7 @@ import { parsePageUrl } from '#shared/page-url.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { releaseCoversPage, releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import type { Investigation, InvestigationRelease } from '#shared/search/investigation.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 
 /** The releases within two adjoining periods, newest first. Of the pages that are looked at, each names its own. */
 export function investigatedReleases(

@@ -1,7 +1,7 @@
 import type { WindowPair } from '#engine/storage/warehouse/window-figures.ts';
 import type { Cannibalisation, CannibalisationUrl } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 
 /** From such a share on other pages, Google can't decide which one to show. */
 const MIN_SPLIT_PERCENT = 20;
@@ -24,7 +24,7 @@ export function splitOf(
   pageOf: (pageId: number) => string,
 ): FoundSplit | null {
   const [first] = found;
-  const totalImpressions = sum(found.map(({ impressions }) => impressions));
+  const totalImpressions = sumOf(found, ({ impressions }) => impressions);
   if (!first || found.length === 1 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return null;
   const share = (impressions: number) => Math.round((1000 * impressions) / totalImpressions) / 10;
   const [primary, ...competing] = pagesOf(found, pageOf)
@@ -81,11 +81,11 @@ function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) => string
   if (pages.size === rows.length) return [...rows];
   return [...pages.values()].map((spellings) => {
     const usual = spellings.reduce((best, row) => (row.impressions > best.impressions ? row : best));
-    const impressions = sum(spellings.map((row) => row.impressions));
-    const weighted = sum(spellings.map((row) => row.position * row.impressions));
+    const impressions = sumOf(spellings, (row) => row.impressions);
+    const weighted = sumOf(spellings, (row) => row.position * row.impressions);
     return {
       ...usual,
-      clicks: sum(spellings.map(({ clicks }) => clicks)),
+      clicks: sumOf(spellings, ({ clicks }) => clicks),
       impressions,
       position: impressions > 0 ? weighted / impressions : usual.position,
     };

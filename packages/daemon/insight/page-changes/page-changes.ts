@@ -14,7 +14,7 @@ import type {
 } from '#shared/history/page-changes.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { pageAddresses, pathOnSite } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -158,7 +158,7 @@ function measuredPeriod(
     startDate,
     endDate,
     knownDays,
-    clicks: sum(rows.map(({ clicks }) => clicks)),
-    impressions: sum(rows.map(({ impressions }) => impressions)),
+    clicks: sumOf(rows, ({ clicks }) => clicks),
+    impressions: sumOf(rows, ({ impressions }) => impressions),
   };
 }

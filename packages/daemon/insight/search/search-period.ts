@@ -6,7 +6,7 @@ import {
 } from '#engine/storage/warehouse/property-days.ts';
 import type { Period } from '#shared/history/periods.ts';
 import type { SearchPeriod } from '#shared/search/search-changes.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 
 /** A property's figures over some days. There are totals only when every day is final: nobody knows them before. */
 export function searchPeriod(
@@ -23,10 +23,10 @@ export function searchPeriod(
 
 /** The average position counts each appearance once; without any there is none. */
 export function searchTotals(days: readonly PropertyDay[]) {
-  const impressions = sum(days.map((day) => day.impressions));
-  const weighted = sum(days.map((day) => day.position * day.impressions));
+  const impressions = sumOf(days, (day) => day.impressions);
+  const weighted = sumOf(days, (day) => day.position * day.impressions);
   return {
-    clicks: sum(days.map((day) => day.clicks)),
+    clicks: sumOf(days, (day) => day.clicks),
     impressions,
     position: impressions > 0 ? weighted / impressions : null,
   };

@@ -9,7 +9,7 @@ import type {
 } from '#shared/briefing/organic-traffic.ts';
 import { periodEnding } from '#shared/history/periods.ts';
 import { plural } from '#shared/plain-number.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';

@@ -8,7 +8,7 @@ import {
 } from '#engine/storage/warehouse/segment-figures.ts';
 import type { SearchSegments } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 
 /** A window's queries: their sums day by day, and by kind of search. */
 export interface ListedQueries {
@@ -79,19 +79,19 @@ export function searchSegments(
 ): SearchSegments {
   const listed = new Map(queries?.days.map((day) => [day.date, day]));
   const both = totals.filter(({ date }) => listed.has(date));
-  const clicks = sumOf(totals, ({ clicks }) => clicks);
+  const clicks = knownSum(totals, ({ clicks }) => clicks);
   const unattributed = (key: 'clicks' | 'impressions') =>
-    sumOf(both, (day) => Math.max(0, day[key] - listed.get(day.date)![key]));
+    knownSum(both, (day) => Math.max(0, day[key] - listed.get(day.date)![key]));
   const unattributedClicks = unattributed('clicks');
   const attributed = queries && queries.days.length > 0 ? queries.days : null;
-  const attributedClicks = attributed && sum(attributed.map((day) => day.clicks));
-  const attributedImpressions = attributed && sum(attributed.map((day) => day.impressions));
+  const attributedClicks = attributed && sumOf(attributed, (day) => day.clicks);
+  const attributedImpressions = attributed && sumOf(attributed, (day) => day.impressions);
   const allClicks = (attributedClicks ?? 0) + (unattributedClicks ?? 0);
   const allImpressions = (attributedImpressions ?? 0) + (unattributed('impressions') ?? 0);
   return {
     rangeDays,
     propertyAnchorClicks: clicks,
-    propertyAnchorImpressions: sumOf(totals, ({ impressions }) => impressions),
+    propertyAnchorImpressions: knownSum(totals, ({ impressions }) => impressions),
     pageAnchorClicks: pageTotals?.clicks ?? null,
     pageAnchorImpressions: pageTotals?.impressions ?? null,
     attributedClicks,
@@ -118,21 +118,21 @@ function buckets(segments: readonly SegmentFigures[]): Bucket[] {
   const named = Map.groupBy(segments, ({ segment }) => segment ?? general);
   return [...named]
     .map(([segment, parts]): Bucket => {
-      const impressions = sum(parts.map((part) => part.impressions));
-      const weighted = sum(parts.map((part) => (part.position ?? 0) * part.impressions));
+      const impressions = sumOf(parts, (part) => part.impressions);
+      const weighted = sumOf(parts, (part) => (part.position ?? 0) * part.impressions);
       return {
         segment,
-        clicks: sum(parts.map((part) => part.clicks)),
+        clicks: sumOf(parts, (part) => part.clicks),
         impressions,
-        queryCount: sum(parts.map((part) => part.queryCount)),
+        queryCount: sumOf(parts, (part) => part.queryCount),
         position: impressions > 0 ? weighted / impressions : null,
       };
     })
     .sort((a, b) => b.clicks - a.clicks || b.impressions - a.impressions);
 }
 
-function sumOf<Item>(items: readonly Item[], value: (item: Item) => number): number | null {
-  return items.length > 0 ? sum(items.map(value)) : null;
+function knownSum<Item>(items: readonly Item[], value: (item: Item) => number): number | null {
+  return items.length > 0 ? sumOf(items, value) : null;
 }
 
 function percent(part: number, whole: number): number | null {

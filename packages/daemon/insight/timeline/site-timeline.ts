@@ -13,6 +13,7 @@ import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { ContentHash, TimelineDay } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { LensRunProvenance, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { sumOf } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { timelineNotes } from '../../notes/timeline-notes.ts';
@@ -156,8 +157,8 @@ function pageTotals(gsc: GscStore, property: SearchProperty, window: { startDate
   });
   if (days.length === 0) return null;
   return {
-    clicks: days.reduce((total, { clicks }) => total + clicks, 0),
-    impressions: days.reduce((total, { impressions }) => total + impressions, 0),
+    clicks: sumOf(days, ({ clicks }) => clicks),
+    impressions: sumOf(days, ({ impressions }) => impressions),
   };
 }
 

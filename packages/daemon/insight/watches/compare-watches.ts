@@ -4,7 +4,7 @@ import { getWatchedSearchRows, type WatchedSearchRow } from '#engine/storage/war
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 import type { SavedWatch, SiteWatch, WatchSample } from '#shared/history/site-watches.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { pageAddresses } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
@@ -58,7 +58,7 @@ function watchedWeek(
 
 /** One address stands for a page in both weeks. The others mostly redirect to it. */
 function busiest(keys: readonly string[], weeks: readonly WatchedWeek[]): string {
-  const impressions = (key: string) => sum(weeks.map(({ rows }) => rows.get(key)?.impressions ?? 0));
+  const impressions = (key: string) => sumOf(weeks, ({ rows }) => rows.get(key)?.impressions ?? 0);
   return keys.reduce((best, key) => (impressions(key) > impressions(best) ? key : best), keys[0] ?? '');
 }
 

@@ -16,6 +16,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { sumOf } from '#shared/sum.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { accountOf, type DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
@@ -66,7 +67,7 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
       isBought(service.stores, task) ? 'true' : 'false',
     );
     for (const { cacheKey, sampleIndex } of toBuy) assertNotAmbiguous(dfs, cacheKey, sampleIndex);
-    const neededMicros = sumOf(toBuy);
+    const neededMicros = estimateOf(toBuy);
     if (neededMicros > agreedMicros) throw costsMore();
     // Samples are stored without it, so each request of the batch carries it.
     const context = plan.batch
@@ -77,7 +78,7 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
     const groups = byNamespace(toBuy).flatMap((tasks) => inGroups(tasks, MOST_TASKS[plan.mode]));
     for (const tasks of groups) {
       const purchase = recordPurchase(service, run, tasks, context);
-      const runSpentMicros = purchases.reduce((sum, earlier) => sum + sumOf(earlier.tasks), 0);
+      const runSpentMicros = sumOf(purchases, (earlier) => estimateOf(earlier.tasks));
       purchases.push(purchase);
       try {
         reserveSpend(dfs, {
@@ -85,7 +86,7 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
           siteUid: site.site_uid,
           command: PAID_SERVICES[purchase.namespace].action,
           endpoint: purchase.endpoint,
-          estimatedMicros: sumOf(tasks),
+          estimatedMicros: estimateOf(tasks),
           dailyCapMicros: caps.dailyCapMicros,
           runCapMicros: caps.runCapMicros,
           runSpentMicros,
@@ -182,7 +183,7 @@ function recordPurchase(
       namespace,
       mode,
       endpoint: purchase.endpoint,
-      estimatedMicros: sumOf(tasks),
+      estimatedMicros: estimateOf(tasks),
       entries: tasks.map(({ cacheKey, sampleIndex, estimatedMicros }) => ({
         ...{ cacheKey, sampleIndex, estimatedMicros },
       })),
@@ -225,8 +226,8 @@ function holdTasks({ stores }: ServiceContext, { site, plan }: RunToPay, purchas
   });
 }
 
-function sumOf(tasks: readonly PaidTask[]): number {
-  return tasks.reduce((sum, { estimatedMicros }) => sum + estimatedMicros, 0);
+function estimateOf(tasks: readonly PaidTask[]): number {
+  return sumOf(tasks, ({ estimatedMicros }) => estimatedMicros);
 }
 
 /** What is sold in different places can't share a request. */

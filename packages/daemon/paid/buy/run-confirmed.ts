@@ -5,6 +5,7 @@ import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plural } from '#shared/plain-number.ts';
+import { sumOf } from '#shared/sum.ts';
 import { type Missing, missingFor } from '../../collect/missing.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -81,9 +82,9 @@ export async function runConfirmed(
     mode: plan.mode,
     runId,
     estimatedMicros: agreedMicros,
-    actualMicros: purchases.reduce((sum, purchase) => sum + chargedMicros(service, purchase), 0),
-    cacheHits: plan.tasks.length - purchases.reduce((sum, { tasks }) => sum + tasks.length, 0),
-    cacheMisses: purchases.reduce((sum, { tasks }) => sum + tasks.length, 0),
+    actualMicros: sumOf(purchases, (purchase) => chargedMicros(service, purchase)),
+    cacheHits: plan.tasks.length - sumOf(purchases, ({ tasks }) => tasks.length),
+    cacheMisses: sumOf(purchases, ({ tasks }) => tasks.length),
     submittedTasks: bought.length,
     observationsRecorded,
     details: { unansweredTasks: unsure.length, refusedTasks: sent.length - bought.length - unsure.length },

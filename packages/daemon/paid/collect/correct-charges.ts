@@ -7,6 +7,7 @@ import { correctSearchCost } from '#engine/storage/workspace/rank-observations.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { chargeOf } from '../../sources/dataforseo/ask-dataforseo.ts';
@@ -62,7 +63,7 @@ function correct(
     for (const { entry_index: index, micros } of corrected) {
       acceptIntentEntry(dfs, intentId, index, { micros, source: 'look-up' });
     }
-    const chargedMicros = listIntentEntries(dfs, intentId).reduce((sum, entry) => sum + chargedFor(entry), 0);
+    const chargedMicros = sumOf(listIntentEntries(dfs, intentId), chargedFor);
     if (chargedMicros === before || ledgerId === null) return;
     markIntentDispatched(dfs, intentId, { actualMicros: chargedMicros, entryOutcomes: [] });
     settleSpend(dfs, ledgerId, chargedMicros, { note: 'Charged as DataForSEO lists it.' });

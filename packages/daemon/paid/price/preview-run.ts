@@ -10,6 +10,7 @@ import type {
 } from '#shared/daemon-registry/paid-preview.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { readSetting } from '../../settings/workspace-settings.ts';
@@ -31,7 +32,7 @@ export function priceOf({ stores }: ServiceContext, payload: PaidRunPayload): Pr
   const { tasks } = planTasks(stores, payload);
   const toBuy = tasks.filter((task) => !isBought(stores, task));
   return {
-    estimatedMicros: toBuy.reduce((sum, { estimatedMicros }) => sum + estimatedMicros, 0),
+    estimatedMicros: sumOf(toBuy, ({ estimatedMicros }) => estimatedMicros),
     known: tasks.length - toBuy.length,
     toBuy: toBuy.length,
   };

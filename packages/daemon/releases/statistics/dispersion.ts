@@ -1,5 +1,5 @@
+import { sum, sumOf } from '#shared/sum.ts';
 import { weekdayIndex } from '#shared/timeline/day-numbers.ts';
-import { sum } from '#shared/timeline/known-values.ts';
 
 export interface DayCount {
   date: string;
@@ -12,14 +12,14 @@ export interface DayCount {
  */
 export function dispersion(before: readonly DayCount[], after: readonly DayCount[]): number {
   const days = [before, after].flatMap((period) => {
-    const mean = sum(period.map(({ count }) => count)) / period.length;
+    const mean = sumOf(period, ({ count }) => count) / period.length;
     return period.map(({ date, count }) => ({ weekday: weekdayIndex(date), count, mean }));
   });
   const weekdays = Map.groupBy(days, ({ weekday }) => weekday);
   const freedom = days.length - weekdays.size - 1;
   if (freedom < 1) return 1;
   const squares = [...weekdays.values()].flatMap((alike) => {
-    const share = sum(alike.map(({ count }) => count)) / sum(alike.map(({ mean }) => mean));
+    const share = sumOf(alike, ({ count }) => count) / sumOf(alike, ({ mean }) => mean);
     return alike
       .map(({ count, mean }) => ({ count, expected: mean * share }))
       .map(({ count, expected }) => (expected > 0 ? (count - expected) ** 2 / expected : 0));

@@ -1,3 +1,5 @@
+import { sum } from '#shared/sum.ts';
+
 const STEPS = 2_000;
 
 /**
@@ -15,7 +17,7 @@ export function welchTest(before: readonly number[], after: readonly number[]): 
 }
 
 function spread(values: readonly number[]) {
-  const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
+  const mean = sum(values) / values.length;
   const squares = values.reduce((sum, value) => sum + (value - mean) ** 2, 0);
   /** The variance of the mean itself. */
   return { mean, error: squares / (values.length - 1) / values.length };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { all, get } from '#engine/storage/query.ts';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';

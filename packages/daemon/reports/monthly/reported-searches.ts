@@ -5,7 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { countryName } from '../../sites/country-code.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 
@@ -48,7 +48,7 @@ function searchWindow(
 ): ClientReportSearchWindow {
   const known = property ? getPropertyDays(gsc, property, start!, end!) : [];
   const total = (figure: 'clicks' | 'impressions') =>
-    known.length > 0 ? sum(known.map((day) => day[figure])) : null;
+    known.length > 0 ? sumOf(known, (day) => day[figure]) : null;
   return {
     label,
     start: start!,

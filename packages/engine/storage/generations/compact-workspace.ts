@@ -4,6 +4,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { listPendingTransitions } from '../control/generation-transitions.ts';
 import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
@@ -62,7 +63,7 @@ export function compactWorkspace(
     compactedAt: isoUtcNow(),
     prunedGenerations: pruned,
     reclaimedBlobCount: blobs.length,
-    reclaimedBlobBytes: blobs.reduce((total, { bytes }) => total + bytes, 0),
+    reclaimedBlobBytes: sumOf(blobs, ({ bytes }) => bytes),
     walCheckpointedDbs: [],
     tombstonesRecorded: dryRun ? 0 : pruned.length + blobs.length,
     dryRun,

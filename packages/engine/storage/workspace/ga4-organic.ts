@@ -1,3 +1,4 @@
+import { sumOf } from '#shared/sum.ts';
 import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -127,7 +128,7 @@ function replaceDay(
      WHERE site_uid = :siteUid AND property_id = :propertyId AND dimension = :dimension AND date = :date`,
     key,
   );
-  const total = rows.reduce((sum, row) => sum + row.sessions, 0);
+  const total = sumOf(rows, (row) => row.sessions);
   const stored = get<{ truncated: 0 | 1 }>(
     db,
     `INSERT INTO ga4_organic_days (site_uid, property_id, dimension, date, truncated, organic_sessions, collected_at)

@@ -1,6 +1,7 @@
 import { isIsoDate } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { utcDay } from '#shared/stored-time.ts';
+import { sum } from '#shared/sum.ts';
 import { type Ga4DayRow, type GbpSessionsStatus, listGa4Daily } from './ga4-daily.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -47,12 +48,12 @@ export function summariseGa4Range(
     daysReported: reported.length,
     daysUnreported: days.length - reported.length,
     complete,
-    sessions: sumOf(summed, 'sessions'),
-    engagedSessions: sumOf(summed, 'engaged_sessions'),
-    keyEventsRaw: sumOf(summed, 'key_events_raw'),
-    organicSessions: sumOf(summed, 'organic_sessions'),
-    aiAssistantSessions: sumOf(summed, 'ai_assistant_sessions'),
-    gbpSessions: isMeasured ? sumOf(summed, 'gbp_sessions') : null,
+    sessions: knownSum(summed, 'sessions'),
+    engagedSessions: knownSum(summed, 'engaged_sessions'),
+    keyEventsRaw: knownSum(summed, 'key_events_raw'),
+    organicSessions: knownSum(summed, 'organic_sessions'),
+    aiAssistantSessions: knownSum(summed, 'ai_assistant_sessions'),
+    gbpSessions: isMeasured ? knownSum(summed, 'gbp_sessions') : null,
     gbpSessionsStatus: days.at(-1)?.gbp_sessions_status ?? null,
   };
 }
@@ -66,7 +67,7 @@ export function enumerateIsoDates(start: string, end: string): string[] {
 }
 
 /** Null when no day has the count, since nobody knows the sum then. */
-function sumOf(
+function knownSum(
   days: Ga4DayRow[],
   column:
     | 'sessions'
@@ -77,5 +78,5 @@ function sumOf(
     | 'gbp_sessions',
 ): number | null {
   const counts = days.map((day) => day[column]).filter((count) => count !== null);
-  return counts.length > 0 ? counts.reduce((sum, count) => sum + count, 0) : null;
+  return counts.length > 0 ? sum(counts) : null;
 }

@@ -1,5 +1,6 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { all, get } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -161,6 +162,6 @@ export function pageLinkPaths(paths: readonly string[] | null | undefined): stri
   const trusted =
     distinct.length <= MAX_LINK_PATHS &&
     distinct.every((path) => path.length <= MAX_LINK_PATH_LENGTH && LINK_PATH.test(path)) &&
-    distinct.reduce((total, path) => total + path.length, 0) <= MAX_LINK_PATHS_TOTAL_LENGTH;
+    sumOf(distinct, (path) => path.length) <= MAX_LINK_PATHS_TOTAL_LENGTH;
   return trusted ? JSON.stringify(distinct.sort()) : null;
 }

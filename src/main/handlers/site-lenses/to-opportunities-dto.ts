@@ -7,7 +7,7 @@ import type {
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation, LensRunProvenance } from '#shared/daemon-registry/outputs/site-lenses.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 
 export function toOpportunitiesDto(answer: DaemonOutput<'site.opportunities'>): SiteOpportunities {
   const { dataThrough, provenance } = answer;
@@ -64,8 +64,8 @@ export function toOpportunitiesDto(answer: DaemonOutput<'site.opportunities'>): 
 function toPairDto(pair: Cannibalisation, blobSha256: string | null): CannibalisationPair {
   const { primary, competing, observedThrough } = pair;
   const pages = [primary, ...competing];
-  const weight = sum(pages.map(({ impressions }) => impressions));
-  const weighted = sum(pages.map(({ impressions, position }) => position * impressions));
+  const weight = sumOf(pages, ({ impressions }) => impressions);
+  const weighted = sumOf(pages, ({ impressions, position }) => position * impressions);
   const others = competing.length === 1 ? 'another URL' : `${competing.length} other URLs`;
   return {
     id: pair.id,
@@ -74,7 +74,7 @@ function toPairDto(pair: Cannibalisation, blobSha256: string | null): Cannibalis
     competingUrl: competing[0]?.url ?? primary.url,
     competingUrls: competing.map(({ url }) => url),
     primaryImpressions: Math.round(primary.impressions),
-    competingImpressions: Math.round(sum(competing.map(({ impressions }) => impressions))),
+    competingImpressions: Math.round(sumOf(competing, ({ impressions }) => impressions)),
     splitSharePct: pair.nonPrimarySharePct,
     avgPosition: weight === 0 ? null : Number((weighted / weight).toFixed(1)),
     recommendation: `${pair.nonPrimarySharePct}% of ${Math.round(pair.totalImpressions)} impressions land on ${others}. Choose one page for this query and point the others at it.`,

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { sumOf } from '#shared/sum.ts';
 import { useScrollStop } from '../keyboard/use-scroll-stop.ts';
 import styles from './table.module.css';
 import { TableHeading } from './table-heading.tsx';
@@ -73,7 +74,7 @@ export function Table<Row>({
   useScrollStop(region);
   const hasWidths = columns.some(({ width }) => width !== undefined);
   const isInstead = props.rows.length === 0 && props.instead !== undefined;
-  const minWidth = columns.reduce((sum, { least = SHARED_COLUMN_MIN, width = least }) => sum + width, 0);
+  const minWidth = sumOf(columns, ({ least = SHARED_COLUMN_MIN, width = least }) => width);
   return (
     <section ref={region} className={styles.scroller} aria-label={regionLabel}>
       <table

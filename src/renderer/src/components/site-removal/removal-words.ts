@@ -1,5 +1,6 @@
 import type { SitePurgePlan } from '#bridge/calls/sites-calls.ts';
 import type { AppJob } from '#bridge/records/app-job.ts';
+import { sumOf } from '#shared/sum.ts';
 import { jobNumber, jobString } from '../../jobs/job-result.ts';
 import { nullText } from '../format/figures.ts';
 
@@ -12,7 +13,7 @@ export function exportFileName(slug: string, now = new Date()): string {
 
 /** "1204 records across 37 tables" */
 export function recordsIn({ rows }: Pick<SitePurgePlan, 'rows'>): string {
-  const total = rows.reduce((sum, table) => sum + table.rows, 0);
+  const total = sumOf(rows, (table) => table.rows);
   return `${total} records across ${rows.length} tables`;
 }
 

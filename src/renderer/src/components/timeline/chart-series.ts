@@ -1,5 +1,6 @@
+import { sum } from '#shared/sum.ts';
 import { clicksMetricLabel } from '#shared/timeline/clicks-metric.ts';
-import { type Known, sum } from '#shared/timeline/known-values.ts';
+import type { Known } from '#shared/timeline/known-values.ts';
 import type { TimelineModel } from '#shared/timeline/timeline-model.ts';
 import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
 

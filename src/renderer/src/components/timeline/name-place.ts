@@ -1,4 +1,4 @@
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
 import type { ChartScales } from './chart-scales.ts';
 

@@ -1,6 +1,6 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { normaliseGscProperty } from '#shared/google-properties.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum, sumOf } from '#shared/sum.ts';
 import { plural } from '../../../components/format/figures.ts';
 import type { PeriodDays } from './portfolio-view.ts';
 import { byName } from './sort-portfolio.ts';
@@ -68,7 +68,7 @@ export function comparePortfolio(rows: readonly PortfolioRow[], days: PeriodDays
 
   const counted = [...movements.values()];
   const total = (period: 'current' | 'previous') =>
-    counted.length > 0 ? sum(counted.map((movement) => movement[period])) : null;
+    counted.length > 0 ? sumOf(counted, (movement) => movement[period]) : null;
   return {
     days,
     through,

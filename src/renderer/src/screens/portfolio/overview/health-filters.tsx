@@ -1,6 +1,6 @@
 import type { SiteHealthState } from '#shared/inbox/inbox-vocabulary.ts';
 import { SITE_HEALTH_LABELS } from '#shared/inbox/site-health.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { formatInt, plural } from '../../../components/format/figures.ts';
 import { Button, LinkButton } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';

@@ -1,5 +1,6 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { sumOf } from '#shared/sum.ts';
 import { Sparkline } from '../../../components/charts/sparkline.tsx';
 import { formatInt, formatPosition } from '../../../components/format/figures.ts';
 import { formatMicros } from '../../../components/format/money.ts';
@@ -196,7 +197,7 @@ export function siteColumns({
   if (width === null) return fitted;
   // The name has what the others leave it. Of more than it needs, the trend makes a longer line.
   const [site, ...others] = fitted as [Column<PortfolioRow>, ...Column<PortfolioRow>[]];
-  const left = width - others.reduce((sum, column) => sum + column.width!, 0);
+  const left = width - sumOf(others, (column) => column.width!);
   spare = Math.max(0, left - SITE_WIDTH);
   return [
     { ...site, width: Math.max(site.width ?? 0, left - spare) },

@@ -1,6 +1,6 @@
 import { Bot, CalendarClock, HeartPulse, ListOrdered, type LucideIcon, Search } from 'lucide-react';
 import type { HistorySignals } from '#shared/history/history-signals.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { plural } from '../../../../components/format/figures.ts';
 
 export type EvidenceTab = 'search' | 'ai' | 'ranking' | 'health' | 'activity';
@@ -19,13 +19,21 @@ export const EVIDENCE_TABS: readonly TabRule[] = [
     key: 'ai',
     title: 'AI answers',
     icon: Bot,
-    hint: ({ ai }) => plural(sum(ai.map(({ samples }) => samples)), 'sample'),
+    hint: ({ ai }) =>
+      plural(
+        sumOf(ai, ({ samples }) => samples),
+        'sample',
+      ),
   },
   {
     key: 'ranking',
     title: 'Rankings',
     icon: ListOrdered,
-    hint: ({ rankings }) => plural(sum(rankings.map(({ checks }) => checks)), 'check'),
+    hint: ({ rankings }) =>
+      plural(
+        sumOf(rankings, ({ checks }) => checks),
+        'check',
+      ),
   },
   {
     key: 'health',

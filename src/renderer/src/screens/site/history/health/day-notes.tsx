@@ -1,6 +1,6 @@
 import { numberFor } from '#shared/history/history-metrics.ts';
 import type { HistoryEvent } from '#shared/history/history-signals.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
@@ -45,9 +45,9 @@ function Sample({ sample, reason }: { sample: AssessedSample | null; reason: str
 }
 
 function answersInWords(answers: Observation['answers']): string {
-  const samples = sum(answers.map((row) => row.samples));
-  const cached = sum(answers.map((row) => row.cached));
-  const unverified = sum(answers.map((row) => row.unverified));
+  const samples = sumOf(answers, (row) => row.samples);
+  const cached = sumOf(answers, (row) => row.cached);
+  const unverified = sumOf(answers, (row) => row.unverified);
   const engines = new Set(answers.filter((row) => row.samples > 0).map(({ engine }) => engine));
   return [
     samples > 0 && `${plural(samples, 'answer')} from ${plural(engines.size, 'engine')}.`,

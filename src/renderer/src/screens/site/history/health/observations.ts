@@ -1,6 +1,7 @@
 import type { AnswerCounts, HistoryEvent, HistorySignals } from '#shared/history/history-signals.ts';
 import type { HistoryDay, HistoryPeriod } from '#shared/history/site-history.ts';
-import { type Known, sum } from '#shared/timeline/known-values.ts';
+import { sumOf } from '#shared/sum.ts';
+import type { Known } from '#shared/timeline/known-values.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { isChange } from '../signals/event-names.ts';
@@ -70,8 +71,8 @@ export function assessedSamples(
   key: 'mentions' | 'citations',
 ): AssessedSample | null {
   const assessed = answers.filter((row) => row[key] !== null && row.samples > 0);
-  const total = sum(assessed.map((row) => row[`${key}Assessed`]));
-  return total === 0 ? null : { hits: sum(assessed.map((row) => row[key]!)), total };
+  const total = sumOf(assessed, (row) => row[`${key}Assessed`]);
+  return total === 0 ? null : { hits: sumOf(assessed, (row) => row[key]!), total };
 }
 
 export function sampleText(sample: AssessedSample | null): string {

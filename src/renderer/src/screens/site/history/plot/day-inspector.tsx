@@ -1,6 +1,6 @@
 import { dayLabel, type HistoryMetric, historyMetrics } from '#shared/history/history-metrics.ts';
 import type { SiteHistory } from '#shared/history/site-history.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { LinkButton } from '../../../../components/pieces/button.tsx';

@@ -1,5 +1,5 @@
 import type { GeoGridPin } from '#bridge/calls/geo-grid-calls.ts';
-import { sum } from '#shared/timeline/known-values.ts';
+import { sum } from '#shared/sum.ts';
 
 /** How many reviews the site has, how many those above it have on average, and what a full bar stands for. */
 export function reviewGap({ ownReviews: own, top3Competitors }: GeoGridPin) {

@@ -1,11 +1,12 @@
 import type { GscSegmentBucket } from '#bridge/records/site-timeline.ts';
+import { sumOf } from '#shared/sum.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import styles from './click-shares.module.css';
 
 /** One bar of all clicks, and what its pieces are. */
 export function ClickShares({ segments }: { segments: readonly GscSegmentBucket[] }) {
-  const total = segments.reduce((sum, { clicks }) => sum + clicks, 0);
+  const total = sumOf(segments, ({ clicks }) => clicks);
   const shareOf = (clicks: number) => `${((clicks / total) * 100).toFixed(1)}%`;
   return (
     <>

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
+import { hourlySync } from '#daemon/enquiries/hourly-sync.ts';
 import { upsertLeadReceiptByExternalId } from '#engine/storage/workspace/lead-receipts.ts';
 import { startWorld } from './world/world.ts';
 
 const TOKEN = 'sync-token-of-the-site-0123456789abcdef';
 
 test("a site's enquiries are connected, fetched and judged in its settings", async () => {
-  const world = await startWorld();
+  const world = await startWorld({ dueTasks: [hourlySync] });
   const { call, internet, secrets, service } = world;
   const { site } = await call('sites.create', {
     slug: 'acme',
@@ -38,7 +39,16 @@ test("a site's enquiries are connected, fetched and judged in its settings", asy
   await page.getByText('No sync token was given').waitFor();
   expect(await secrets.read(`enquiries-sync-${siteUid}`)).toBe(TOKEN);
 
+  internet.host('leads.acme.example', () => new Response('', { status: 401 }));
+  await call('runs.runDue');
+  const fault = page.getByText('New enquiries are not being fetched. leads.acme.example did not accept');
+  await fault.waitFor();
+  await page.evaluate(`location.hash = '#/inbox'`);
+  await page.getByRole('button', { name: 'Fix Setting' }).first().click();
+  await fault.waitFor();
+  internet.host('leads.acme.example', () => Response.json({ receipts: sent, cursor: '2' }));
   await sync.click();
+  await fault.waitFor({ state: 'detached' });
   await page.getByText('Synced 2 lead receipt(s) · 1 won, 1 pending.').waitFor();
   await page.getByText('Total: 2 · Won: 1 · Pending: 1 · Lost: 0 · Spam: 0 · Won value: 9.50 AUD').waitFor();
   const verdict = page.getByLabel('Verdict for E-1');

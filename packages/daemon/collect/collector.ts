@@ -57,7 +57,9 @@ export function collector(source: Source, collect: Collector['collect']): Collec
       const isLost = collected.stoppedBy instanceof HttpFailure;
       if (isLost && !(await isOnline(helpers.service, helpers.signal))) throw offline();
       saveSourceResult(helpers.service, site, source, collected, helpers.runId);
-      saveFault(helpers.service.stores.workspace, site, source.setting, collected.stoppedBy ?? null);
+      const isFaulty = collected.stoppedBy?.details.field === source.setting;
+      const fault = isFaulty ? collected.stoppedBy! : null;
+      saveFault(helpers.service.stores.workspace, site, source.setting, fault);
       return collected;
     },
   };

@@ -6,6 +6,7 @@ import { parseJson } from '#shared/parse-json.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { pastedKey } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { saveFault } from '../sites/faulty-settings.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 /** Where a site's enquiries come from: a Worker of the owner's own. Its token is in the keyring. */
@@ -47,7 +48,7 @@ export async function saveSource(
   { siteUid, endpointUrl, authToken }: DaemonInput<'leads.saveConfig'>,
 ): Promise<void> {
   const { stores, secrets } = service;
-  requireSite(stores.workspace, { siteUid });
+  const site = requireSite(stores.workspace, { siteUid });
   const address = workerAddress(endpointUrl);
   if (authToken?.trim()) {
     await secrets.save(tokenName(siteUid), pastedKey(authToken, 'authToken'));
@@ -68,6 +69,8 @@ export async function saveSource(
     cursor: before?.address === address ? before.cursor : null,
     syncedAt: before?.syncedAt ?? null,
   });
+  // What was wrong says nothing of what it was changed to.
+  saveFault(stores.workspace, site, 'enquiries', null);
 }
 
 export async function syncToken({ secrets }: ServiceContext, siteUid: string): Promise<string> {

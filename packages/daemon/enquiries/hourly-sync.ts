@@ -1,9 +1,12 @@
-import { listSites } from '#engine/storage/workspace/sites.ts';
-import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
+import { getSite, listSites } from '#engine/storage/workspace/sites.ts';
+import { DAY_MS } from '#shared/durations.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { saveFault } from '../sites/faulty-settings.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { enquirySource, hasSource } from './enquiry-source.ts';
 import { syncEnquiries } from './sync-enquiries.ts';
@@ -30,12 +33,26 @@ export const hourlySync: DueTask = {
           if (signal.aborted) throw error;
           if (error instanceof HttpFailure && error.reason === 'timeout')
             silent.set(error.details.host, error);
-          done.errors.push({ siteUid, message: plainErrorMessage(error) });
+          const problem = toPlainAppError(error);
+          done.errors.push({ siteUid, message: problem.message });
+          // It may have been removed while its Worker was waited for.
+          const site = getSite(service.stores.workspace, siteUid);
+          if (site && needsOwner(service, siteUid, problem)) {
+            saveFault(service.stores.workspace, site, 'enquiries', problem);
+          }
         }
       }
       return done;
     }),
 };
+
+/** A refused token stays refused. A Worker that is silent may well answer an hour later, but not after a whole day. */
+function needsOwner({ stores }: ServiceContext, siteUid: string, { code }: AppError): boolean {
+  if (code === 'unauthorized' || code === 'invalid_input') return true;
+  if (code !== 'provider_unavailable' && code !== 'timeout') return false;
+  const { syncedAt, setUpAt } = enquirySource(stores.workspace, siteUid)!;
+  return Date.now() - Date.parse(syncedAt ?? setUpAt) > DAY_MS;
+}
 
 function sitesWithSource({ stores }: ServiceContext): string[] {
   return listSites(stores.workspace)

@@ -7,6 +7,7 @@ import type { LeadSyncResult } from '#shared/daemon-registry/outputs/lead-receip
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { saveFault } from '../sites/faulty-settings.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { askWorker, type WorkerAnswer } from '../sources/enquiries/ask-worker.ts';
 import {
@@ -29,7 +30,7 @@ export async function syncEnquiries(
   signal: AbortSignal = service.stopping,
 ): Promise<LeadSyncResult> {
   const { stores, http } = service;
-  requireSite(stores.workspace, { siteUid });
+  const site = requireSite(stores.workspace, { siteUid });
   const { address } = savedSource(service, siteUid);
   // The saved token must not go to an address that only this request names.
   if (endpointUrl?.trim() && workerAddress(endpointUrl) !== address) throw unsavedAddress();
@@ -55,6 +56,7 @@ export async function syncEnquiries(
     });
     if (!isDone && next === cursor) throw endless();
   }
+  saveFault(stores.workspace, site, 'enquiries', null);
   const verdicts = [...synced.values()].map(({ client_verdict }) => client_verdict);
   return {
     siteUid,

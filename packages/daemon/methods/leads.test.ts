@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
+import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { runCommandLine } from '../cli/run-command-line.ts';
@@ -181,6 +182,30 @@ test('the token goes to the saved address alone, and nobody is told it', async (
   expect(await secrets.read(name)).toBeNull();
   const left = service.context.stores.workspace.db.prepare('SELECT key FROM workspace_meta').all();
   expect(JSON.stringify(left)).not.toContain(siteUid);
+});
+
+test('a sync that needs the owner stands in the Inbox until one works again', async () => {
+  const { call, siteUid, answer, connect, clock, internet } = await withWorker();
+  await connect();
+  const problems = async () => {
+    await call('runs.runDue', {});
+    return (await call('triage.list', {})).items.filter(({ kind }) => kind === 'site_settings');
+  };
+  internet.host('leads.example.com', () => new Response('', { status: 401 }));
+  expect(await problems()).toMatchObject([
+    { site_uid: siteUid, title: 'leads.example.com did not accept the saved sync token.' },
+  ]);
+  internet.host('leads.example.com', answer);
+  await call('leads.sync', { siteUid });
+  expect((await call('triage.list', {})).items).toEqual([]);
+
+  internet.host('leads.example.com', () => new Response('', { status: 503 }));
+  await clock.advance(2 * HOUR_MS);
+  expect(await problems()).toEqual([]);
+  await clock.advance(DAY_MS);
+  expect(await problems()).toHaveLength(1);
+  await connect();
+  expect((await call('triage.list', {})).items).toEqual([]);
 });
 
 test('a period is counted by the clocks of the site, without tests and duplicates', async () => {

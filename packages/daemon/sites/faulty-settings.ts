@@ -11,16 +11,19 @@ import type { Source } from '../collect/collector.ts';
 
 const KIND = 'site_settings';
 
+/** The one that has no column of its own: where the site's enquiries are fetched, and with which token. */
+type FaultySetting = Source['setting'] | 'enquiries';
+
 /** A setting that keeps a source from being read stands in the Inbox until it is put right. */
 export function saveFault(
   workspace: WorkspaceStore,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
-  setting: Source['setting'],
-  problem: AppError | null,
+  setting: FaultySetting,
+  fault: AppError | null,
 ): void {
   const findings = listCrawlFindings(workspace, siteUid, { findingKind: KIND });
   const known = findings.filter(({ evidence_json }) => safeJsonObject(evidence_json).setting === setting);
-  if (problem?.details.field !== setting) {
+  if (!fault) {
     for (const { id } of known) resolveCrawlFinding(workspace, id);
     return;
   }
@@ -30,8 +33,8 @@ export function saveFault(
     findingKind: KIND,
     pageUrl,
     severity: 'high',
-    title: problem.message,
-    detail: problem.next ?? '',
+    title: fault.message,
+    detail: fault.next ?? '',
     evidence: { setting },
   });
 }

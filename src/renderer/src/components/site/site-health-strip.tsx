@@ -1,6 +1,5 @@
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { SiteHealth, SiteHealthProblem } from '#shared/daemon-registry/outputs/site-health.ts';
-import { useCall } from '../../bridge/use-call.ts';
 import { plural } from '../format/figures.ts';
 import { nameFailures } from '../format/name-failures.ts';
 import { Disclosure } from '../pieces/disclosure.tsx';
@@ -10,6 +9,7 @@ import { Age } from './age.tsx';
 import { CheckItem } from './check-item.tsx';
 import { HealthBadge } from './health-badge.tsx';
 import styles from './site-health-strip.module.css';
+import { useSiteHealth } from './use-site-health.ts';
 
 type Connections = Pick<
   SiteRecord,
@@ -30,20 +30,15 @@ const SEVERITY_TONES: Readonly<Record<SiteHealthProblem['severity'], StatusTone>
 
 /** One line on whether a site answers and its data keeps coming in; opened, the checks behind it. */
 export function SiteHealthStrip({ siteUid, connections }: SiteHealthStripProps) {
-  const health = useCall('sites.health', siteUid === null ? {} : { siteUid }, {
-    enabled: siteUid !== null,
-    invalidateDomains: ['runs', 'sites', 'triage', 'timeline'],
-    siteUid,
-  });
+  const { site, error } = useSiteHealth(siteUid);
   if (siteUid === null) return null;
-  const site = health.data?.sites.find((each) => each.siteUid === siteUid);
   return (
     <section aria-label="Site health" className={styles.strip} data-state={site?.state}>
       {site ? (
         <Health site={site} connections={connections} />
       ) : (
         <p className="muted">
-          {health.error ? `Site health could not be read: ${health.error.message}` : 'Reading site health…'}
+          {error ? `Site health could not be read: ${error.message}` : 'Reading site health…'}
         </p>
       )}
     </section>

@@ -142,6 +142,7 @@ const GROUP_OF_FOCUS: Readonly<Record<string, SettingsGroupId>> = {
   [inboxFocus.alertSettings]: 'alerts',
   [inboxFocus.googleSignIn]: 'connections',
   [inboxFocus.keyring]: 'connections',
+  [inboxFocus.setting('enquiries')]: 'enquiries',
 };
 
 export function settingsGroupInfo(id: SettingsGroupId): SettingsGroup {

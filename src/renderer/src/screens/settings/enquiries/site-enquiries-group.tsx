@@ -2,19 +2,24 @@ import { RefreshCw } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { NoticeBoard } from '../../../acts/notice-board.tsx';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { nullText } from '../../../components/format/figures.ts';
+import { Banner } from '../../../components/pieces/banner.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
+import { useSiteHealth } from '../../../components/site/use-site-health.ts';
 import styles from '../form.module.css';
 import type { SiteGroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
 import { LeadReceiptsList } from './lead-receipts-list.tsx';
 import { useLeadReceipts } from './use-lead-receipts.ts';
+
+const SYNC_FOCUS = inboxFocus.setting('enquiries');
 
 /** Where a site's enquiries come from, how many there are, and what became of them. */
 export function SiteEnquiriesGroup({ siteUid }: SiteGroupProps) {
@@ -22,11 +27,24 @@ export function SiteEnquiriesGroup({ siteUid }: SiteGroupProps) {
   return (
     <>
       <UnreadableNotices items={[{ what: 'the lead receipts', query: receipts }]} />
+      <SyncFault siteUid={siteUid} />
       <WorkerCard siteUid={siteUid} />
       <NoticeBoard>
         <LeadReceiptsList siteUid={siteUid} />
       </NoticeBoard>
     </>
+  );
+}
+
+/** Why no enquiries come in by themselves, until a sync works again. */
+function SyncFault({ siteUid }: { siteUid: string }) {
+  const { site } = useSiteHealth(siteUid);
+  const fault = site?.problems.find(({ focus }) => focus === SYNC_FOCUS);
+  if (!fault) return null;
+  return (
+    <Banner tone="warn">
+      New enquiries are not being fetched. {fault.title} {fault.detail}
+    </Banner>
   );
 }
 
@@ -68,6 +86,7 @@ function WorkerCard({ siteUid }: { siteUid: string }) {
     <Section
       level={3}
       title="First-Party Lead Receipts Worker"
+      data-focus={SYNC_FOCUS}
       actions={
         <Button size="small" icon={RefreshCw} onClick={sync}>
           Sync Lead Verdicts (US$0)

@@ -165,8 +165,8 @@ test('of two runs that fit under a cap only singly, one is sent', async () => {
   expect(provider.book).toHaveLength(1);
 });
 
-test('a batch of AI answers that a cap stops at the last moment leaves no trace among them', async () => {
-  const { world, siteUid, price, confirm } = await startPaid();
+test('a batch of AI answers that a cap or the provider refuses leaves no trace among them', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
   const { call } = world;
   const priceBatch = async (prompts: string[], more = {}) =>
     (await call('visibility.runBatch', { siteUid, prompts, engines: ['gemini'], ...more })).result!.preview!;
@@ -187,6 +187,17 @@ test('a batch of AI answers that a cap stops at the last moment leaves no trace 
   });
   await collect(world);
   expect((await call('visibility.list', { siteUid })).samples).toEqual(samples);
+
+  await call('settings.updateSpendCaps', { dailyCapMicros: 1_000_000 });
+  provider.troubles.push('no money');
+  const unpaid = await priceBatch(['Who?', 'When?']);
+  expect(await confirm(unpaid.previewId)).toMatchObject({ state: 'failed' });
+  await collect(world);
+  expect((await call('visibility.list', { siteUid })).samples).toEqual(samples);
+  // With money, it is a batch of both.
+  await confirm((await priceBatch(['Who?', 'When?'])).previewId);
+  await collect(world);
+  expect((await call('visibility.list', { siteUid })).samples).toHaveLength(samples.length + 6);
 });
 
 test.each([

@@ -7,6 +7,11 @@ import {
   releaseDispatchIntent,
 } from '#engine/storage/spend/dispatch-intents.ts';
 import {
+  type IntentEntryRow,
+  listIntentEntries,
+  setIntentEntryOutcome,
+} from '#engine/storage/spend/intent-entries.ts';
+import {
   assertNotAmbiguous,
   markPendingStatus,
   savePendingTask,
@@ -41,6 +46,12 @@ export interface Purchase {
   tasks: PaidTask[];
 }
 
+export interface Reserved {
+  purchases: Purchase[];
+  /** The requests that only note what was bought before. */
+  notedIds: string[];
+}
+
 export interface RunToPay {
   jobId: string;
   site: SiteRow;
@@ -59,7 +70,7 @@ const MOST_TRIES = 720;
  * Writes down everything that a run is about to send, and sets the money for all of it aside: all in one transaction,
  * or nothing. Tasks that were bought before are only noted, so that this run has their results too.
  */
-export function reservePurchases(service: ServiceContext, run: RunToPay): Purchase[] {
+export function reservePurchases(service: ServiceContext, run: RunToPay): Reserved {
   const { dfs } = service.stores;
   const { site, plan, agreedMicros } = run;
   const outcome = joinWrites(dfs.db, () => {
@@ -100,9 +111,9 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Purcha
         return goesOverCaps(caps.exceeds, neededMicros);
       }
     }
-    for (const tasks of byNamespace(bought)) noteBought(service, run, tasks, context);
+    const notedIds = byNamespace(bought).map((tasks) => noteBought(service, run, tasks, context));
     for (const purchase of purchases) holdTasks(service, run, purchase);
-    return purchases;
+    return { purchases, notedIds };
   });
   // Thrown only now, so that the refusal stays in the ledger.
   if (outcome instanceof SpendCapError) throw outcome;
@@ -162,6 +173,22 @@ export function releasePurchases({ stores: { dfs } }: ServiceContext, purchases:
   });
 }
 
+/**
+ * Where the provider has taken on nothing of a batch, what was known before is no batch either: it could be compared with
+ * no other, and would stand before the last whole one.
+ */
+export function dropNotedAlone({ stores: { dfs } }: ServiceContext, { purchases, notedIds }: Reserved): void {
+  const isRefused = ({ outcome }: IntentEntryRow) => outcome === 'rejected' || outcome === 'released';
+  const entriesOf = (intentId: string) => listIntentEntries(dfs, intentId);
+  joinWrites(dfs.db, () => {
+    if (purchases.length === 0 || !purchases.flatMap((each) => entriesOf(each.intentId)).every(isRefused))
+      return;
+    for (const { intent_id, entry_index } of notedIds.flatMap(entriesOf)) {
+      setIntentEntryOutcome(dfs, intent_id, entry_index, 'released');
+    }
+  });
+}
+
 function recordPurchase(
   { stores }: ServiceContext,
   run: RunToPay,
@@ -194,7 +221,7 @@ function recordPurchase(
 }
 
 /** A request that is never sent: its tasks were paid for by an earlier one. */
-function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[], context: object): void {
+function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[], context: object): string {
   const free = bought.map((task) => ({ ...task, estimatedMicros: 0 }));
   const { intentId } = recordPurchase(service, run, free, context);
   markIntentDispatched(service.stores.dfs, intentId, {
@@ -202,6 +229,7 @@ function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[], 
     entryOutcomes: bought.map(() => 'submitted'),
     note: 'Bought before.',
   });
+  return intentId;
 }
 
 /** Until the provider has answered, each task counts as one that it may have taken on. */

@@ -19,7 +19,13 @@ import { requireDataForSeoLogin } from '../require-dataforseo-login.ts';
 import { storeResults } from '../results/store-results.ts';
 import { runResult } from '../run-result.ts';
 import { assertWithinCaps } from './assert-within-caps.ts';
-import { type Purchase, releasePurchases, reservePurchases, sendPurchase } from './purchases.ts';
+import {
+  dropNotedAlone,
+  type Purchase,
+  releasePurchases,
+  reservePurchases,
+  sendPurchase,
+} from './purchases.ts';
 
 const ACTIONS = {
   serp: 'serp',
@@ -50,7 +56,8 @@ export async function runConfirmed(
   helpers.safePoint();
 
   const agreedMicros = preview.estimatedMicros;
-  const purchases = reservePurchases(service, { jobId, site, plan, agreedMicros });
+  const reserved = reservePurchases(service, { jobId, site, plan, agreedMicros });
+  const { purchases } = reserved;
   const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: 'dfs_paid' });
   const sent: Fate[] = [];
   let problem: unknown = null;
@@ -74,6 +81,7 @@ export async function runConfirmed(
   } catch (error) {
     problem = error;
   }
+  if (plan.batch) dropNotedAlone(service, reserved);
   const observationsRecorded = await storeResults(service);
   const bought = sent.filter(({ is }) => is === 'bought');
   const unsure = sent.filter(({ is }) => is === 'unknown');

@@ -95,9 +95,12 @@ class StoreThread {
     const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
     const worker = new Worker(new URL(`./store-worker.${extension}`, import.meta.url), {
       workerData: this.#setup,
-      // Rows by the million pass through, and what was theirs would otherwise pile up: the more a thread may take in
-      // all, the later V8 clears its memory.
-      resourceLimits: { maxYoungGenerationSizeMb: 12, maxOldGenerationSizeMb: 1024 },
+      // Rows by the million pass through, and what was theirs would otherwise pile up.
+      resourceLimits: {
+        maxYoungGenerationSizeMb: 12,
+        // The less a thread may take in all, the sooner V8 clears its memory. One that reads for a moment only loses by it.
+        ...(this.#setup.writes && { maxOldGenerationSizeMb: 1024 }),
+      },
     });
     worker.on('message', (message: WorkerMessage) => this.#hear(message));
     worker.on('error', (error) => this.#fail(error));

@@ -12,10 +12,10 @@ import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { requirePreview, type SavedPreview, savePreview } from '../previews.ts';
 import { dfsPayload } from '../price/dfs-payload.ts';
-import { capsFor, priceOf } from '../price/preview-run.ts';
 import { batchPayload } from '../price/price-batch.ts';
 import { gridPayload } from '../price/price-grid.ts';
-import { goesOverCaps } from './assert-within-caps.ts';
+import { priceOf } from '../price/price-of.ts';
+import { capsFor, goesOverCaps } from '../spend-caps.ts';
 
 interface PaidMethod {
   job: Extract<JobKind, 'dfs_run' | 'geo_grid' | 'visibility_batch' | 'prospect_audit'>;

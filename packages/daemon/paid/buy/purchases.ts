@@ -33,9 +33,9 @@ import type { BoughtBatch } from '../../visibility/bought-batches.ts';
 import { type Fate, fatesIn } from '../fates.ts';
 import { endpointOf, PAID_SERVICES, type SoldNamespace } from '../paid-services.ts';
 import type { PaidPlan, PaidTask } from '../price/plan-tasks.ts';
-import { capsFor, isBought } from '../price/preview-run.ts';
+import { isBought } from '../price/price-of.ts';
 import { heldTaskId, RESULT_DAYS, saveFates, tagOf } from '../save-fates.ts';
-import { goesOverCaps } from './assert-within-caps.ts';
+import { capsFor, goesOverCaps } from '../spend-caps.ts';
 
 /** One request to the provider, with its money set aside. */
 export interface Purchase {

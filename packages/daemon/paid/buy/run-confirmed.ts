@@ -1,11 +1,13 @@
 import { getDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
 import { getPendingTask } from '#engine/storage/spend/pending-tasks.ts';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
+import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import { type Missing, missingFor } from '../../collect/missing.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -14,11 +16,11 @@ import { endLiveHolds } from '../collect/end-live-holds.ts';
 import { findLostAnswers } from '../collect/find-lost-answers.ts';
 import type { Fate } from '../fates.ts';
 import { requirePreview, type SavedPreview, savePreview } from '../previews.ts';
-import { planTasks } from '../price/plan-tasks.ts';
+import { type PaidPlan, planTasks } from '../price/plan-tasks.ts';
 import { requireDataForSeoLogin } from '../require-dataforseo-login.ts';
 import { storeResults } from '../results/store-results.ts';
 import { runResult } from '../run-result.ts';
-import { assertWithinCaps } from './assert-within-caps.ts';
+import { assertWithinCaps } from '../spend-caps.ts';
 import {
   dropNotedAlone,
   type Purchase,
@@ -41,78 +43,101 @@ export async function runConfirmed(
   { previewId }: { previewId: string },
   helpers: JobHelpers,
 ): Promise<DfsRunResult> {
-  const { service, jobId } = helpers;
-  const { control, workspace, dfs } = service.stores;
+  const { service, jobId, signal, safePoint } = helpers;
+  const { control, workspace } = service.stores;
   const { preview } = takePreview(service, previewId, jobId);
   const site = requireSite(workspace, { siteUid: preview.siteUid ?? undefined });
   const login = await requireDataForSeoLogin(service);
   const plan = planTasks(service.stores, preview.payload);
-  endLiveHolds(dfs);
-  // What the provider may still hold is looked for before any of it is sent again.
-  const isInDoubt = plan.tasks.some(
-    ({ cacheKey, sampleIndex }) => getPendingTask(dfs, cacheKey, sampleIndex)?.status === 'ambiguous',
-  );
-  if (isInDoubt) await findLostAnswers(service, login, helpers.signal);
-  helpers.safePoint();
+  await settleDoubts(service, login, plan, signal);
+  safePoint();
 
   const agreedMicros = preview.estimatedMicros;
   const reserved = reservePurchases(service, { jobId, site, plan, agreedMicros });
   const { purchases } = reserved;
   const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: 'dfs_paid' });
-  const sent: Fate[] = [];
-  let problem: unknown = null;
-  try {
-    for (const [index, purchase] of purchases.entries()) {
-      try {
-        helpers.progress({ done: index, total: purchases.length, label: 'Asking DataForSEO' });
-        helpers.safePoint();
-        assertWithinCaps(service, site, purchases);
-      } catch (error) {
-        releasePurchases(service, purchases.slice(index));
-        throw error;
-      }
-      const fates = await sendPurchase(helpers, login, purchase);
-      sent.push(...fates);
-      if (fates.every(meetsOthersToo)) {
-        releasePurchases(service, purchases.slice(index + 1));
-        break;
-      }
-    }
-  } catch (error) {
-    problem = error;
-  }
+  const { fates, problem } = await sendPurchases(helpers, login, site, purchases);
   if (plan.batch) dropNotedAlone(service, reserved);
   const observationsRecorded = await storeResults(service);
-  const bought = sent.filter(({ is }) => is === 'bought');
-  const unsure = sent.filter(({ is }) => is === 'unknown');
+
+  const toBuy = sumOf(purchases, ({ tasks }) => tasks.length);
+  const count = (outcome: Fate['is']) => fates.filter(({ is }) => is === outcome).length;
+  const bought = count('bought');
   const result = runResult(service, {
     action: ACTIONS[preview.payload.kind],
     mode: plan.mode,
     runId,
     estimatedMicros: agreedMicros,
     actualMicros: sumOf(purchases, (purchase) => chargedMicros(service, purchase)),
-    cacheHits: plan.tasks.length - sumOf(purchases, ({ tasks }) => tasks.length),
-    cacheMisses: sumOf(purchases, ({ tasks }) => tasks.length),
-    submittedTasks: bought.length,
+    cacheHits: plan.tasks.length - toBuy,
+    cacheMisses: toBuy,
+    submittedTasks: bought,
     observationsRecorded,
-    details: { unansweredTasks: unsure.length, refusedTasks: sent.length - bought.length - unsure.length },
+    details: { unansweredTasks: count('unknown'), refusedTasks: count('refused') },
   });
   const { headroom: _headroom, ...summary } = result;
-  const isWhole = problem === null && bought.length === result.cacheMisses;
-  const status = isWhole ? 'ok' : bought.length > 0 ? 'partial' : 'failed';
+  const isWhole = problem === null && bought === toBuy;
+  const status = isWhole ? 'ok' : bought > 0 ? 'partial' : 'failed';
   finishCollectionRun(workspace, runId, {
     status,
     costMicros: result.actualMicros,
     summary: {
       ...summary,
-      ...(!isWhole && { missing: [missingOf(sent, result.cacheMisses, problem)] }),
-      ...(helpers.signal.aborted && { interrupted_reason: 'job_ended' }),
+      ...(!isWhole && { missing: [missingOf(fates, toBuy, problem)] }),
+      ...(signal.aborted && { interrupted_reason: 'job_ended' }),
     },
   });
   if (problem !== null) throw problem;
-  if (status === 'failed') throw nothingBought(sent);
+  if (status === 'failed') throw nothingBought(fates);
   savePreview(control, { ...requirePreview(control, previewId), result });
   return result;
+}
+
+/** What the provider may still hold is looked for before any of it is sent again. */
+async function settleDoubts(
+  service: ServiceContext,
+  login: DataForSeoLogin,
+  { tasks }: PaidPlan,
+  signal: AbortSignal,
+): Promise<void> {
+  const { dfs } = service.stores;
+  endLiveHolds(dfs);
+  const isInDoubt = tasks.some(
+    ({ cacheKey, sampleIndex }) => getPendingTask(dfs, cacheKey, sampleIndex)?.status === 'ambiguous',
+  );
+  if (isInDoubt) await findLostAnswers(service, login, signal);
+}
+
+/** Sends one request after the other, until one shows that the rest would fare no better. Their money is given back. */
+async function sendPurchases(
+  helpers: JobHelpers,
+  login: DataForSeoLogin,
+  site: SiteRow,
+  purchases: readonly Purchase[],
+): Promise<{ fates: Fate[]; problem: unknown }> {
+  const { service, progress, safePoint } = helpers;
+  const fates: Fate[] = [];
+  try {
+    for (const [index, purchase] of purchases.entries()) {
+      try {
+        progress({ done: index, total: purchases.length, label: 'Asking DataForSEO' });
+        safePoint();
+        assertWithinCaps(service, site, purchases);
+      } catch (error) {
+        releasePurchases(service, purchases.slice(index));
+        throw error;
+      }
+      const answered = await sendPurchase(helpers, login, purchase);
+      fates.push(...answered);
+      if (answered.every(meetsOthersToo)) {
+        releasePurchases(service, purchases.slice(index + 1));
+        break;
+      }
+    }
+  } catch (problem) {
+    return { fates, problem };
+  }
+  return { fates, problem: null };
 }
 
 /** Only the first job that takes a preview may run it. */

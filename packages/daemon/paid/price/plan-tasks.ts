@@ -48,74 +48,15 @@ export function planTasks(stores: Stores, payload: PaidRunPayload): PaidPlan {
 }
 
 function planOf(stores: Stores, payload: PaidRunPayload): PaidPlan {
-  const { control, dfs } = stores;
   switch (payload.kind) {
-    case 'serp': {
-      const { mode, queries, languageCode, loadAio, targetDomain } = payload;
-      const tasks = queries.map(({ keyword, locationCode, locationName, targetId }) => {
-        const params = {
-          keyword: asSent(keyword),
-          location_code: locationCode,
-          language_code: languageCode,
-          device: 'desktop',
-          ...(loadAio && { load_async_ai_overview: true }),
-        };
-        const price = searchPrice(control, keyword, mode, loadAio);
-        const context = { keyword, locationName, targetId, targetDomain, loadAio } satisfies SearchContext;
-        return task('serp_organic', params, price, context);
-      });
-      return { mode, tasks };
-    }
-    case 'maps_grid': {
-      const { mode, keyword, languageCode, locationId, targetCid, targetPlaceId, targetDomain } = payload;
-      const layout = layoutName(payload);
-      const tasks = gridPoints(payload).map(({ coordinate, row, col }) => {
-        const params = {
-          keyword: asSent(keyword),
-          location_coordinate: `${coordinate},${ZOOM}`,
-          language_code: languageCode,
-          // An area without any such business is an answer; one from elsewhere would be none.
-          search_places: false,
-        };
-        const business = { targetCid, targetPlaceId, targetDomain };
-        const point = { coordinate, row, col, layout };
-        const context = { keyword, locationId, ...point, ...business } satisfies PinContext;
-        return task('serp_maps', params, searchPrice(control, keyword, mode), context);
-      });
-      return { mode, tasks };
-    }
-    case 'keywords': {
-      const { keywords, locationCode, languageCode } = payload;
-      const params = { keywords, location_code: locationCode, language_code: languageCode };
-      const context = { keywords, locationCode, languageCode } satisfies KeywordsContext;
-      const tasks =
-        keywords.length > 0 ? [task('kw_overview', params, keywordsPrice(keywords.length), context)] : [];
-      return { mode: 'live', tasks };
-    }
-    case 'llm_visibility': {
-      const { prompts, engines, samples, locationCode, languageCode, forceWebSearch, isCostProofRun } =
-        payload;
-      // What a sample was seen to cost holds where that is more than the price list says.
-      const price = Math.max(ANSWER_PRICE, answerCost(dfs).observedUnitMicros ?? 0);
-      const tasks = prompts.flatMap((prompt) =>
-        engines.flatMap((engine) => {
-          const params = {
-            keyword: asSent(prompt),
-            location_code: locationCode,
-            language_code: languageCode,
-            // The other assistant knows no such field, and refuses what it doesn't know.
-            ...(engine === 'chatgpt' && forceWebSearch && { force_web_search: true }),
-          };
-          const context = { prompt, engine, locationCode } satisfies AnswerContext;
-          return Array.from({ length: samples }, (_, index) =>
-            task(`llm_${engine}`, params, price, context, { sampleIndex: index + 1, isCostProofRun }),
-          );
-        }),
-      );
-      const total = prompts.length * engines.length * samples;
-      const batch = { promptCount: prompts.length, expected: samples, total, languageCode, isCostProofRun };
-      return { mode: 'queued', tasks, batch: { ...batch, forceWebSearch } };
-    }
+    case 'serp':
+      return searches(stores, payload);
+    case 'maps_grid':
+      return mapsGrid(stores, payload);
+    case 'keywords':
+      return keywordFigures(payload);
+    case 'llm_visibility':
+      return answers(stores, payload);
     case 'backlinks': {
       const params = { target: payload.target, include_subdomains: true };
       return { mode: 'live', tasks: [task('backlinks_summary', params, LINKS_PRICE, {})] };
@@ -126,6 +67,78 @@ function planOf(stores: Stores, payload: PaidRunPayload): PaidPlan {
       return { mode, tasks: tasks.map((each) => ({ ...each, context: { ...each.context, targetName } })) };
     }
   }
+}
+
+type PayloadOf<Kind extends PaidRunPayload['kind']> = Extract<PaidRunPayload, { kind: Kind }>;
+
+function searches(
+  { control }: Stores,
+  { mode, queries, languageCode, loadAio, targetDomain }: PayloadOf<'serp'>,
+): PaidPlan {
+  const tasks = queries.map(({ keyword, locationCode, locationName, targetId }) => {
+    const params = {
+      keyword: asSent(keyword),
+      location_code: locationCode,
+      language_code: languageCode,
+      device: 'desktop',
+      ...(loadAio && { load_async_ai_overview: true }),
+    };
+    const price = searchPrice(control, keyword, mode, loadAio);
+    const context = { keyword, locationName, targetId, targetDomain, loadAio } satisfies SearchContext;
+    return task('serp_organic', params, price, context);
+  });
+  return { mode, tasks };
+}
+
+function mapsGrid({ control }: Stores, grid: PayloadOf<'maps_grid'>): PaidPlan {
+  const { mode, keyword, languageCode, locationId, targetCid, targetPlaceId, targetDomain } = grid;
+  const price = searchPrice(control, keyword, mode);
+  const layout = layoutName(grid);
+  const tasks = gridPoints(grid).map(({ coordinate, row, col }) => {
+    const params = {
+      keyword: asSent(keyword),
+      location_coordinate: `${coordinate},${ZOOM}`,
+      language_code: languageCode,
+      // An area without any such business is an answer; one from elsewhere would be none.
+      search_places: false,
+    };
+    const business = { targetCid, targetPlaceId, targetDomain };
+    const point = { coordinate, row, col, layout };
+    const context = { keyword, locationId, ...point, ...business } satisfies PinContext;
+    return task('serp_maps', params, price, context);
+  });
+  return { mode, tasks };
+}
+
+function keywordFigures({ keywords, locationCode, languageCode }: PayloadOf<'keywords'>): PaidPlan {
+  if (keywords.length === 0) return { mode: 'live', tasks: [] };
+  const params = { keywords, location_code: locationCode, language_code: languageCode };
+  const context = { keywords, locationCode, languageCode } satisfies KeywordsContext;
+  return { mode: 'live', tasks: [task('kw_overview', params, keywordsPrice(keywords.length), context)] };
+}
+
+function answers({ dfs }: Stores, payload: PayloadOf<'llm_visibility'>): PaidPlan {
+  const { prompts, engines, samples, locationCode, languageCode, forceWebSearch, isCostProofRun } = payload;
+  // What a sample was seen to cost holds where that is more than the price list says.
+  const price = Math.max(ANSWER_PRICE, answerCost(dfs).observedUnitMicros ?? 0);
+  const tasks = prompts.flatMap((prompt) =>
+    engines.flatMap((engine) => {
+      const params = {
+        keyword: asSent(prompt),
+        location_code: locationCode,
+        language_code: languageCode,
+        // The other assistant knows no such field, and refuses what it doesn't know.
+        ...(engine === 'chatgpt' && forceWebSearch && { force_web_search: true }),
+      };
+      const context = { prompt, engine, locationCode } satisfies AnswerContext;
+      return Array.from({ length: samples }, (_, index) =>
+        task(`llm_${engine}`, params, price, context, { sampleIndex: index + 1, isCostProofRun }),
+      );
+    }),
+  );
+  const total = prompts.length * engines.length * samples;
+  const batch = { promptCount: prompts.length, expected: samples, total, languageCode, isCostProofRun };
+  return { mode: 'queued', tasks, batch: { ...batch, forceWebSearch } };
 }
 
 function task(

@@ -22,7 +22,7 @@ export async function priceAudit(
   const run = { ...kept, freeOnly: paidChecks !== 'included' };
   const payload = auditPayload(run);
   const site = findProspect(service.stores.workspace, payload.domain);
-  const { preview } = previewRun(service, { method: 'prospect.audit', site, payload, asked: run });
+  const preview = previewRun(service, { method: 'prospect.audit', site, payload, asked: run });
   return {
     job: null,
     deduplicated: false,

@@ -7,7 +7,8 @@ import { requireSite } from '../../sites/require-site.ts';
 import { answerCost } from '../../visibility/bought-batches.ts';
 import { spendHeadroom } from '../spend-headroom.ts';
 import { dfsPayload } from './dfs-payload.ts';
-import { type Price, previewRun, priceOf } from './preview-run.ts';
+import { previewRun } from './preview-run.ts';
+import { type Price, priceOf } from './price-of.ts';
 
 type Asked = DaemonInput<'visibility.runBatch'>;
 type BatchPayload = Extract<PaidRunPayload, { kind: 'llm_visibility' }>;
@@ -25,7 +26,7 @@ export function priceBatch(service: ServiceContext, asked: Asked): DaemonOutput<
   const note = whyNotYet(service, payload, price);
   const preview = note
     ? null
-    : previewRun(service, { method: 'visibility.runBatch', site, payload, asked: kept }).preview;
+    : previewRun(service, { method: 'visibility.runBatch', site, payload, asked: kept }, price);
   return {
     job: null,
     deduplicated: false,

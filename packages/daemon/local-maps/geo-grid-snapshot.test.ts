@@ -4,7 +4,7 @@ import { upsertSiteLocation } from '#engine/storage/workspace/site-locations.ts'
 import { deleteTrackedTarget, upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { geoGridSnapshot } from './geo-grid-snapshot.ts';
-import { saveRivalPlaces } from './rival-places.ts';
+import { saveRivalRanks } from './rival-ranks.ts';
 
 const CENTRE = { centerLat: -32, centerLng: 115.9, gridRadiusKm: 10 };
 const ACME = { position: 1, title: 'Acme', domain: 'acme.example', rating: 4.6, reviews: 35 };
@@ -65,7 +65,7 @@ test('a grid is told by its own points, also once the business has moved and the
   expect(lucky()).toMatchObject([{}, {}, { avgRank: 3.88 }]);
   for (const at of targets.keys()) {
     const point = { siteUid, observedDate: '2026-11-22', targetKey: `plumber ${at}` };
-    saveRivalPlaces(workspace, point, new Map([['lucky.example', at === 24 ? 1 : 11]]));
+    saveRivalRanks(workspace, point, new Map([['lucky.example', at === 24 ? 1 : 11]]));
   }
   expect(lucky()).toMatchObject([{}, {}, { avgRank: 10.6, top3Pins: 1 }]);
   for (const id of targets) deleteTrackedTarget(workspace, id);

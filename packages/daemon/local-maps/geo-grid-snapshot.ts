@@ -6,11 +6,12 @@ import {
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { KM_PER_DEGREE_NORTH } from '#shared/flat-map.ts';
+import { requireLocation } from '../sites/require-location.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { gridLocation } from './grid-location.ts';
 import { rankHistory } from './rank-history.ts';
-import { listRivalPlaces } from './rival-places.ts';
+import { listRivalRanks } from './rival-ranks.ts';
 import { averageRank, countAmongFirst, listGridQueries, listStoredGrids } from './stored-grids.ts';
 
 /** A stored map grid: the latest one, unless a search or a day is named. */
@@ -29,9 +30,9 @@ export function geoGridSnapshot(
     asked ??
     (grid?.locationId ? getSiteLocation(workspace, grid.locationId) : null) ??
     gridLocation(listSiteLocations(workspace, siteUid, true));
-  const places = listRivalPlaces(workspace, siteUid);
+  const rivalRanks = listRivalRanks(workspace, siteUid);
   const pins = grid?.pins.map(({ key: _key, ...pin }) => pin) ?? [];
-  const hits = (places: number) => (pins.length === 0 ? null : countAmongFirst(pins, places));
+  const hits = (lastRank: number) => (pins.length === 0 ? null : countAmongFirst(pins, lastRank));
   return {
     siteUid,
     location,
@@ -46,17 +47,8 @@ export function geoGridSnapshot(
     top10HitCount: hits(10),
     totalPins: pins.length,
     avgRank: averageRank(pins),
-    competitorHistory: rankHistory(site, grids, (date, { key }) => places.get(`${date} ${key}`)),
+    competitorHistory: rankHistory(site, grids, (date, { key }) => rivalRanks.get(`${date} ${key}`)),
   };
-}
-
-/** The place around which grids are laid: the first that has coordinates, or else the first. */
-export function gridLocation(locations: readonly SiteLocationRow[]): SiteLocationRow | null {
-  return (
-    locations.find(({ center_lat, center_lng }) => center_lat !== null && center_lng !== null) ??
-    locations[0] ??
-    null
-  );
 }
 
 /**
@@ -92,10 +84,4 @@ function lineThrough(points: [place: number, degrees: number][]): { start: numbe
   if (!first || !last || first[0] === last[0]) return null;
   const step = (last[1] - first[1]) / (last[0] - first[0]);
   return { start: first[1] - step * first[0], step };
-}
-
-export function requireLocation(workspace: WorkspaceStore, siteUid: string, id: string): SiteLocationRow {
-  const location = getSiteLocation(workspace, id);
-  if (location?.site_uid === siteUid) return location;
-  throw new AppError('not_found', 'That location is not on this site.', { locationId: id });
 }

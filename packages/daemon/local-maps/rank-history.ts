@@ -2,7 +2,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { sum } from '#shared/sum.ts';
-import { type RivalPlaces, rivalKey } from './rival-places.ts';
+import { type RivalRanks, rivalKey } from './rival-ranks.ts';
 import { averageRank, countAmongFirst, type StoredGrid, type StoredPin } from './stored-grids.ts';
 
 type Series = GeoGridSnapshot['competitorHistory'][number];
@@ -10,13 +10,13 @@ type Series = GeoGridSnapshot['competitorHistory'][number];
 /** With the site itself as many as a chart can show apart. */
 const MOST_RIVALS = 3;
 /** Where only the first three of a point are known, a rival that isn't among them stood there at best. */
-const BEST_UNSEEN_PLACE = 4;
+const BEST_UNSEEN_RANK = 4;
 
-/** The site's average place from grid to grid, then that of the rivals seen most often among the first three. */
+/** The site's average rank from grid to grid, then that of the rivals seen most often among the first three. */
 export function rankHistory(
   site: SiteRow,
   grids: readonly StoredGrid[],
-  placesAt: (date: string, pin: StoredPin) => RivalPlaces | undefined,
+  ranksAt: (date: string, pin: StoredPin) => RivalRanks | undefined,
 ): Series[] {
   if (grids.length === 0) return [];
   const own: Series = {
@@ -44,7 +44,7 @@ export function rankHistory(
     own,
     ...rivals.map(([key, sightings]): Series => {
       const { title, domain } = sightings.at(-1)!;
-      const points = grids.flatMap((grid) => pointOf(grid, key, placesAt) ?? []);
+      const points = grids.flatMap((grid) => pointOf(grid, key, ranksAt) ?? []);
       return { name: title ?? domain ?? key, isOwnSite: false, points };
     }),
   ];
@@ -54,21 +54,21 @@ export function rankHistory(
 function pointOf(
   { date, pins }: StoredGrid,
   key: string,
-  placesAt: Parameters<typeof rankHistory>[2],
+  ranksAt: Parameters<typeof rankHistory>[2],
 ): Series['points'][number] | null {
   const seen = pins
     .filter(({ top3Competitors }) => top3Competitors.length > 0)
     .map((pin) => {
       const leader = pin.top3Competitors.find((rival) => rivalKey(rival) === key);
-      const places = placesAt(date, pin);
-      const place = places ? places.get(key) : leader ? leader.position : BEST_UNSEEN_PLACE;
-      return { place: place ?? null, isLeader: leader !== undefined, isKnown: places !== undefined };
+      const all = ranksAt(date, pin);
+      const rank = all ? all.get(key) : leader ? leader.position : BEST_UNSEEN_RANK;
+      return { rank: rank ?? null, isLeader: leader !== undefined, isKnown: all !== undefined };
     });
   if (!seen.some(({ isLeader, isKnown }) => isLeader || isKnown)) return null;
-  const places = seen.flatMap(({ place }) => place ?? []);
+  const ranks = seen.flatMap(({ rank }) => rank ?? []);
   return {
     date,
-    avgRank: places.length === 0 ? null : sum(places) / places.length,
+    avgRank: ranks.length === 0 ? null : sum(ranks) / ranks.length,
     top3Pins: seen.filter(({ isLeader }) => isLeader).length,
   };
 }

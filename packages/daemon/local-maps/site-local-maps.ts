@@ -6,7 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { SiteLocalMaps } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { gridLocation } from './geo-grid-snapshot.ts';
+import { gridLocation } from './grid-location.ts';
 
 /** What a site is tracked for on the map, where it stood there last, and the centre of its grid. */
 export function siteLocalMaps(workspace: WorkspaceStore, siteUid: string): SiteLocalMaps {

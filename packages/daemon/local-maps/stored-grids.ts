@@ -6,8 +6,8 @@ import { parseJson } from '#shared/parse-json.ts';
 import { sum } from '#shared/sum.ts';
 import { layoutInKey } from './grid-layout.ts';
 
-/** Nobody scrolls further than that on a map, so a place below it counts as none. */
-export const LAST_PLACE = 20;
+/** Nobody scrolls further than that on a map, so a rank below it counts as none. */
+export const LAST_RANK = 20;
 
 export interface StoredPin extends GeoGridPin {
   /** By which it is tracked; null once it isn't any more. */
@@ -85,16 +85,16 @@ export function listStoredGrids(
 
 /** Over the points where the site was found; null when there is none. */
 export function averageRank(pins: readonly GeoGridPin[]): number | null {
-  const ranks = rankedPlaces(pins);
+  const ranks = ranksOf(pins);
   return ranks.length === 0 ? null : sum(ranks) / ranks.length;
 }
 
 /** At how many points the site is among the first so many. */
-export function countAmongFirst(pins: readonly GeoGridPin[], places: number): number {
-  return rankedPlaces(pins).filter((place) => place <= places).length;
+export function countAmongFirst(pins: readonly GeoGridPin[], lastRank: number): number {
+  return ranksOf(pins).filter((rank) => rank <= lastRank).length;
 }
 
-function rankedPlaces(pins: readonly GeoGridPin[]): number[] {
+function ranksOf(pins: readonly GeoGridPin[]): number[] {
   return pins.flatMap(({ rankPos }) => rankPos ?? []);
 }
 
@@ -124,7 +124,7 @@ function pinsOf(checks: Row[]): StoredPin[] {
       ...{ row, col, lat, lng },
       key: check.target_key,
       label: check.location_label,
-      rankPos: check.rank_pos !== null && check.rank_pos <= LAST_PLACE ? check.rank_pos : null,
+      rankPos: check.rank_pos !== null && check.rank_pos <= LAST_RANK ? check.rank_pos : null,
       matchedUrl: check.matched_url,
       matchedCid: check.matched_cid,
       ownRating: check.own_rating,

@@ -96,7 +96,7 @@ function summaryOf(site: SiteRow, look: FreeLook, facts: PitchFacts): ProspectAu
     psiMobileCls: look.cls,
     psiMobileInpMs: look.inpMs,
     mapsTop3Count: map && top3Of(map),
-    mapsTotalPins: map?.places.length ?? null,
+    mapsTotalPins: map?.ranks.length ?? null,
     aioCheckedCount: answers.checked,
     aioPresentCount: answers.present,
     aioCitedCount: answers.cited,

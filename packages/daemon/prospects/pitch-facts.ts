@@ -45,7 +45,7 @@ export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeL
         ? null
         : { seconds: Number((look.lcpMs / 1000).toFixed(1)), seenBy: SEEN_BY[look.lcpSource ?? 'lab'] },
     map: grid && mapOf(grid),
-    searches: results.map(({ query, rank }) => ({ query, place: rank })),
+    searches: results.map(({ query, rank }) => ({ query, rank })),
     answers: countOverviews(results),
   };
 }
@@ -83,7 +83,7 @@ function mapOf({ query, pins }: MapGrid): PitchedMap | null {
     search: query,
     size,
     radiusKm: Number((height / 2).toFixed(1)),
-    places: pins.map(({ rankPos }) => rankPos),
+    ranks: pins.map(({ rankPos }) => rankPos),
     edges: {
       north: suburbAt(north),
       east: suburbAt(at(middle, size - 1)),

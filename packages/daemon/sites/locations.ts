@@ -13,6 +13,7 @@ import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from './follow-settings.ts';
+import { requireLocation } from './require-location.ts';
 import { requireSite } from './require-site.ts';
 
 /** Adds a location, or changes what is given of the one with this id. */
@@ -22,10 +23,7 @@ export function saveLocation(
 ): SiteLocationRow {
   const { workspace } = service.stores;
   const site = requireSite(workspace, input);
-  const saved = input.id === undefined ? null : getSiteLocation(workspace, input.id);
-  if (input.id !== undefined && saved?.site_uid !== site.site_uid) {
-    throw new AppError('not_found', 'That location is not on this site.', { id: input.id });
-  }
+  const saved = input.id === undefined ? null : requireLocation(workspace, site.site_uid, input.id);
   const place = { ...(saved && asInput(saved)), ...input, label: required(input.label, 'label') };
   assertOnMap(place);
   assertShortEnough(place, 'The location');

@@ -24,7 +24,7 @@ export interface Rival {
 }
 
 /** Where everybody stands at a point of the map: the three in front, and the others somewhere behind them. */
-export function placesBehind(leaders: readonly Rival[], chance: Random): Map<string, number> {
+export function ranksBehind(leaders: readonly Rival[], chance: Random): Map<string, number> {
   const places = new Map(leaders.map(({ domain, position }) => [domain, position]));
   for (const name of NAMES) places.getOrInsertComputed(domainOf(name), () => chance.whole(5, 19));
   return places;

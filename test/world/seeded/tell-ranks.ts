@@ -1,4 +1,4 @@
-import { saveRivalPlaces } from '#daemon/local-maps/rival-places.ts';
+import { saveRivalRanks } from '#daemon/local-maps/rival-ranks.ts';
 import { gridPoints } from '#daemon/paid/price/grid-points.ts';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { insertRankObservations } from '#engine/storage/workspace/rank-observations.ts';
@@ -10,7 +10,7 @@ import { addressOf } from './business.ts';
 import { business } from './businesses.ts';
 import { pay } from './pay.ts';
 import { Random } from './random.ts';
-import { placesBehind, rivals, withPage } from './rivals.ts';
+import { ranksBehind, rivals, withPage } from './rivals.ts';
 import type { Story } from './story.ts';
 
 /** Searches whose place is bought once a week, with where the site stands and how far it moved in three months. */
@@ -136,7 +136,7 @@ function tellGrid(story: Story, slug: string, queryText: string, best: number): 
       const rankPos = position > 20 ? null : Math.max(1, position);
       const leaders = rivals(chance, rankPos);
       const point = { siteUid, observedDate: utcDay(), targetKey: target.target_key };
-      saveRivalPlaces(workspace, point, placesBehind(leaders, new Random(`${coordinate} ${utcDay()}`)));
+      saveRivalRanks(workspace, point, ranksBehind(leaders, new Random(`${coordinate} ${utcDay()}`)));
       insertRankObservations(workspace, [
         {
           ...{ siteUid, queryText, locationCoordinate: coordinate, costMicros: 600 },

@@ -8,8 +8,9 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { validateGridArea } from '#shared/validate-grid-area.ts';
-import { gridLocation, requireLocation } from '../../local-maps/geo-grid-snapshot.ts';
+import { gridLocation } from '../../local-maps/grid-location.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { requireLocation } from '../../sites/require-location.ts';
 
 /** A map grid can also lie around another place of the business than its first. */
 type Asked = DaemonInput<'runs.dfs'> & Pick<DaemonInput<'geoGrid.run'>, 'locationId'>;

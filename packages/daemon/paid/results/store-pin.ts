@@ -1,8 +1,9 @@
+import { getSiteLocation } from '#engine/storage/workspace/site-locations.ts';
 import { upsertTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import { pinKey } from '../../local-maps/grid-layout.ts';
-import { type RivalPlaces, rivalKey, saveRivalPlaces } from '../../local-maps/rival-places.ts';
-import { LAST_PLACE } from '../../local-maps/stored-grids.ts';
+import { type RivalRanks, rivalKey, saveRivalRanks } from '../../local-maps/rival-ranks.ts';
+import { LAST_RANK } from '../../local-maps/stored-grids.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { observeOnce } from './observe-once.ts';
@@ -19,15 +20,15 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
   const found = items.filter(({ type }) => type === 'maps_search');
   const own = ownListing(found, context);
   const siteUid = bought.site.site_uid;
-  const place = service.stores.workspace.db
-    .prepare('SELECT id FROM site_locations WHERE id = ? AND site_uid = ?')
-    .get(locationId, siteUid);
-  const target = upsertTrackedTarget(service.stores.workspace, {
+  const { workspace } = service.stores;
+  const location = locationId === null ? null : getSiteLocation(workspace, locationId);
+  const target = upsertTrackedTarget(workspace, {
     siteUid,
     targetKey: pinKey(siteUid, keyword, context),
     kind: 'maps_pin',
     queryText: keyword,
-    locationId: place ? locationId : null,
+    // The place of business may have been deleted since.
+    locationId: location?.site_uid === siteUid ? locationId : null,
     locationCoordinate: coordinate,
     gridRow: row,
     gridCol: col,
@@ -36,7 +37,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
   // A grid is one check, though some of its points may be seen after midnight, or have been bought the day before.
   const observedDate = dayOfSite(bought.site, new Date(bought.runAt));
   const point = { siteUid, observedDate, targetKey: target.target_key };
-  saveRivalPlaces(service.stores.workspace, point, placesOf(found, own));
+  saveRivalRanks(workspace, point, rivalRanks(found, own));
   return observeOnce(service, bought, {
     observedDate,
     kind: 'maps_pin',
@@ -54,15 +55,15 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
   });
 }
 
-/** Where each of the others stands, as far as anybody looks. Of one that is listed twice, the better place. */
-function placesOf(items: readonly ResultItem[], own: ResultItem | undefined): RivalPlaces {
-  const places = new Map<string, number>();
+/** Where each of the others stands, as far as anybody looks. Of one that is listed twice, the better rank. */
+function rivalRanks(items: readonly ResultItem[], own: ResultItem | undefined): RivalRanks {
+  const ranks = new Map<string, number>();
   for (const item of items) {
     const key = rivalKey({ ...item, domain: item.domain || item.url });
-    const place = item.rank_group;
-    if (item !== own && key && place && place <= LAST_PLACE) places.getOrInsert(key, place);
+    const rank = item.rank_group;
+    if (item !== own && key && rank && rank <= LAST_RANK) ranks.getOrInsert(key, rank);
   }
-  return places;
+  return ranks;
 }
 
 /** By the surest sign that is known: several businesses can share a web site. */

@@ -9,14 +9,14 @@ const ACROSS = 224;
 const RADIUS = { 5: 18, 7: 15 };
 
 /** The business's place in the list at every point of the grid, as on a map: north is up. */
-export function pinsPicture({ size, places, edges }: PitchedMap, around: string): Markup {
+export function pinsPicture({ size, ranks, edges }: PitchedMap, around: string): Markup {
   const step = ACROSS / (size - 1);
   const radius = size > 5 ? RADIUS[7] : RADIUS[5];
-  const pins = places.map((place, at) => {
+  const pins = ranks.map((rank, at) => {
     const x = round(FIRST.x + (at % size) * step);
     const y = round(FIRST.y + Math.floor(at / size) * step);
-    if (place === null) return html`<g class="off"><circle cx="${x}" cy="${y}" r="3"/></g>`;
-    return html`<g class="${place <= 3 ? 'top' : 'seen'}"><circle cx="${x}" cy="${y}" r="${radius}"/><text x="${x}" y="${y + 5}">${place}</text></g>`;
+    if (rank === null) return html`<g class="off"><circle cx="${x}" cy="${y}" r="3"/></g>`;
+    return html`<g class="${rank <= 3 ? 'top' : 'seen'}"><circle cx="${x}" cy="${y}" r="${radius}"/><text x="${x}" y="${y + 5}">${rank}</text></g>`;
   });
   const middle = FIRST.y + ACROSS / 2;
   const labels = [
@@ -25,7 +25,7 @@ export function pinsPicture({ size, places, edges }: PitchedMap, around: string)
     [edges.west, `translate(10 ${middle}) rotate(-90)`],
     [edges.east, `translate(${WIDTH - 2} ${middle}) rotate(-90)`],
   ].map(([name, where]) => (name ? html`<text class="edge" transform="${where!}">${name}</text>` : ''));
-  return html`<svg class="pins" viewBox="0 0 ${WIDTH} ${HEIGHT}" role="img" aria-label="Your place on Google Maps at ${places.length} points around ${around}">${labels}${pins}</svg>`;
+  return html`<svg class="pins" viewBox="0 0 ${WIDTH} ${HEIGHT}" role="img" aria-label="Your place on Google Maps at ${ranks.length} points around ${around}">${labels}${pins}</svg>`;
 }
 
 function round(length: number): number {

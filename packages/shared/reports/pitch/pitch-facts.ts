@@ -12,7 +12,7 @@ export interface PitchFacts {
   mayGoogleRead: boolean | null;
   phone: PitchedPhone | null;
   map: PitchedMap | null;
-  searches: { query: string; place: number | null }[];
+  searches: { query: string; rank: number | null }[];
   answers: AnswersSeen;
 }
 
@@ -42,8 +42,8 @@ export interface PitchedMap {
   search: string;
   size: number;
   radiusKm: number;
-  /** The places in the list, row by row from the north-west; null for none in the first 20. */
-  places: (number | null)[];
+  /** Row by row from the north-west; null where it isn't among the first 20. */
+  ranks: (number | null)[];
   /** The suburbs at the ends of the two middle lines, where they are known. */
   edges: Record<'north' | 'east' | 'south' | 'west', string | null>;
 }
@@ -69,6 +69,6 @@ export function isWorthSending({ page, mayGoogleRead, phone, map, searches }: Pi
   return Boolean(page || phone || map) || mayGoogleRead === false || searches.length > 0;
 }
 
-export function top3Of({ places }: PitchedMap): number {
-  return places.filter((place) => place !== null && place <= 3).length;
+export function top3Of({ ranks }: PitchedMap): number {
+  return ranks.filter((rank) => rank !== null && rank <= 3).length;
 }

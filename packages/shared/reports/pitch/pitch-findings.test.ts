@@ -16,7 +16,7 @@ const map: PitchedMap = {
   search: 'bricklayer',
   size: 5,
   radiusKm: 10,
-  places: Array.from({ length: 25 }, (_, at) => (at === 2 ? null : at === 14 ? 10 : 9)),
+  ranks: Array.from({ length: 25 }, (_, at) => (at === 2 ? null : at === 14 ? 10 : 9)),
   edges: { north: 'Corio', east: 'Newcomb', south: 'Mount Duneed', west: null },
 };
 const sound: PitchFacts = {

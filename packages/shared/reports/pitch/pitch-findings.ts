@@ -72,24 +72,22 @@ function mapFinding(map: PitchedMap): PitchFinding | null {
   const far = farSuburbs(map);
   if (far.length === 0) return null;
   return {
-    issue: `Google Maps lists the business among the first three at ${top3} of ${map.places.length} places.`,
+    issue: `Google Maps lists the business among the first three at ${top3} of ${map.ranks.length} places.`,
     step: far.length === 1 ? `A page for ${far[0]}.` : `A page each for ${listed(far)}.`,
   };
 }
 
 /** Of the suburbs at the edges those where the business is far down the list, or not in it. */
-function farSuburbs({ edges, places, size }: PitchedMap): string[] {
+function farSuburbs({ edges, ranks, size }: PitchedMap): string[] {
   const middle = (size - 1) / 2;
-  const at = (row: number, col: number) => places[row * size + col] ?? null;
+  const at = (row: number, col: number) => ranks[row * size + col] ?? null;
   const ends = [
     [edges.north, at(0, middle)],
     [edges.east, at(middle, size - 1)],
     [edges.south, at(size - 1, middle)],
     [edges.west, at(middle, 0)],
   ] as const;
-  const far = ends.flatMap(([suburb, place]) =>
-    suburb && (place === null || place >= FAR_DOWN) ? suburb : [],
-  );
+  const far = ends.flatMap(([suburb, rank]) => (suburb && (rank === null || rank >= FAR_DOWN) ? suburb : []));
   return [...new Set(far)];
 }
 

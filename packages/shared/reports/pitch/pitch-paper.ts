@@ -48,7 +48,7 @@ function onMaps(map: PitchedMap, { suburb }: PitchFacts): Markup {
   return html`<section class="opening">
 <h2 class="heading">On Google Maps</h2>
 <div class="answer"><div>
-<p class="huge">${top3Of(map)}<span> of ${map.places.length}</span></p>
+<p class="huge">${top3Of(map)}<span> of ${map.ranks.length}</span></p>
 <p class="meaning">places around ${around} where Google Maps lists you among the first three for “${map.search}”.</p>
 <p class="how">Each point is a search made from there, up to ${map.radiusKm} km out. The number is your place in the list; a dot means that you are not in the first 20.</p>
 </div>${pinsPicture(map, around)}</div>
@@ -147,8 +147,8 @@ function searchResult({ domain, page, mayGoogleRead, trade, suburb }: PitchFacts
 function searches(facts: PitchFacts): Markup | '' {
   const rows = facts.searches
     .slice(0, MOST_SEARCHES)
-    .map(({ query, place }) =>
-      row(query, place === null ? 'not on the first page' : html`<b>place ${place}</b>`),
+    .map(({ query, rank }) =>
+      row(query, rank === null ? 'not on the first page' : html`<b>place ${rank}</b>`),
     );
   const isNamed = isInAnswers(facts);
   if (isNamed !== null) {

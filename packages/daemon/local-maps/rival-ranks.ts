@@ -5,12 +5,12 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { readForm } from '#shared/read-form.ts';
 
-/** The places of other businesses at one point of a grid, by what each is known by. */
-export type RivalPlaces = ReadonlyMap<string, number>;
+/** The ranks of other businesses at one point of a grid, by what each is known by. */
+export type RivalRanks = ReadonlyMap<string, number>;
 
 /** How many others were found at a point. Which ones, and where, stands with it. */
 const METRIC = 'maps_rivals';
-const placesForm = z.object({ places: z.record(z.string(), z.number()) });
+const storedForm = z.object({ places: z.record(z.string(), z.number()) });
 
 /** What tells one business from another: its listing, or else its web site or its name. */
 export function rivalKey(rival: {
@@ -25,23 +25,23 @@ export function rivalKey(rival: {
  * Keeps where everybody stood at a point. An observation names the first three alone, over which each of them would
  * have an average that no other could reach.
  */
-export function saveRivalPlaces(
+export function saveRivalRanks(
   workspace: WorkspaceStore,
   point: { siteUid: string; observedDate: string; targetKey: string },
-  places: RivalPlaces,
+  ranks: RivalRanks,
 ): void {
   const { siteUid, observedDate, targetKey: dimensionKey } = point;
   upsertMetricObservations(workspace, [
     {
       ...{ siteUid, observedDate, dimensionKey, source: 'dataforseo', metricKey: METRIC },
-      valueNum: places.size,
-      provenance: { places: Object.fromEntries(places) },
+      valueNum: ranks.size,
+      provenance: { places: Object.fromEntries(ranks) },
     },
   ]);
 }
 
 /** By day and point, as far as they were kept. */
-export function listRivalPlaces({ db }: WorkspaceStore, siteUid: string): Map<string, RivalPlaces> {
+export function listRivalRanks({ db }: WorkspaceStore, siteUid: string): Map<string, RivalRanks> {
   const rows = all<{ day: string; point: string; json: string }>(
     db,
     `SELECT observed_date AS day, dimension_key AS point, provenance_json AS json FROM metric_observations
@@ -50,7 +50,7 @@ export function listRivalPlaces({ db }: WorkspaceStore, siteUid: string): Map<st
   );
   return new Map(
     rows.flatMap(({ day, point, json }) => {
-      const read = readForm(placesForm, json);
+      const read = readForm(storedForm, json);
       return read ? [[`${day} ${point}`, new Map(Object.entries(read.places))]] : [];
     }),
   );

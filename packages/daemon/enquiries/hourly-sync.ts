@@ -48,7 +48,7 @@ export const hourlySync: DueTask = {
 
 /** A refused token stays refused. A Worker that is silent may well answer an hour later, but not after a whole day. */
 function needsOwner({ stores }: ServiceContext, siteUid: string, { code }: AppError): boolean {
-  if (code === 'unauthorized' || code === 'invalid_input') return true;
+  if (['unauthorized', 'invalid_input', 'ssrf_blocked'].includes(code)) return true;
   if (code !== 'provider_unavailable' && code !== 'timeout') return false;
   const { syncedAt, setUpAt } = enquirySource(stores.workspace, siteUid)!;
   return Date.now() - Date.parse(syncedAt ?? setUpAt) > DAY_MS;

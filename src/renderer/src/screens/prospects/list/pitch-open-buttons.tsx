@@ -1,8 +1,8 @@
 import { FileText } from 'lucide-react';
 import { useState } from 'react';
 import type { ProspectSummary } from '#bridge/calls/prospect-calls.ts';
+import { openExport } from '../../../acts/open-export.ts';
 import { useAct } from '../../../acts/use-act.ts';
-import { invoke } from '../../../bridge/invoke.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
@@ -19,10 +19,7 @@ export function PitchOpenButtons({ prospect }: { prospect: ProspectSummary }) {
 
   const open = (format: Format) => {
     setPressed(format);
-    void run(async () => {
-      const answer = await invoke('reports.openExport', { siteUid: site.site_uid, exportId, format });
-      if (!answer.opened) throw new Error(answer.message ?? '');
-    });
+    void run(() => openExport({ siteUid: site.site_uid, exportId, format }));
   };
   const words = (format: Format, label: string) => (isBusy && pressed === format ? 'Opening…' : label);
   return (

@@ -2,9 +2,10 @@ import { ArrowUpRight, ChevronDown, ChevronRight } from 'lucide-react';
 import type { ProspectSummary } from '#bridge/calls/prospect-calls.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { localCalendarDay } from '../../../components/format/dates.ts';
+import { httpTone } from '../../../components/format/http-tone.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
-import { StatusBadge, type StatusTone } from '../../../components/pieces/status-badge.tsx';
+import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../components/pieces/table.tsx';
 import { tip } from '../../../components/pieces/tip.ts';
 import { isDue } from './filter-prospects.ts';
@@ -83,7 +84,7 @@ function columnsOf(
         httpStatus === null ? (
           <NullValue reason={NOT_FETCHED} />
         ) : (
-          <StatusBadge tone={statusTone(httpStatus)} icon="none" label={`HTTP ${httpStatus}`} />
+          <StatusBadge tone={httpTone(httpStatus)} icon="none" label={`HTTP ${httpStatus}`} />
         ),
     },
     {
@@ -131,9 +132,4 @@ function columnsOf(
       ),
     },
   ];
-}
-
-function statusTone(httpStatus: number): StatusTone {
-  if (httpStatus < 300) return 'pass';
-  return httpStatus < 400 ? 'warn' : 'fail';
 }

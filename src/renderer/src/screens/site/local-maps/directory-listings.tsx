@@ -6,6 +6,7 @@ import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
+import { httpTone } from '../../../components/format/http-tone.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
@@ -33,11 +34,7 @@ const COLUMNS: readonly Column<DirectoryProfile>[] = [
       status === null ? (
         <NullValue reason="Unchecked" />
       ) : (
-        <StatusBadge
-          tone={status < 300 ? 'pass' : status < 400 ? 'warn' : 'fail'}
-          icon="none"
-          label={status}
-        />
+        <StatusBadge tone={httpTone(status)} icon="none" label={status} />
       ),
   },
   {

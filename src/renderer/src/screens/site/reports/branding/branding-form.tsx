@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { useAct } from '../../../../acts/use-act.ts';
 import { useIsShown } from '../../../../acts/use-is-shown.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
+import { plural } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Choice } from '../../../../components/pieces/choice.tsx';
@@ -16,7 +17,6 @@ import {
   normalise,
   PLAIN,
   type Source,
-  siteCount,
   validAccent,
 } from './identity.ts';
 import { IdentityProof } from './identity-proof.tsx';
@@ -115,8 +115,8 @@ export function BrandingForm(props: BrandingFormProps) {
           {editsDefault ? (
             <>
               <p>
-                Future reports for {siteCount(check.affectedSites)} and new prospect pitches will use this
-                default. Custom and unbranded sites keep their settings.
+                Future reports for {plural(check.affectedSites.length, 'site')} and new prospect pitches will
+                use this default. Custom and unbranded sites keep their settings.
               </p>
               <InheritingSites sites={check.affectedSites} />
             </>
@@ -143,7 +143,7 @@ export function BrandingForm(props: BrandingFormProps) {
     }
     props.onSaved(
       editsDefault
-        ? `Agency default saved for ${siteCount(saved.affectedSites)} and new pitches.`
+        ? `Agency default saved for ${plural(saved.affectedSites.length, 'site')} and new pitches.`
         : source === 'inherit'
           ? 'This site now follows the agency default.'
           : 'Site branding saved.',
@@ -229,7 +229,9 @@ export function BrandingForm(props: BrandingFormProps) {
             />
             {editsDefault && (
               <section className={styles.side}>
-                <h3 className="head">Applies to {siteCount(latest.affectedSites)} and new pitches</h3>
+                <h3 className="head">
+                  Applies to {plural(latest.affectedSites.length, 'site')} and new pitches
+                </h3>
                 <InheritingSites sites={latest.affectedSites} />
               </section>
             )}

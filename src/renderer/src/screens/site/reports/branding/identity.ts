@@ -30,10 +30,6 @@ export function normalise(values: Identity) {
   };
 }
 
-export function siteCount({ length }: readonly unknown[]): string {
-  return length === 1 ? '1 site' : `${length} sites`;
-}
-
 /** The logo as it will stand in the reports. */
 export async function readLogo(file: File): Promise<string> {
   if (!LOGO_TYPES.includes(file.type) || file.size === 0 || file.size > MOST_BYTES) {

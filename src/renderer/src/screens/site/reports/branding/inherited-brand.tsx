@@ -1,6 +1,7 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { plural } from '../../../../components/format/figures.ts';
 import styles from './branding.module.css';
-import { ACCENT, type BrandingRecord, siteCount, validAccent } from './identity.ts';
+import { ACCENT, type BrandingRecord, validAccent } from './identity.ts';
 
 /** What a site gets that follows the agency. */
 export function InheritedBrand({ agency }: { agency: BrandingRecord }) {
@@ -27,7 +28,7 @@ export function InheritedBrand({ agency }: { agency: BrandingRecord }) {
           <dt>{PRODUCT_NAME} credit</dt>
           <dd>{branding.hideProductCredit ? 'Hidden' : 'Included'}</dd>
           <dt>Using this default</dt>
-          <dd>{siteCount(affectedSites)}</dd>
+          <dd>{plural(affectedSites.length, 'site')}</dd>
         </dl>
       )}
     </div>

@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 import { useNotices } from '../../../../../acts/notices.ts';
+import { openExport } from '../../../../../acts/open-export.ts';
 import { useAct } from '../../../../../acts/use-act.ts';
-import { invoke } from '../../../../../bridge/invoke.ts';
 import { LinkButton } from '../../../../../components/pieces/button.tsx';
 import { StatusBadge } from '../../../../../components/pieces/status-badge.tsx';
 import styles from './exports.module.css';
@@ -21,12 +21,11 @@ const WORDS = {
   html: { file: 'HTML file', none: 'None recorded' },
   pdf: { file: 'PDF', none: 'Not saved as a PDF' },
 };
-const NOT_OPENED = 'The file could not be opened.';
 
 /** Opened by the name of its export: the window never says which file to open. */
 export function RecordedFile({ siteUid, exportId, exportName, format, path, exists }: RecordedFileProps) {
   const notices = useNotices();
-  const act = useAct(NOT_OPENED);
+  const act = useAct('The file could not be opened.');
   const words = WORDS[format];
   if (!path) return <span className="muted">{words.none}</span>;
   if (exists === false) {
@@ -41,8 +40,7 @@ export function RecordedFile({ siteUid, exportId, exportName, format, path, exis
   }
   const open = () =>
     act.run(async () => {
-      const { opened, message } = await invoke('reports.openExport', { siteUid, exportId, format });
-      if (!opened) throw new Error(message ?? NOT_OPENED);
+      await openExport({ siteUid, exportId, format });
       notices.clear('notice');
     });
   return (

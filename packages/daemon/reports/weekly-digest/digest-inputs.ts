@@ -1,9 +1,9 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import { awaitsDeployment } from '#shared/releases/awaits-deployment.ts';
 import { type WeeklyEvents, type WeeklyInputs, weeklySearch } from '#shared/reports/weekly/weekly-inputs.ts';
-import { daysBefore } from '#shared/reports/weekly/weekly-words.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { organicTraffic } from '../../insight/timeline/organic-traffic.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -25,7 +25,7 @@ export async function digestInputs(
   const week = { days: 7, limit: 3 };
   const endDate = search.current?.endDate;
   const traffic = organicTraffic(workspace, site, { ...week, ...(endDate && { endDate }) });
-  const earlier = organicTraffic(workspace, site, { ...week, endDate: daysBefore(traffic.startDate, 1) });
+  const earlier = organicTraffic(workspace, site, { ...week, endDate: addDays(traffic.startDate, -1) });
   return { site, search, traffic, earlier, events: eventsOf(siteUid, releases), offline: false };
 }
 
@@ -35,7 +35,7 @@ export function isWeekComplete({ site, search, traffic }: WeeklyInputs, monday: 
   const hasVisits = traffic.state !== 'not_linked';
   return (
     (hasSearch || hasVisits) &&
-    traffic.endDate >= daysBefore(monday, MOST_DAYS_BEHIND) &&
+    traffic.endDate >= addDays(monday, -MOST_DAYS_BEHIND) &&
     (!hasSearch || search.current?.knownDays === 7) &&
     (!hasVisits || traffic.knownDays === 7)
   );

@@ -1,11 +1,12 @@
 import { PRODUCT_NAME } from '../../brand.ts';
 import type { WhiteLabelConfig } from '../../daemon-registry/inputs/branding.ts';
+import { formatInt, plural } from '../../plain-number.ts';
 import { html, type Markup } from '../markup.ts';
 import { validateWhiteLabelConfig, type WhiteLabel } from '../white-label.ts';
 import { dailyClicks } from './daily-clicks.ts';
 import { weeklyPrintStyles } from './weekly-print-styles.ts';
 import type { Measure, WeeklyReport } from './weekly-report.ts';
-import { change, count, plural, valueText } from './weekly-words.ts';
+import { change, valueText } from './weekly-words.ts';
 
 type Branding = WhiteLabelConfig | null;
 
@@ -76,7 +77,7 @@ function landingPages({ leaders, landingDays, rankingNotes }: WeeklyReport): Mar
   const most = Math.max(1, ...leaders.map(({ sessions }) => sessions));
   const rows = leaders.map(
     ({ label, sessions, engaged }) =>
-      html`<li><p><bdi>${label}</bdi><span>${plural(sessions, 'session')} · ${count(engaged)} engaged</span></p><svg viewBox="0 0 100 2" preserveAspectRatio="none" aria-hidden="true" focusable="false"><rect width="${(100 * sessions) / most}" height="2"></rect></svg></li>`,
+      html`<li><p><bdi>${label}</bdi><span>${plural(sessions, 'session')} · ${formatInt(engaged)} engaged</span></p><svg viewBox="0 0 100 2" preserveAspectRatio="none" aria-hidden="true" focusable="false"><rect width="${(100 * sessions) / most}" height="2"></rect></svg></li>`,
   );
   const none = landingDays > 0 ? 'No sessions on reported days.' : 'No complete landing page data.';
   return html`<section><h3>Top organic landing pages</h3><p>GA4 · ${landingDays} of 7 days with complete page data</p>${rankingNotes ? html`<p>${rankingNotes}</p>` : ''}${rows.length > 0 ? html`<ol>${rows}</ol>` : html`<p class="weekly-empty">${none}</p>`}</section>`;

@@ -1,9 +1,8 @@
 import type { OrganicTraffic } from '../../briefing/organic-traffic.ts';
-import { isIsoDate } from '../../calendar-day.ts';
+import { addDays, isIsoDate } from '../../calendar-day.ts';
 import { normaliseGa4PropertyId } from '../../google-properties.ts';
 import type { Period } from '../../history/periods.ts';
 import type { Investigation, RouteFreeze } from '../../search/investigation.ts';
-import { daysBefore } from './weekly-words.ts';
 
 /** What the weekly report is made from, in the words of whoever keeps it. */
 export interface WeeklyInputs {
@@ -83,8 +82,8 @@ export function weeklySearch(site: Pick<WeeklySite, 'gsc_property'>, search: Wee
 export function aligned(siteUid: string, { site, search, traffic, earlier, events }: WeeklyInputs): boolean {
   const end = traffic.endDate;
   if (!isIsoDate(end)) return false;
-  const current = { startDate: daysBefore(end, 6), endDate: end };
-  const previous = { startDate: daysBefore(end, 13), endDate: daysBefore(end, 7) };
+  const current = { startDate: addDays(end, -6), endDate: end };
+  const previous = { startDate: addDays(end, -13), endDate: addDays(end, -7) };
   const linked = linkedAnalytics(site.ga4_property_id);
   return (
     site.site_uid === siteUid &&

@@ -1,3 +1,5 @@
+import { addDays } from '../../calendar-day.ts';
+import { formatInt, plural } from '../../plain-number.ts';
 import type { SearchPeriod } from '../../search/search-changes.ts';
 import { publicPath } from './public-path.ts';
 import {
@@ -7,7 +9,7 @@ import {
   type WeeklySearch,
   type WeeklyTraffic,
 } from './weekly-inputs.ts';
-import { count, date, daysBefore, plural, range } from './weekly-words.ts';
+import { date, range } from './weekly-words.ts';
 
 /** All that a client is told of a week. It names no search, no release and no property. */
 export interface WeeklyReport {
@@ -120,7 +122,7 @@ export function measure(
 
 export function outcome(activity: string, delta: number): string {
   if (delta === 0) return `${activity} held steady.`;
-  return `${activity} ${delta > 0 ? 'rose' : 'fell'} by ${count(Math.abs(delta))}.`;
+  return `${activity} ${delta > 0 ? 'rose' : 'fell'} by ${formatInt(Math.abs(delta))}.`;
 }
 
 export function leadSentence(clicks: Measure, sessions: Measure): string {
@@ -211,9 +213,9 @@ function changesOf({ search, traffic, events }: WeeklyInputs) {
 function barsOf({ daily }: WeeklySearch, end: string): DayOfClicks[] {
   const clicks = new Map(daily.map((day) => [day.date, day.clicks]));
   return [6, 5, 4, 3, 2, 1, 0].map((ago) => ({
-    day: daysBefore(end, ago),
-    current: clicks.get(daysBefore(end, ago)) ?? null,
-    previous: clicks.get(daysBefore(end, ago + 7)) ?? null,
+    day: addDays(end, -ago),
+    current: clicks.get(addDays(end, -ago)) ?? null,
+    previous: clicks.get(addDays(end, -ago - 7)) ?? null,
   }));
 }
 

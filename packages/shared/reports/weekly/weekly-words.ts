@@ -1,4 +1,4 @@
-import { addDays, isIsoDate } from '../../calendar-day.ts';
+import { isIsoDate } from '../../calendar-day.ts';
 import type { Period } from '../../history/periods.ts';
 import { formatInt } from '../../plain-number.ts';
 
@@ -9,9 +9,7 @@ import { formatInt } from '../../plain-number.ts';
 const MONTHS = 'Jan Feb Mar Apr May June July Aug Sept Oct Nov Dec'.split(' ');
 const WEEKDAYS = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ');
 
-export const UNKNOWN = '—';
-
-export { formatInt as count, plural } from '../../plain-number.ts';
+const UNKNOWN = '—';
 
 /** "7 Dec 2026" */
 export function date(day: string | null): string {
@@ -26,10 +24,6 @@ export function range({ startDate, endDate }: Period): string {
 
 export function weekday(day: string): string {
   return WEEKDAYS[new Date(day).getUTCDay()]!;
-}
-
-export function daysBefore(day: string, count: number): string {
-  return addDays(day, -count);
 }
 
 export function valueText(value: number | null): string {

@@ -2,6 +2,7 @@ import { ISO_DATE } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { plainDuration } from '#shared/plain-age.ts';
 import { LOCALE, MONTHS } from '#shared/plain-date.ts';
+import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { UNKNOWN } from './figures.ts';
 
 /** The same moment on two clocks, and the name of the second one's zone */
@@ -35,14 +36,7 @@ export function formatObservedAt(value: string | null | undefined): string {
 
 /** A day as written, "22 Nov 2026": no time zone ever shifts it. */
 export function formatCalendarDate(date: string | null | undefined): string {
-  const [, year, month, day] = ISO_DATE.exec(date ?? '') ?? [];
-  return year ? `${Number(day)} ${MONTHS[Number(month) - 1] ?? month} ${year}` : UNKNOWN;
-}
-
-/** A month as written, "2026-11": "November 2026" */
-export function monthLabel(month: string): string {
-  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(month)) return month;
-  return new Date(month).toLocaleDateString(LOCALE, { month: 'long', year: 'numeric', timeZone: 'UTC' });
+  return date && ISO_DATE.test(date) ? formatDay(date) : UNKNOWN;
 }
 
 export function formatGscDate(date: string | null | undefined): string {

@@ -1,6 +1,6 @@
+import { monthInWords } from '#shared/month-in-words.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
-import { monthLabel } from '../../../../components/format/dates.ts';
 import { nullText } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
@@ -48,12 +48,12 @@ export function ClientReportCard({ siteUid, month, isRead, branding, onPickMonth
   const saveForEveryClient = () =>
     run('batch', async () => {
       const monthExport = await exportMonth(month, () =>
-        notices.tell(`Exporting ${monthLabel(month)} for every client…`, { tone: 'data' }),
+        notices.tell(`Exporting ${monthInWords(month)} for every client…`, { tone: 'data' }),
       );
       change({ monthExport });
       const { exported, skipped, folder } = monthExport;
       const counts = `${nullText(exported)} exported, ${nullText(skipped)} skipped`;
-      notices.tell(`${monthLabel(month)}: ${counts}. Folder: ${folder}`);
+      notices.tell(`${monthInWords(month)}: ${counts}. Folder: ${folder}`);
     });
   return (
     <section className={styles.card} aria-label="Client report">

@@ -1,6 +1,6 @@
+import { monthInWords } from '#shared/month-in-words.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
-import { monthLabel } from '../../../../components/format/dates.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
@@ -47,7 +47,7 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
       (await confirm({
         tone: 'caution',
         title: 'Discard your unsaved note?',
-        body: `Your note for ${monthLabel(month)} has not been saved.`,
+        body: `Your note for ${monthInWords(month)} has not been saved.`,
         confirmLabel: 'Discard note',
         cancelLabel: 'Keep editing',
       }));
@@ -56,7 +56,7 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
   const exportAgain = (month: string) =>
     run('export', async () => {
       const { htmlPath } = await exportHtml(month);
-      notices.tell(`${monthLabel(month)} exported again as HTML: ${htmlPath}`);
+      notices.tell(`${monthInWords(month)} exported again as HTML: ${htmlPath}`);
     });
   return (
     <>

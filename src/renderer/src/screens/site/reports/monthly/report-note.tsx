@@ -1,7 +1,7 @@
 import { useId } from 'react';
+import { monthInWords } from '#shared/month-in-words.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
-import { monthLabel } from '../../../../components/format/dates.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { TextAreaField } from '../../../../components/pieces/text-area-field.tsx';
@@ -37,9 +37,9 @@ export function ReportNote({ siteUid, month, saved, onSaved }: ReportNoteProps) 
       onSaved(answer.note);
       // What was exported or checked is without these words.
       change({ note: null, lastExport: null, publishCheck: null });
-      notices.tell(`Note ${answer.note === null ? 'removed' : 'saved'} for ${monthLabel(month)}.`);
+      notices.tell(`Note ${answer.note === null ? 'removed' : 'saved'} for ${monthInWords(month)}.`);
     });
-  const title = `Your note${month && ` for ${monthLabel(month)}`}`;
+  const title = `Your note${month && ` for ${monthInWords(month)}`}`;
   return (
     <Section level={3} className={styles.note} aria-label="Note for this report" title={title}>
       <p id={hintId} className="muted small">

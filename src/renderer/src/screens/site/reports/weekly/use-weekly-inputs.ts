@@ -1,6 +1,6 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import { aligned, type WeeklyInputs, weeklySearch } from '#shared/reports/weekly/weekly-inputs.ts';
-import { daysBefore } from '#shared/reports/weekly/weekly-words.ts';
 import { type CallAnswer, useCall } from '../../../../bridge/use-call.ts';
 
 const WEEK = { days: 7, limit: 3 } as const;
@@ -16,7 +16,7 @@ export function useWeeklyInputs(siteUid: string, site: CallAnswer<BridgeResult<'
   const endDate = search?.current?.endDate;
   const latest = { siteUid, ...WEEK, ...(endDate && { endDate }) };
   const traffic = useCall('site.organicTraffic', latest, { ...changes, enabled: search !== undefined });
-  const dayBefore = traffic.data && daysBefore(traffic.data.startDate, 1);
+  const dayBefore = traffic.data && addDays(traffic.data.startDate, -1);
   const before = { siteUid, ...WEEK, ...(dayBefore && { endDate: dayBefore }) };
   const earlier = useCall('site.organicTraffic', before, { ...changes, enabled: dayBefore !== undefined });
 

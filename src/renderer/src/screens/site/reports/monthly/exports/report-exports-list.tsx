@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import type { ReportExportItem } from '#bridge/calls/report-calls.ts';
-import { formatTimestamp, monthLabel } from '../../../../../components/format/dates.ts';
+import { monthInWords } from '#shared/month-in-words.ts';
+import { formatTimestamp } from '../../../../../components/format/dates.ts';
 import { Button } from '../../../../../components/pieces/button.tsx';
 import { Section } from '../../../../../components/pieces/section.tsx';
 import styles from './exports.module.css';
@@ -70,7 +71,7 @@ interface ExportAgainProps extends Pick<ReportExportsListProps, 'onExportAgain' 
 
 function ExportAgain({ month, name, onExportAgain, isBusy }: ExportAgainProps) {
   if (month === null) return <p className="muted">Export it again with the buttons above.</p>;
-  const label = `Export ${monthLabel(month)} again`;
+  const label = `Export ${monthInWords(month)} again`;
   return (
     <Button
       size="small"

@@ -49,7 +49,7 @@ export function listAlerts(
 }
 
 /** The worst first, and of those the latest. */
-export function findAlerts(
+function findAlerts(
   { db }: WorkspaceStore,
   siteUid: string | undefined,
   state: 'open' | 'cleared' | 'all',

@@ -47,7 +47,7 @@ export function chooseUserData({ platform, appData, dataDir, override }: UserDat
   return other;
 }
 
-export function systemAppData(platform = process.platform, env = process.env): string {
+function systemAppData(platform = process.platform, env = process.env): string {
   if (platform === 'darwin') return posix.join(homedir(), 'Library/Application Support');
   if (platform === 'win32') return env.APPDATA?.trim() || win32.join(homedir(), 'AppData/Roaming');
   const configured = env.XDG_CONFIG_HOME?.trim() ?? '';

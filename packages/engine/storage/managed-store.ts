@@ -107,7 +107,7 @@ export function quickCheckProblems(db: DatabaseSync): string[] {
 }
 
 /** What one of SQLite's checks found wrong; nothing for a sound database. */
-export function problemsFound(db: DatabaseSync, check: DatabaseCheck): string[] {
+function problemsFound(db: DatabaseSync, check: DatabaseCheck): string[] {
   const rows = all<Record<string, string>>(db, `PRAGMA ${check}`).map((row) => row[check]!);
   return rows.length === 1 && rows[0] === 'ok' ? [] : rows;
 }

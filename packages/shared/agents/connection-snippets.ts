@@ -4,7 +4,7 @@ import type { McpSnippet } from '../daemon-registry/outputs/agent-tokens.ts';
 export const TOKEN_PLACEHOLDER = '<YOUR_MCP_BEARER_TOKEN>';
 
 /** The variable that holds the token for clients which read it from there. */
-export const TOKEN_VARIABLE = `${PRODUCT_SLUG.toUpperCase()}_MCP_TOKEN`;
+const TOKEN_VARIABLE = `${PRODUCT_SLUG.toUpperCase()}_MCP_TOKEN`;
 
 /** What each client needs to find the service. The token's text is put in by whoever pastes it. */
 export function connectionSnippets(

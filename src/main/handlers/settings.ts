@@ -65,7 +65,7 @@ async function schedulerCadence(daemon: Daemon): Promise<string | null> {
   return describeInterval(status?.runtime?.scheduler?.intervalMs);
 }
 
-export function describeInterval(milliseconds = 0): string | null {
+function describeInterval(milliseconds = 0): string | null {
   if (!Number.isFinite(milliseconds) || milliseconds <= 0) return null;
   const minutes = Math.round(milliseconds / 60_000);
   if (minutes < 1) return `every ${Math.round(milliseconds / 1000)} s`;

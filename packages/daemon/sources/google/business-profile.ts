@@ -11,7 +11,7 @@ export interface ProfileLocation {
 }
 
 /** Every figure of a profile that can be asked for by day, as far as it is of use here. */
-export const DAILY_METRICS = [
+const DAILY_METRICS = [
   'CALL_CLICKS',
   'BUSINESS_DIRECTION_REQUESTS',
   'WEBSITE_CLICKS',

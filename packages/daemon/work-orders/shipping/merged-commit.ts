@@ -37,7 +37,7 @@ export async function mergedCommit(service: ServiceContext, site: SiteRow, prUrl
 }
 
 /** As "owner/name", from where the site's repository came from, or from its settings. */
-export async function ownRepository(
+async function ownRepository(
   { stores }: Pick<ServiceContext, 'stores'>,
   { site_uid: siteUid, repo_path: folder }: SiteRow,
 ): Promise<string | null> {

@@ -4,7 +4,7 @@ import { textsIn } from '#shared/texts-in.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Before a site's id: the key in `workspace_meta` under which its deleted records are kept, for as long as the site is. */
-export const DELETED_RECORDS_PREFIX = 'site.deleted_records.';
+const DELETED_RECORDS_PREFIX = 'site.deleted_records.';
 
 /** What a fact or a job says, in a form that recognises it again and keeps nothing of it. */
 export function digestOf(...says: string[]): string {

@@ -23,7 +23,7 @@ const releaseExpectationSchema = z.strictObject({
 export type ReleaseExpectation = z.infer<typeof releaseExpectationSchema>;
 
 /** Before a site's id: the key in `workspace_meta` under which its expectations are kept, for as long as the site is. */
-export const EXPECTATIONS_PREFIX = 'site.expectations.';
+const EXPECTATIONS_PREFIX = 'site.expectations.';
 
 /** By the release's id. */
 export function getExpectations(

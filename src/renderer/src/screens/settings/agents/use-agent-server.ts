@@ -1,7 +1,7 @@
 import { useCall } from '../../../bridge/use-call.ts';
 import { useConnection } from '../../../bridge/use-connection.ts';
 
-export function useTokens() {
+function useTokens() {
   return useCall('mcp.tokens.list', {}, { invalidateDomains: ['policy', 'activity'] });
 }
 

@@ -57,7 +57,7 @@ export function Ranking({ label, ranking, days }: RankingProps) {
   );
 }
 
-export function coverageText(
+function coverageText(
   label: string,
   { knownDays, truncatedDays }: Pick<TrafficRanking, 'knownDays' | 'truncatedDays'>,
   days: number,

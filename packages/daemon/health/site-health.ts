@@ -65,7 +65,8 @@ function verdict({
     if (check) return { state, reason: check.detail };
   }
   const [problem] = problems;
-  if (problem) return { state: 'attention', reason: `${problem.title}.` };
+  // What a source said is a sentence already.
+  if (problem) return { state: 'attention', reason: problem.title.replace(/\.?$/, '.') };
   const unknown = checks.find(({ key, state }) => state === 'unknown' && NEEDED.includes(key));
   return unknown
     ? { state: 'unknown', reason: unknown.detail }

@@ -195,6 +195,9 @@ test('a sync that needs the owner stands in the Inbox until one works again', as
   expect(await problems()).toMatchObject([
     { site_uid: siteUid, title: 'leads.example.com did not accept the saved sync token.' },
   ]);
+  expect((await call('sites.health', { siteUid })).sites[0]).toMatchObject({
+    reason: 'leads.example.com did not accept the saved sync token.',
+  });
   internet.host('leads.example.com', answer);
   await call('leads.sync', { siteUid });
   expect((await call('triage.list', {})).items).toEqual([]);

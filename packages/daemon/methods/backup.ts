@@ -1,10 +1,8 @@
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { backupPath, existingBackup, newPassphrase } from '../backup/backup-jobs.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
-import { compactStores } from '../backup/compact-stores.ts';
 import { handOver } from '../backup/handed-over.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
-import { importLegacy } from '../legacy-import/import-legacy.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 
@@ -40,6 +38,4 @@ export const backupHandlers = {
   },
   'backup.schedule': (_input, service) => scheduleStatus(service),
   'backup.saveSchedule': (input, service) => saveSchedule(service, input),
-  'maintenance.compact': (input, service) => compactStores(service, input),
-  'import.legacy': (input, service) => importLegacy(service, input),
 } satisfies Partial<Handlers>;

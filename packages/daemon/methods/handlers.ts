@@ -8,18 +8,22 @@ import { authHandlers } from './auth.ts';
 import { backupHandlers } from './backup.ts';
 import { bingHandlers } from './bing.ts';
 import { briefingHandlers } from './briefing.ts';
+import { canaryHandlers } from './canary.ts';
 import { crawlHandlers } from './crawl.ts';
 import { daemonHandlers } from './daemon.ts';
+import { directoryHandlers } from './directories.ts';
 import { enquiryHandlers } from './enquiries.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
+import { gbpHandlers } from './gbp.ts';
+import { geoGridHandlers } from './geo-grid.ts';
 import { holidayHandlers } from './holidays.ts';
+import { importHandlers } from './import.ts';
 import { inboxHandlers } from './inbox.ts';
 import { jobHandlers } from './jobs.ts';
 import { leadHandlers } from './leads.ts';
-import { liveCheckHandlers } from './live-checks.ts';
-import { localMapsHandlers } from './local-maps.ts';
 import { locationHandlers } from './locations.ts';
+import { maintenanceHandlers } from './maintenance.ts';
 import { mcpHandlers } from './mcp.ts';
 import { pagespeedHandlers } from './pagespeed.ts';
 import { paidHandlers } from './paid.ts';
@@ -27,6 +31,7 @@ import { playbookHandlers } from './playbooks.ts';
 import { portfolioHandlers } from './portfolio.ts';
 import { proofHandlers } from './proof.ts';
 import { prospectHandlers } from './prospects.ts';
+import { provenanceHandlers } from './provenance.ts';
 import { publishTargetHandlers } from './publish-targets.ts';
 import { queryHandlers } from './query.ts';
 import { releaseHandlers } from './releases.ts';
@@ -38,52 +43,59 @@ import { siteHandlers } from './sites.ts';
 import { spendHandlers } from './spend.ts';
 import { trackedQueryHandlers } from './tracked-queries.ts';
 import { triageHandlers } from './triage.ts';
+import { urlInspectionHandlers } from './url-inspection.ts';
 import { verificationHandlers } from './verification.ts';
 import { visibilityHandlers } from './visibility.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
-/** The one table from a method's name to what answers it. */
+/** The one table from a method's name to what answers it. Each file holds the methods whose names begin with the same word. */
 export const handlers: Handlers = {
-  ...alertHandlers,
-  ...proofHandlers,
-  ...queryHandlers,
-  ...factHandlers,
-  ...spendHandlers,
-  ...enquiryHandlers,
-  ...evidenceHandlers,
-  ...leadHandlers,
-  ...annotationHandlers,
-  ...holidayHandlers,
   ...activityHandlers,
-  ...jobHandlers,
-  ...runHandlers,
+  ...alertHandlers,
+  ...annotationHandlers,
   ...appStoreHandlers,
   ...auHandlers,
   ...authHandlers,
   ...backupHandlers,
   ...bingHandlers,
+  ...briefingHandlers,
+  ...canaryHandlers,
   ...crawlHandlers,
   ...daemonHandlers,
-  ...localMapsHandlers,
+  ...directoryHandlers,
+  ...enquiryHandlers,
+  ...evidenceHandlers,
+  ...factHandlers,
+  ...gbpHandlers,
+  ...geoGridHandlers,
+  ...holidayHandlers,
+  ...importHandlers,
+  ...inboxHandlers,
+  ...jobHandlers,
+  ...leadHandlers,
   ...locationHandlers,
+  ...maintenanceHandlers,
   ...mcpHandlers,
   ...pagespeedHandlers,
   ...paidHandlers,
   ...playbookHandlers,
-  ...settingsHandlers,
-  ...siteHandlers,
-  ...siteReportHandlers,
-  ...briefingHandlers,
   ...portfolioHandlers,
+  ...proofHandlers,
   ...prospectHandlers,
-  ...trackedQueryHandlers,
-  ...triageHandlers,
-  ...inboxHandlers,
-  ...workOrderHandlers,
-  ...liveCheckHandlers,
-  ...verificationHandlers,
-  ...visibilityHandlers,
+  ...provenanceHandlers,
+  ...publishTargetHandlers,
+  ...queryHandlers,
   ...releaseHandlers,
   ...reportHandlers,
-  ...publishTargetHandlers,
+  ...runHandlers,
+  ...settingsHandlers,
+  ...siteReportHandlers,
+  ...siteHandlers,
+  ...spendHandlers,
+  ...trackedQueryHandlers,
+  ...triageHandlers,
+  ...urlInspectionHandlers,
+  ...verificationHandlers,
+  ...visibilityHandlers,
+  ...workOrderHandlers,
 };

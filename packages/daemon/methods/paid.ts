@@ -1,10 +1,8 @@
 import { confirmPreview } from '../paid/buy/confirm-preview.ts';
-import { runDfs } from '../paid/run-dfs.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const paidHandlers = {
-  'runs.dfs': (input, service, caller) => runDfs(service, input, actorOf(caller)),
   'paid.confirm': async ({ previewId, async: isAsync }, service, caller) => {
     const confirmed = confirmPreview(service, previewId, actorOf(caller));
     if (isAsync || confirmed.job.terminal) return confirmed;

@@ -1,12 +1,14 @@
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
+import { publications } from '../publishing/publications.ts';
+import { publishReport } from '../publishing/publish-report.ts';
+import { unpublishReport } from '../publishing/unpublish-report.ts';
 import { exportFolder } from '../reports/export-folder.ts';
 import { previewReport } from '../reports/monthly/preview-report.ts';
 import { saveNote } from '../reports/monthly/save-note.ts';
 import { recordedExports, recordPdf } from '../reports/recorded-exports.ts';
 import { reportBranding, saveReportBranding } from '../reports/report-branding.ts';
 import { requireBranding } from '../reports/require-branding.ts';
-import { digestSchedule, setDigestSchedule } from '../reports/weekly-digest/digest-schedule.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -53,6 +55,9 @@ export const reportHandlers = {
     reportBranding(workspace, input?.siteUid ?? null, input?.preview),
   'reports.saveBranding': ({ siteUid = null, branding, expectedRevision }, { stores: { workspace } }) =>
     saveReportBranding(workspace, siteUid, branding, expectedRevision),
-  'site.weeklyDigest': ({ siteUid }, { stores }) => digestSchedule(stores, siteUid),
-  'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setDigestSchedule(stores, siteUid, enabled),
+  'reports.publish': (input, service) => publishReport(service, input),
+  'reports.publications': (input, { stores: { workspace } }) => ({
+    publications: publications(workspace, input?.siteUid ?? null, input?.includeUnpublished ?? false),
+  }),
+  'reports.unpublish': ({ reportId }, service) => unpublishReport(service, reportId),
 } satisfies Partial<Handlers>;

@@ -2,6 +2,7 @@ import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts
 import { MONTHS_KEPT } from '../collect/search-console/missing-days.ts';
 import { noProperty } from '../collect/search-console/search-target.ts';
 import { sitesIn } from '../collect/snapshots.ts';
+import { runDfs } from '../paid/run-dfs.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -48,4 +49,5 @@ export const runHandlers = {
     const started = service.scheduler.runDue(actorOf(caller));
     return input?.async ? started : service.jobs.finished(started);
   },
+  'runs.dfs': (input, service, caller) => runDfs(service, input, actorOf(caller)),
 } satisfies Partial<Handlers>;

@@ -3,10 +3,13 @@ import { withSearchVolumes } from '../insight/opportunities/search-volumes.ts';
 import { organicTraffic } from '../insight/timeline/organic-traffic.ts';
 import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
+import { siteLocalMaps } from '../local-maps/site-local-maps.ts';
+import { digestSchedule, setDigestSchedule } from '../reports/weekly-digest/digest-schedule.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { boughtBatches } from '../visibility/bought-batches.ts';
 import { siteAiVisibility } from '../visibility/site-ai-visibility.ts';
+import { verificationTrail } from '../work-orders/trail/verification-trail.ts';
 
 export const siteReportHandlers = {
   'site.timeline': (input, { storeWork, jobs }) => {
@@ -48,4 +51,8 @@ export const siteReportHandlers = {
       : savedSiteWatches(stores, requireSite(stores.workspace, { siteUid })),
   'site.watchSave': (input, service) => saveWatch(service, input),
   'site.watchRemove': (input, service) => deleteWatch(service, input),
+  'site.verificationTrail': (orders, service) => verificationTrail(service, orders),
+  'site.localMaps': ({ siteUid }, { stores }) => siteLocalMaps(stores.workspace, siteUid),
+  'site.weeklyDigest': ({ siteUid }, { stores }) => digestSchedule(stores, siteUid),
+  'site.setWeeklyDigest': ({ siteUid, enabled }, { stores }) => setDigestSchedule(stores, siteUid, enabled),
 } satisfies Partial<Handlers>;

@@ -14,7 +14,6 @@ import { exportBrief } from '../work-orders/shipping/export-brief.ts';
 import { markMerged } from '../work-orders/shipping/mark-merged.ts';
 import { readSubmission } from '../work-orders/submission/read-submission.ts';
 import { submitOrder } from '../work-orders/submission/submit-order.ts';
-import { verificationTrail } from '../work-orders/trail/verification-trail.ts';
 import { waitForOrder } from '../work-orders/wait-for-order.ts';
 import { workOrderPackage } from '../work-orders/work-order-package.ts';
 
@@ -42,6 +41,5 @@ export const workOrderHandlers = {
   'workOrders.exportBrief': (order, service, caller) => exportBrief(service, order, caller),
   'workOrders.markMerged': (merge, service) => markMerged(service, merge),
   'workOrders.confirmDeployment': (deployment, service) => confirmDeployment(service, deployment),
-  'site.verificationTrail': (orders, service) => verificationTrail(service, orders),
   'workOrders.answer': (input, service, caller) => answerQuestion(service, input, actorOf(caller)),
 } satisfies Partial<Handlers>;

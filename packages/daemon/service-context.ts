@@ -44,7 +44,7 @@ export interface ServiceContext {
   readonly notifier: Notifier;
   /** Long reads and writes, in threads with stores of their own. */
   readonly storeWork: StoreWork;
-  /** For agents' SQL. */
+  /** Runs the SQL that agents send. */
   readonly queries: QueryProcesses;
   /** Where agents connect. */
   readonly mcp: McpEndpoint;

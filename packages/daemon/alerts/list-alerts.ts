@@ -21,7 +21,7 @@ import { alertInboxKey, alertTarget } from './alert-key.ts';
 import type { StoredQuiet } from './detectors/judgement.ts';
 
 const USUAL_LIMIT = 100;
-/** The window draws as many. */
+/** The window draws so many of a site's latest checks. */
 const CHECKS = 24;
 
 const DETECTOR_LABELS: Readonly<Record<AlertDetector, string>> = {

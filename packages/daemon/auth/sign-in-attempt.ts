@@ -31,7 +31,7 @@ export interface SignInOptions {
   loopbackPort?: number | undefined;
 }
 
-/** Where the figures come from. */
+/** What every sign-in asks to read: the services that the figures come from. */
 const SOURCES = [GOOGLE_SCOPES.searchConsole, GOOGLE_SCOPES.analytics];
 /** Long enough to look for a password and a telephone. */
 const TIMEOUT_MS = 10 * MINUTE_MS;
@@ -197,7 +197,7 @@ export class SignInAttempt {
     this.#end({ state: 'complete', email: signIn.email });
   }
 
-  /** Nobody has to wait for it. */
+  /** Ends an access that isn't wanted any more. Nobody waits for that, so a failure is only logged. */
   #handBack(tokens: GoogleTokens): void {
     handBack(this.#service, this.#client, tokens).catch((error) => {
       this.#service.log.warn(`An unused access to Google was not given up. ${plainErrorMessage(error)}`);

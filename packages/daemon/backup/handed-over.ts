@@ -13,7 +13,7 @@ export function handOver(passphrase: string): string {
   return id;
 }
 
-/** The passphrase, once. */
+/** The passphrase that was handed over under this id. It can be taken only once. */
 export function takeOver(id: string): string {
   const passphrase = passphrases.get(id);
   passphrases.delete(id);

@@ -8,7 +8,7 @@ import { countOf, isCovered } from './occurrence.ts';
 
 export type Decision = NonNullable<InboxEntry['decision']>;
 
-/** The kinds that count pages. */
+/** The kinds of which an entry stands for several pages. */
 const PAGES: readonly TriageKind[] = ['crawl_issue', 'page_changed'];
 
 /** What became of a decision: it stands, or it has lapsed and the condition is open again. */

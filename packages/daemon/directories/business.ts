@@ -6,7 +6,7 @@ import { standingFacts } from '../work-orders/facts-for-claims.ts';
 
 /** What a directory should say of a business. */
 export interface Business {
-  /** Each of them is right. */
+  /** A listing may bear any of them: the site's name, or that of one of its places. */
   names: string[];
   phones: string[];
   addresses: string[];

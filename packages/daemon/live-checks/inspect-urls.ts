@@ -65,7 +65,7 @@ export async function inspectUrls(
       const message = isUsedUp ? QUOTA_USED : plainErrorMessage(error);
       if (isUsedUp) waitsFor = 'quota';
       else if (PASSING.includes(toPlainAppError(error).code)) waitsFor = 'connection';
-      // The others would fail of the same.
+      // What isn't wrong with this page alone would stop the others too.
       if (!OF_THE_PAGE.includes(googleProblem(error))) stopped = message;
       return unknown(url, message);
     }

@@ -103,7 +103,7 @@ async function runBooked(
 ): Promise<boolean> {
   const { workspace } = service.stores;
   const site = getSite(workspace, row.site_uid);
-  // It goes with its site.
+  // The site was removed, and its booked inspections with it.
   if (!site) return false;
   const { results, waitsFor } = await inspectUrls(service, site, JSON.parse(row.urls_json), signal);
   const [problem] = results.flatMap(({ error }) => error ?? []);

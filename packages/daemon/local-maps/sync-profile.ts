@@ -29,7 +29,7 @@ const FIGURES: Partial<Record<DailyMetric, string>> = {
   BUSINESS_DIRECTION_REQUESTS: METRIC_KEYS.directions,
   WEBSITE_CLICKS: METRIC_KEYS.websiteClicks,
 };
-/** Google keeps no more. */
+/** Google keeps the figures of so many days. */
 const MOST_DAYS = 540;
 /** By then Google has counted a day. */
 const COUNTED_AFTER_DAYS = 7;

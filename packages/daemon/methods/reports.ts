@@ -1,6 +1,6 @@
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
-import { publications } from '../publishing/publications.ts';
+import { listPublications } from '../publishing/list-publications.ts';
 import { publishReport } from '../publishing/publish-report.ts';
 import { unpublishReport } from '../publishing/unpublish-report.ts';
 import { exportFolder } from '../reports/export-folder.ts';
@@ -57,7 +57,7 @@ export const reportHandlers = {
     saveReportBranding(workspace, siteUid, branding, expectedRevision),
   'reports.publish': (input, service) => publishReport(service, input),
   'reports.publications': (input, { stores: { workspace } }) => ({
-    publications: publications(workspace, input?.siteUid ?? null, input?.includeUnpublished ?? false),
+    publications: listPublications(workspace, input?.siteUid ?? null, input?.includeUnpublished ?? false),
   }),
   'reports.unpublish': ({ reportId }, service) => unpublishReport(service, reportId),
 } satisfies Partial<Handlers>;

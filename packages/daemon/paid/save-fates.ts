@@ -56,7 +56,7 @@ export function saveFates(
     const intent = getDispatchIntent(dfs, intentId)!;
     for (const entry of listIntentEntries(dfs, intentId)) {
       const fate = fates.get(entry.entry_index);
-      // Two look-ups may find the same.
+      // Another look-up may have settled it meanwhile.
       if (fate && isUnsettled(entry)) saveFate(dfs, intent, entry, fate, from);
     }
     const entries = listIntentEntries(dfs, intentId);

@@ -12,7 +12,7 @@ const PHONE = new RegExp(
       String.raw`4\d{8}`,
       String.raw`\(?0${GAP}[2-578](?:${GAP}\d){7,9}`,
       String.raw`1[38]00(?:${GAP}\d){6}`,
-      // Without an area code.
+      // Landlines are often written without their area code.
       String.raw`[2-9]\d{3}[\s.-]?\d{4}`,
     ].join('|') +
     String.raw`)(?!\d)`,

@@ -20,7 +20,7 @@ export interface HomePage {
   mayGoogleRead: boolean | null;
   /** False for a site that only answers without encryption, of which browsers warn. */
   isSecure: boolean | null;
-  /** Why there is less than that. */
+  /** Why some of it is missing; null when nothing is. */
   problem: { reason: string; text: string } | null;
 }
 

@@ -11,7 +11,7 @@ import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import type { AuditPayload } from './audit-payload.ts';
 
-/** Of a site. */
+/** A site's name takes no more characters. */
 const LONGEST_NAME = 120;
 const DAYS_TO_DECIDE = 30;
 

@@ -12,6 +12,7 @@ import type { ServiceContext } from '../service-context.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { assertBrandingUnchanged, type ExportedPage, exportedPage } from './exported-page.ts';
 import { inTurn } from './in-turn.ts';
+import { toPublication } from './list-publications.ts';
 import { placeKey } from './place-key.ts';
 import { problemsAt } from './public-page.ts';
 import {
@@ -20,10 +21,10 @@ import {
   standingReports,
   storePublication,
 } from './publication-records.ts';
-import { toPublication, whileUnderWay } from './publications.ts';
 import { addressOf, assertReachable, putPage, removePage } from './report-host.ts';
 import { requireExport } from './require-export.ts';
 import { requireTarget } from './stored-target.ts';
+import { whileUnderWay } from './under-way.ts';
 
 interface Checked extends ExportedPage {
   report: ReportExportRow;

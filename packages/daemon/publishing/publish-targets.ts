@@ -33,7 +33,7 @@ import { forgetLeftPlace, secretName } from './target-secrets.ts';
 
 type TargetInput = DaemonInput<'publishTargets.save'>;
 
-export function publishTargets(service: ServiceContext): Promise<PublishTargetDto[]> {
+export function listTargets(service: ServiceContext): Promise<PublishTargetDto[]> {
   return Promise.all(listPublishTargets(service.stores.workspace).map((row) => toDto(service, row)));
 }
 
@@ -125,7 +125,7 @@ function checkedPlace({ kind, config }: TargetInput): PublishPlace {
   throw refusal(`The settings of such a publish target have no “${key}”. Nothing was saved.`, key!);
 }
 
-/** Its text is never quoted. */
+/** The secret in the form in which it is kept. A refusal never quotes it. */
 function checkedSecret(kind: TargetInput['kind'], secret: string): string {
   const { data, error } = PUBLISH_SECRET_SCHEMAS[kind].safeParse(parseJson(secret));
   if (data) return JSON.stringify(data);

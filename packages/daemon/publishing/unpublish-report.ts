@@ -4,6 +4,7 @@ import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { inTurn } from './in-turn.ts';
+import { toPublication } from './list-publications.ts';
 import { isStillShown } from './public-page.ts';
 import {
   type PublicationRecord,
@@ -11,7 +12,6 @@ import {
   publicationOf,
   storePublication,
 } from './publication-records.ts';
-import { toPublication } from './publications.ts';
 import { removePage } from './report-host.ts';
 import { requireExport } from './require-export.ts';
 import { forgetLeftPlace } from './target-secrets.ts';

@@ -1,7 +1,7 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { ReadBackBlocker, ReadBackMetricTest } from '#shared/releases/read-back.ts';
-import { explainReadBack } from '#shared/releases/readback-text.ts';
+import { explainReadBack } from '#shared/releases/read-back-text.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { averagePosition, countFloor, METHOD, type Periods, testMetrics, total } from './metric-tests.ts';

@@ -5,7 +5,7 @@ export const OWNER_FIELDS: ReadonlyMap<string, string> = new Map([
   ['endpointUrl', "set the enquiry source's address in Settings"],
   ['forceOverrideFreeze', 'lift the freeze on these pages'],
   ['freezeActive', 'set or lift the freeze on the release'],
-  // The freeze ends with it.
+  // The freeze ends on that day, so whoever sets it can end a freeze.
   ['postCrawlReadDate', 'choose the day on which the release is read back'],
   ['scope', "set the Work Order's scope"],
   // An agent's identity comes from its token.

@@ -9,7 +9,7 @@ import { VANTAGE } from './own-connection.ts';
 const TIMEOUT_MS = 20_000;
 /** Search engines don't read more of a page either. */
 const MAX_BYTES = 2_000_000;
-/** As many as Google follows. */
+/** Google follows as many. */
 const MAX_REDIRECTS = 10;
 
 export interface HomePage {

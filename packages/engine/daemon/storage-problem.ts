@@ -17,7 +17,7 @@ export interface StorageProblem {
 export interface StorageChoice {
   id: 'restore_backup' | 'reinitialise_store' | 'update_app' | 'report_problem';
   label: string;
-  /** Does the same in a terminal. */
+  /** The command that does the same in a terminal. */
   command: string | null;
   store?: ReplaceableStore;
   /** What starting the store again loses. */

@@ -18,7 +18,7 @@ export interface Notifier {
   state(): Promise<NotifierState>;
   /** Calls `onClick` when the owner clicks the notification, where the system tells of that. */
   show(notification: DesktopNotification, onClick: () => void): Promise<ShownNotification>;
-  /** Waits for no more clicks. */
+  /** Ends the wait for clicks on what is still shown. */
   stop(): void;
 }
 

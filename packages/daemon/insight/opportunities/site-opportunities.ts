@@ -15,7 +15,7 @@ export interface OpportunitiesRequest {
 }
 
 const DEFAULT_DAYS = 28;
-/** Of each kind. */
+/** So many findings of each kind are told. */
 const MOST_FINDINGS = 200;
 const SEVERITIES: readonly LensFinding['severity'][] = ['high', 'medium', 'info'];
 const MOST_ACTIONS = 5;

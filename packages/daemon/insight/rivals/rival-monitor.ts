@@ -16,7 +16,7 @@ import { listPageChecks, MOST_PAGES_SENT, type PageChecks } from './competitor-h
 import { type KnownBatches, type SavedCitations, savedCitations } from './rival-citations.ts';
 import { type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';
 
-/** Two weekly visits were missed. */
+/** A rival's pages are visited weekly, so two visits were missed by then. */
 const STALE_AFTER_DAYS = 14;
 const MOST_RIVALS = 25;
 const MOST_ROWS = 6;

@@ -63,7 +63,7 @@ export interface RunToPay {
 /** The provider takes so many tasks at once, and a live one only by itself. */
 const MOST_TASKS = { queued: 100, live: 1 };
 const TRY_AGAIN_MS = 5_000;
-/** An hour in all. */
+/** With the pauses between them, an hour in all. */
 const MOST_TRIES = 720;
 
 /**

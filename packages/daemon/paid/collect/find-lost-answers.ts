@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { DFS_STATUS } from '#dfs/task-status.ts';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import {
   type DispatchIntentRow,
@@ -112,7 +113,7 @@ async function findAmongReady(
     const { tasks } = await askDataForSeo(http, login, path, { signal });
     const rows = z
       .array(readyTask)
-      .safeParse(tasks[0]?.status_code === 20000 ? (tasks[0].result ?? []) : null);
+      .safeParse(tasks[0]?.status_code === DFS_STATUS.OK ? (tasks[0].result ?? []) : null);
     if (!rows.success) continue;
     const byTag = new Map(rows.data.map(({ tag, id }) => [tag, id]));
     for (const intent of ofOne) {

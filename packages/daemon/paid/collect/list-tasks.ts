@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { DFS_STATUS } from '#dfs/task-status.ts';
 import type { DispatchIntentRow } from '#engine/storage/spend/dispatch-intents.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
@@ -75,8 +76,9 @@ async function listTasks(
     const problem = accountProblem(code) ?? accountProblem(answered?.status_code ?? code);
     if (problem) throw problem;
     const rows = z.array(listedTask).safeParse(answered?.result ?? null);
-    // Not every family has such a list.
-    if (code !== 20000 || answered?.status_code !== 20000 || !rows.success) return { byTag, isWhole: false };
+    // Some families of services have no such list.
+    const isListed = code === DFS_STATUS.OK && answered?.status_code === DFS_STATUS.OK;
+    if (!isListed || !rows.success) return { byTag, isWhole: false };
     for (const row of rows.data) if (row.metadata?.tag) byTag.set(row.metadata.tag, row);
     if (rows.data.length < PAGE) return { byTag, isWhole: true };
   }

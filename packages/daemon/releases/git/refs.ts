@@ -8,7 +8,7 @@ export interface Ref {
   /** Whole, such as "refs/heads/main". */
   name: string;
   commit: string;
-  /** The ref that it only points to. */
+  /** The ref that this one is only another name for, as HEAD is; empty for all others. */
   target: string;
 }
 

@@ -35,7 +35,7 @@ export interface GitOptions {
 export class GitFailure extends Error {
   /** Whether git itself could not be started. */
   readonly isMissing: boolean;
-  /** What it answered all the same. */
+  /** What it had printed before it failed. */
   readonly answer: string;
 
   constructor(message: string, isMissing: boolean, answer: string) {

@@ -6,7 +6,7 @@ import { HttpFailure } from '../http/http-failure.ts';
 
 const API = 'https://api.cloudflare.com/client/v4';
 const NAME = 'Cloudflare';
-/** A large report on a slow line */
+/** A large report takes its time on a slow line. */
 const TIMEOUT_MS = 120_000;
 const NO_SUCH_PROJECT = 8000007;
 

@@ -13,7 +13,7 @@ export interface S3Bucket {
   secretAccessKey: string;
 }
 
-/** A large report on a slow line */
+/** A large report takes its time on a slow line. */
 const TIMEOUT_MS = 120_000;
 
 /** Stores an object, or replaces the one of that name. */

@@ -17,7 +17,7 @@ import type { WorkspaceManager } from './workspace-manager.ts';
 
 /** Evidence is written before the record that names it, and a restored generation may still name older evidence. */
 const BLOB_GRACE_MS = 7 * DAY_MS;
-/** Of a database's file */
+/** A database is rewritten once this share of its file is unused. */
 const WORTHWHILE = 0.1;
 
 export interface CompactionOptions {

@@ -13,7 +13,7 @@ export interface KnownIds {
 
 type IdOf = (text: string) => number;
 
-/** Some ten megabytes of texts. */
+/** So many texts take about ten megabytes of memory. */
 const MOST_KEPT = 50_000;
 const kept = new WeakMap<DatabaseSync, KnownIds>();
 

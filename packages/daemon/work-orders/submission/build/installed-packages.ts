@@ -61,7 +61,7 @@ export async function packagesMissing(
   return null;
 }
 
-/** npm notes what it installed. */
+/** The packages that npm would have to install anew, by its own notes of what is installed. */
 function npmOutdated(installed: string | null, submitted: string | null): string[] {
   const present = (parseJson(installed ?? 'null') as NpmLock | null)?.packages;
   const wanted = (parseJson(submitted ?? 'null') as NpmLock | null)?.packages;

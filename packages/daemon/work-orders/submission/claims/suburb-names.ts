@@ -45,7 +45,7 @@ export const KNOWN_SUBURB = new RegExp(
 
 const THINGS =
   /(?:s|\b(?:Detail|Gas|Solar|Water|Person|Electrical|Plumbing|Heating|Cooling|Roofing|Tiling|Painting|Landscaping))$/;
-/** Places end like this too. */
+/** How places can end that would otherwise be taken for things. */
 const PLACES =
   /^St |\b(?:Cairns|Cross|Downs|Flats|Gardens|Hastings|Heads|Heights|Hills|Innes|Lakes|Meadows|Plains|Ponds|Rocks|Springs|Waters)$/;
 

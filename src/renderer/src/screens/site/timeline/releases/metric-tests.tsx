@@ -8,7 +8,7 @@ import {
   type ReadBackMetricTest as ReadableTest,
   readBackMetricLabel,
   readBackTestLabel,
-} from '#shared/releases/readback-text.ts';
+} from '#shared/releases/read-back-text.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';

@@ -1,5 +1,5 @@
 import type { ReadBackMetrics, ReleaseCard } from '#bridge/records/release-card.ts';
-import { explainReadBack } from '#shared/releases/readback-text.ts';
+import { explainReadBack } from '#shared/releases/read-back-text.ts';
 import { formatCalendarDate, formatGscDate } from '../../../../components/format/dates.ts';
 import { verdictMeta } from '../../../../components/format/labels.ts';
 import { Disclosure } from '../../../../components/pieces/disclosure.tsx';

@@ -5,7 +5,7 @@ import {
   type ReadBackMetricTest,
   readBackMetricLabel,
   readBackTestLabel,
-} from '#shared/releases/readback-text.ts';
+} from '#shared/releases/read-back-text.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import type { TrailOrder } from '#shared/releases/verification-trail.ts';
 import { formatCalendarDate, formatTimestamp } from '../../../../components/format/dates.ts';

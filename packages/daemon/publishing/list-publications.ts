@@ -3,21 +3,10 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import type { ReportPublication } from '#shared/daemon-registry/report-publication.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { type PublishedReport, publishedReports } from './publication-records.ts';
-
-/** Those that are being sent right now: nobody needs to look after them yet. */
-const underWay = new Set<string>();
-
-export async function whileUnderWay<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
-  underWay.add(id);
-  try {
-    return await work();
-  } finally {
-    underWay.delete(id);
-  }
-}
+import { isUnderWay } from './under-way.ts';
 
 /** What is public, or may still be; when asked for, also what was taken down since. */
-export function publications(
+export function listPublications(
   workspace: WorkspaceStore,
   siteUid: string | null,
   includeUnpublished: boolean,
@@ -25,8 +14,7 @@ export function publications(
   if (siteUid !== null) requireSite(workspace, { siteUid });
   return publishedReports(workspace, siteUid)
     .filter(
-      ({ publication: { id, state } }) =>
-        !underWay.has(id) && (includeUnpublished || state !== 'unpublished'),
+      ({ publication: { id, state } }) => !isUnderWay(id) && (includeUnpublished || state !== 'unpublished'),
     )
     .map((published) => toPublication(workspace, published));
 }

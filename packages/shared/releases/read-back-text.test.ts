@@ -13,7 +13,7 @@ import {
   readBackTestLabel,
   readinessText,
   trimNumber,
-} from './readback-text.ts';
+} from './read-back-text.ts';
 
 const clicks: ReadBackMetricTest = {
   metric: 'clicks',

@@ -10,54 +10,23 @@ const SUMMARY_DAYS = 28;
 const TERMS_HOLD_DAYS = 45;
 const MOST_KEYWORDS = 20;
 
+type Source = NonNullable<GbpSummary['source']>;
+
+interface Total {
+  metric: string;
+  /** Empty for what isn't counted by search term. */
+  keyword: string;
+  total: number;
+}
+
 /** The last four weeks of the source that goes on the longest, and the reviews that the latest map check counted. */
 export function profileSummary(workspace: WorkspaceStore, siteUid: string): GbpSummary {
   requireSite(workspace, { siteUid });
-  const { db } = workspace;
-  const latest = get<{ source: 'gbp_api' | 'gbp_csv'; day: string }>(
-    db,
-    `SELECT source, max(observed_date) AS day FROM metric_observations
-     WHERE site_uid = :siteUid AND source IN ('gbp_api', 'gbp_csv')
-     GROUP BY source ORDER BY day DESC, source LIMIT 1`,
-    { siteUid },
-  );
-  // Google counts search terms by whole months, so its latest are older than its latest calls.
-  const latestTerm =
-    latest &&
-    get<{ day: string | null }>(
-      db,
-      `SELECT max(observed_date) AS day FROM metric_observations
-       WHERE site_uid = :siteUid AND source = :source AND metric_key = :terms
-         AND observed_date > :after`,
-      {
-        ...{ siteUid, source: latest.source, terms: KEYWORD_IMPRESSIONS },
-        after: addDays(latest.day, -TERMS_HOLD_DAYS),
-      },
-    )!.day;
-  const totals = latest
-    ? all<{ metric: string; keyword: string; total: number }>(
-        db,
-        `SELECT metric_key AS metric, dimension_key AS keyword, sum(value_num) AS total FROM metric_observations
-         WHERE site_uid = :siteUid AND source = :source AND value_num IS NOT NULL
-           AND observed_date > iif(metric_key = :terms, :termsAfter, :after)
-         GROUP BY metric, keyword ORDER BY total DESC, keyword`,
-        {
-          ...{ siteUid, source: latest.source, terms: KEYWORD_IMPRESSIONS },
-          after: addDays(latest.day, -SUMMARY_DAYS),
-          termsAfter: addDays(latestTerm ?? latest.day, -SUMMARY_DAYS),
-        },
-      )
-    : [];
+  const latest = latestSource(workspace, siteUid);
+  const totals = latest ? listTotals(workspace, siteUid, latest) : [];
   const totalOf = (name: ProfileFigure) =>
     totals.find(({ metric, keyword }) => metric === METRIC_KEYS[name] && keyword === '')?.total ?? null;
-  const reviews = get<{ own_reviews: number | null; own_rating: number | null }>(
-    db,
-    `SELECT own_reviews, own_rating FROM rank_observations
-     WHERE site_uid = :siteUid AND kind IN ('maps_pin', 'local_pack')
-       AND (own_reviews IS NOT NULL OR own_rating IS NOT NULL)
-     ORDER BY observed_date DESC, id DESC LIMIT 1`,
-    { siteUid },
-  );
+  const reviews = latestReviews(workspace, siteUid);
   return {
     siteUid,
     observedAt: latest?.day ?? null,
@@ -72,4 +41,52 @@ export function profileSummary(workspace: WorkspaceStore, siteUid: string): GbpS
       .slice(0, MOST_KEYWORDS)
       .map(({ keyword, total }) => ({ keyword, impressions: total })),
   };
+}
+
+function latestSource({ db }: WorkspaceStore, siteUid: string): { source: Source; day: string } | null {
+  return get(
+    db,
+    `SELECT source, max(observed_date) AS day FROM metric_observations
+     WHERE site_uid = :siteUid AND source IN ('gbp_api', 'gbp_csv')
+     GROUP BY source ORDER BY day DESC, source LIMIT 1`,
+    { siteUid },
+  );
+}
+
+/** The largest first. Google counts search terms by whole months, so its latest are older than its latest calls. */
+function listTotals(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  { source, day }: { source: Source; day: string },
+): Total[] {
+  const figures = { siteUid, source, terms: KEYWORD_IMPRESSIONS };
+  const { day: latestTerm } = get<{ day: string | null }>(
+    db,
+    `SELECT max(observed_date) AS day FROM metric_observations
+     WHERE site_uid = :siteUid AND source = :source AND metric_key = :terms AND observed_date > :after`,
+    { ...figures, after: addDays(day, -TERMS_HOLD_DAYS) },
+  )!;
+  return all(
+    db,
+    `SELECT metric_key AS metric, dimension_key AS keyword, sum(value_num) AS total FROM metric_observations
+     WHERE site_uid = :siteUid AND source = :source AND value_num IS NOT NULL
+       AND observed_date > iif(metric_key = :terms, :termsAfter, :after)
+     GROUP BY metric, keyword ORDER BY total DESC, keyword`,
+    {
+      ...figures,
+      after: addDays(day, -SUMMARY_DAYS),
+      termsAfter: addDays(latestTerm ?? day, -SUMMARY_DAYS),
+    },
+  );
+}
+
+function latestReviews({ db }: WorkspaceStore, siteUid: string) {
+  return get<{ own_reviews: number | null; own_rating: number | null }>(
+    db,
+    `SELECT own_reviews, own_rating FROM rank_observations
+     WHERE site_uid = :siteUid AND kind IN ('maps_pin', 'local_pack')
+       AND (own_reviews IS NOT NULL OR own_rating IS NOT NULL)
+     ORDER BY observed_date DESC, id DESC LIMIT 1`,
+    { siteUid },
+  );
 }

@@ -1,8 +1,7 @@
 import { ArrowLeft, Building2, Check, Palette } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { useAct } from '../../../../acts/use-act.ts';
 import { useIsShown } from '../../../../acts/use-is-shown.ts';
-import { invoke } from '../../../../bridge/invoke.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
@@ -11,16 +10,11 @@ import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
 import { RetryBanner } from '../retry-banner.tsx';
 import styles from './branding.module.css';
 import { BrandingFields } from './branding-fields.tsx';
-import {
-  type BrandingRecord,
-  type Identity,
-  normalise,
-  PLAIN,
-  type Source,
-  validAccent,
-} from './identity.ts';
+import type { BrandingRecord, Source } from './identity.ts';
 import { IdentityProof } from './identity-proof.tsx';
 import { InheritedBrand, InheritingSites } from './inherited-brand.tsx';
+import { saveBranding } from './save-branding.tsx';
+import { useBrandingDraft } from './use-branding-draft.ts';
 
 interface BrandingFormProps {
   siteUid: string | null;
@@ -48,35 +42,17 @@ const SOURCES: Record<'site' | 'default', { value: Source; label: string }[]> = 
   ],
 };
 
-/** Every save is checked by the service first, then confirmed, and refused when somebody else saved meanwhile. */
+/** The form of a branding, beside what reports look like with it. */
 export function BrandingForm(props: BrandingFormProps) {
   const { siteUid, domain = 'this site', latest, agency, editsDefault, isUnavailable } = props;
-  const [opening] = useState(latest);
-  const openingSource = sourceOf(opening);
-  const firstSource = editsDefault && !opening.branding.agencyName ? 'custom' : openingSource;
-  const [source, setSource] = useState(firstSource);
-  const [baseline] = useState(() => normalise(opening.branding));
-  const [values, setValues] = useState<Identity>(baseline);
-  const [logoError, setLogoError] = useState<string | null>(null);
+  const draft = useBrandingDraft(latest, agency, editsDefault);
+  const { source, openingSource, isUnsaved } = draft;
   const act = useAct('Could not save the branding.', { inPlace: true });
   const { confirm, dialog } = useConfirm();
   const isOpen = useIsShown();
-
-  const hasNewFields = JSON.stringify(normalise(values)) !== JSON.stringify(baseline);
-  const isChanged = source !== openingSource || (source === 'custom' && hasNewFields);
-  const isUnsaved = hasNewFields || (source !== openingSource && source !== firstSource);
-  const isConflict = latest.revision !== opening.revision;
-  const isComplete =
-    source === 'custom'
-      ? values.agencyName.trim() !== '' && validAccent(values.accentColor) !== null && !logoError
-      : source === 'none' || !agency.needsRepair;
-  const mayReview =
-    !isUnavailable &&
-    !act.isBusy &&
-    !isConflict &&
-    (isChanged || (Boolean(opening.needsRepair) && source === 'none')) &&
-    isComplete;
-  const shown = source === 'inherit' ? agency.branding : source === 'none' ? PLAIN : values;
+  // Somebody else saved meanwhile.
+  const isConflict = latest.revision !== draft.revision;
+  const mayReview = !isUnavailable && !act.isBusy && !isConflict && draft.canBeSaved;
 
   async function leave(go: () => void) {
     const mayGo =
@@ -92,62 +68,11 @@ export function BrandingForm(props: BrandingFormProps) {
   }
 
   async function save() {
-    const scope = editsDefault ? null : siteUid;
-    const wasCustom = openingSource === 'custom' && !opening.needsRepair;
-    const unbranded = wasCustom ? { ...opening.branding, enabled: false } : PLAIN;
-    const branding = source === 'inherit' ? null : source === 'custom' ? normalise(values) : unbranded;
-    const mode = editsDefault ? 'agency' : source;
-    const check = await invoke('reports.getBranding', { siteUid: scope, preview: branding });
-    if (!isOpen.current) return;
-    const isAsExpected = (record: BrandingRecord) =>
-      !record.needsRepair && record.siteUid === scope && record.mode === mode;
-    if (!isAsExpected(check) || check.revision !== opening.revision) {
-      props.onReload();
-      throw new Error('Branding changed during this edit. Reopen the editor to review the latest settings.');
-    }
-    const isConfirmed = await confirm({
-      tone: 'caution',
-      title: editsDefault ? 'Change the agency default?' : `Update branding for ${domain}?`,
-      confirmLabel: editsDefault ? 'Save agency default' : 'Save site branding',
-      body: (
-        <>
-          <strong>{check.branding.enabled ? check.branding.agencyName : 'No branding'}</strong>
-          {editsDefault ? (
-            <>
-              <p>
-                Future reports for {plural(check.affectedSites.length, 'site')} and new prospect pitches will
-                use this default. Custom and unbranded sites keep their settings.
-              </p>
-              <InheritingSites sites={check.affectedSites} />
-            </>
-          ) : (
-            <p>
-              {source === 'inherit'
-                ? 'This replaces the site override and follows future agency changes.'
-                : 'Only this site’s future reports and pitches will change.'}
-            </p>
-          )}
-          <p>Existing files and published links stay as they are.</p>
-        </>
-      ),
-    });
-    if (!isConfirmed || !isOpen.current) return;
-    const saved = await invoke('reports.saveBranding', {
-      siteUid: scope,
-      branding,
-      expectedRevision: check.revision,
-    });
-    if (!isOpen.current) return;
-    if (!isAsExpected(saved)) {
-      throw new Error('Could not confirm the saved branding. Reopen the editor to check it.');
-    }
-    props.onSaved(
-      editsDefault
-        ? `Agency default saved for ${plural(saved.affectedSites.length, 'site')} and new pitches.`
-        : source === 'inherit'
-          ? 'This site now follows the agency default.'
-          : 'Site branding saved.',
+    const notice = await saveBranding(
+      { ...draft, siteUid: editsDefault ? null : siteUid, domain },
+      { confirm, isOpen: () => isOpen.current, onReload: props.onReload },
     );
+    if (notice !== null) props.onSaved(notice);
   }
   function review(event: FormEvent) {
     event.preventDefault();
@@ -194,15 +119,15 @@ export function BrandingForm(props: BrandingFormProps) {
               label="Branding source"
               options={SOURCES[editsDefault ? 'default' : 'site']}
               value={source}
-              onChange={setSource}
+              onChange={draft.setSource}
             />
             {source === 'custom' && (
               <BrandingFields
-                values={values}
-                onChange={(part) => setValues((before) => ({ ...before, ...part }))}
+                values={draft.values}
+                onChange={draft.change}
                 act={act}
-                logoError={logoError}
-                onLogoError={setLogoError}
+                logoError={draft.logoError}
+                onLogoError={draft.setLogoError}
               />
             )}
             {source === 'inherit' && <InheritedBrand agency={agency} />}
@@ -223,7 +148,7 @@ export function BrandingForm(props: BrandingFormProps) {
           </fieldset>
           <div className={styles.side}>
             <IdentityProof
-              brand={shown}
+              brand={draft.shown}
               sites={editsDefault ? latest.affectedSites : null}
               current={siteUid}
             />
@@ -262,9 +187,4 @@ export function BrandingForm(props: BrandingFormProps) {
       {dialog}
     </>
   );
-}
-
-function sourceOf({ mode, branding }: BrandingRecord): Source {
-  if (mode !== 'agency') return mode;
-  return branding.enabled ? 'custom' : 'none';
 }

@@ -35,7 +35,7 @@ test('a workspace is backed up, restored and switched to in a terminal', async (
   const again = await serve(dataDir);
   expect((await again.client.call('sites.list')).sites).toHaveLength(1);
   expect(await again.client.call('backup.schedule')).toMatchObject({ stale: false });
-}, 90_000);
+});
 
 test('a service that is killed while it makes a backup leaves nothing of it', async () => {
   const dataDir = join(temporaryFolder(), 'data');
@@ -55,4 +55,4 @@ test('a service that is killed while it makes a backup leaves nothing of it', as
     },
     { timeout: 10_000 },
   );
-}, 60_000);
+});

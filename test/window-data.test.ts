@@ -49,4 +49,4 @@ test('the data is backed up by hand and by night, and an old portfolio comes in,
   await page.getByText('No other site already here is changed.').waitFor();
   await page.getByRole('button', { name: 'Import', exact: true }).click();
   await page.getByText('Imported 2 new sites, updated 1 and left 0 as they were').waitFor();
-}, 120_000);
+});

@@ -33,4 +33,4 @@ test('a workspace that lost a database is restored from its backup in the window
   await page.getByRole('button', { name: 'Switch to the restored folder', exact: true }).click();
   // The data is whole again. Only the service, which this window may not start, is still away.
   await page.getByRole('heading', { name: 'Drumel cannot open its data' }).waitFor({ state: 'detached' });
-}, 90_000);
+});

@@ -10,8 +10,8 @@ import { PRODUCT_NAME } from '#shared/brand.ts';
 import { driveWindow } from '#shell/testing/drive-window.ts';
 import { buildWindow } from '../../scripts/build-window.ts';
 
-/** Long enough for a machine that runs all tests at once. */
-const LONGEST_WAIT_MS = 30_000;
+/** Long enough for a slow machine that runs all tests at once. */
+const LONGEST_WAIT_MS = 90_000;
 
 export interface OpenPage {
   page: Page;

@@ -127,7 +127,7 @@ test('a backup is made each night, also after one asleep, and only its own old o
   });
   await clock.advance(9 * DAY_MS);
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('backup_stale');
-}, 90_000);
+});
 
 test('a night that the end of the service cuts short, or an old backup that stays, is made up for', async () => {
   const world = await startWorld({ dueTasks: [nightlyBackup] });
@@ -160,7 +160,7 @@ test('a night that the end of the service cuts short, or an old backup that stay
   await world.service.stop();
   const { control } = await openWorkspace({ dataDir: world.dataDir });
   expect(nightlyRecord({ stores: { control } as WorkspaceManager }).lastRun).toEqual(lastRun);
-}, 60_000);
+});
 
 test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {
   const world = await startWorld({ dueTasks: [] });

@@ -121,6 +121,27 @@ test('on Linux, connections that come while the table is read share the next rea
   expect(readings).toHaveLength(2);
 });
 
+test('on Linux, a table that a busy computer could not read in time is read once more', async () => {
+  const { accepted } = await socketPair();
+  let readings = 0;
+  const verify = (readAtTry: number) => {
+    readings = 0;
+    return createLinuxPeerUidVerifier(
+      async () => {
+        readings += 1;
+        if (readings < readAtTry) throw Object.assign(new Error('timed out'), { killed: true });
+        return `u_str 0 0 * 30 * 20 users:(("app",pid=7,fd=3))\n${ours}\n`;
+      },
+      async () => `Uid:\t${uid}\t${uid}\t0\t0\n`,
+      () => 20,
+      async () => true,
+    ).verify(accepted, uid);
+  };
+  await expect(verify(2)).resolves.toMatchObject({ pids: [7] });
+  await expect(verify(3)).rejects.toThrow('unable to query Linux Unix socket table');
+  expect(readings).toBe(2);
+});
+
 test('a line of the socket table is read from its end', () => {
   expect(parseSsUnixLine(ours)).toEqual({ localIno: 20, peerIno: 30, pids: [5] });
   expect(parseSsUnixLine('u_dgr 0 0 * 20 * 30')).toBeNull();

@@ -25,9 +25,11 @@ export function createLinuxPeerUidVerifier(
   fstatInode: (fd: number) => number = (fd) => fstatSync(fd).ino,
   holdsSocket: (pid: number, inode: number) => Promise<boolean> = processHoldsSocket,
 ): PeerVerifier {
-  const readTable = shared(async () =>
-    (await execSs()).split('\n').flatMap((line) => parseSsUnixLine(line) ?? []),
-  );
+  const readTable = shared(async () => {
+    // On a busy computer it can run out of time, which says nothing about the peer.
+    const text = await execSs().catch((error) => (error.killed ? execSs() : Promise.reject(error)));
+    return text.split('\n').flatMap((line) => parseSsUnixLine(line) ?? []);
+  });
   return {
     check: () => 'peer-uid',
     async verify(connection, expectedUid) {

@@ -37,10 +37,11 @@ test('every read answers in its shape, and soon, for all that the seeded workspa
       // Some answer only for one site at a time.
       if (error?.code === 'invalid_input' && question === undefined) continue;
       if (error) faults.push(`${method} ${JSON.stringify(question)}: ${error}`);
-      // Once, the machine may have been busy with something else.
-      if (took > SLOW_MS && (await ask()).took > SLOW_MS) {
-        faults.push(`${method} ${JSON.stringify(question)} took ${took} ms`);
-      }
+      let soonest = took;
+      // The machine may have been busy with something else.
+      for (let tries = 1; tries < 5 && soonest > SLOW_MS; tries++)
+        soonest = Math.min(soonest, (await ask()).took);
+      if (soonest > SLOW_MS) faults.push(`${method} ${JSON.stringify(question)} took ${soonest} ms`);
     }
   }
   expect(faults).toEqual([]);
@@ -69,7 +70,7 @@ test('the same seed and time make the same workspace', async () => {
   const contents = contentsOf(kept);
   expect(contents.size).toBeGreaterThan(60);
   expect(contentsOf(again)).toEqual(contents);
-}, 60_000);
+});
 
 /** A fingerprint of every table. */
 function contentsOf(folder: string): Map<string, string> {

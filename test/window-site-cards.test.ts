@@ -51,5 +51,5 @@ test('notes are written, changed and deleted, and a changed page becomes the dra
   await page.evaluate(`location.hash = '#/site/${siteUid}/timeline?focus=page-changes'`);
   const top = () =>
     page.evaluate(`document.querySelector('[data-focus=page-changes]')?.getBoundingClientRect().top`);
-  await expect.poll(top, { timeout: 10_000 }).toBeLessThan(100);
+  await expect.poll(top).toBeLessThan(100);
 });

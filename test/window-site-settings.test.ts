@@ -97,7 +97,7 @@ test('a fact is deleted once the owner knows what rests on it, and a removed sit
   expect(await question.getByRole('button', { name: 'Remove Acme' }).isDisabled()).toBe(true);
   await question.getByRole('textbox').fill(' Acme ');
   await page.keyboard.press('Enter');
-  await page.getByText(/^Acme was removed: \d+ records deleted\./).waitFor({ timeout: 30_000 });
+  await page.getByText(/^Acme was removed: \d+ records deleted\./).waitFor();
   const chosen = page.getByRole('combobox', { name: 'Select site to configure' }).locator('option:checked');
   await expect.poll(() => chosen.innerText()).toBe('Zenith');
   expect((await call('sites.list')).sites.map(({ name }) => name)).toEqual(['Zenith']);

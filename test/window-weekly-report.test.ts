@@ -32,7 +32,7 @@ test("a client's week is looked at, scheduled and handed on, and the service wri
 
   await page.getByRole('button', { name: 'Save weekly HTML' }).click();
   const saved = () => readdirSync(join(downloads, 'files'));
-  await expect.poll(saved, { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(saved).toHaveLength(1);
   expect(saved()[0]).toMatch(/^weekly-tidewellplumbing\.com\.au-\d{4}-\d\d-\d\d\.html$/);
 
   await world.call('runs.runDue');

@@ -44,7 +44,7 @@ test.each([
   const folder = join(root, below);
   for (const round of ['a', 'b']) {
     const launches = Array.from({ length: 6 }, (_, index) => launch(folder, `${round}${index}`));
-    await expect.poll(() => launches.flatMap(({ lines }) => lines), { timeout: 10_000 }).toHaveLength(11);
+    await expect.poll(() => launches.flatMap(({ lines }) => lines)).toHaveLength(11);
     const [first, ...more] = launches.filter(({ lines }) => lines.includes('first'));
     expect(more).toEqual([]);
     const others = launches.filter((launch) => launch !== first);
@@ -60,21 +60,19 @@ test('a launch beside an instance that hangs says so, and does not pass for one 
   const folder = mkdtempSync(join(tmpdir(), 'instance-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const first = launch(folder, 'first');
-  await expect.poll(() => first.lines, { timeout: 5000 }).toEqual(['first']);
+  await expect.poll(() => first.lines).toEqual(['first']);
   first.process.kill('SIGSTOP');
   const later = launch(folder, 'later');
-  await expect
-    .poll(() => later.lines, { timeout: 15_000 })
-    .toEqual([expect.stringContaining('does not answer')]);
+  await expect.poll(() => later.lines).toEqual([expect.stringContaining('does not answer')]);
 }, 20_000);
 
 test('a launch that the first instance refuses hears why', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'instance-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const first = launch(folder, 'first');
-  await expect.poll(() => first.lines, { timeout: 5000 }).toEqual(['first']);
+  await expect.poll(() => first.lines).toEqual(['first']);
   const stranger = launch(folder, 'stranger');
-  await expect.poll(() => stranger.lines, { timeout: 5000 }).toEqual(['No strangers.']);
+  await expect.poll(() => stranger.lines).toEqual(['No strangers.']);
 });
 
 test('names the folder that it can not write to', async () => {

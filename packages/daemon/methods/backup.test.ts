@@ -106,13 +106,14 @@ test('a backup is made each night, also after one asleep, and only its own old o
     nextRunAt: expect.any(String),
   });
 
+  const lastNight = async () => (await world.call('backup.schedule')).lastRun?.finishedAt;
   for (let night = 0; night < 3; night += 1) {
+    const before = await lastNight();
     // In the second round the computer sleeps through three of them.
     if (night === 1) await clock.sleep(3 * DAY_MS);
     else await clock.advance(DAY_MS);
-    await expect
-      .poll(async () => (await world.call('backup.schedule')).files.length, { timeout: 30_000 })
-      .toBe(Math.min(2, night + 1));
+    await expect.poll(lastNight).not.toBe(before);
+    expect((await world.call('backup.schedule')).files).toHaveLength(Math.min(2, night + 1));
   }
   const status = await world.call('backup.schedule');
   expect(status).toMatchObject({ stale: false, lastRun: { outcome: 'ok' } });
@@ -141,7 +142,7 @@ test('a night that the end of the service cuts short, or an old backup that stay
   saveNightlyRecord(context, { ...nightlyRecord(context), files });
   await world.clock.advance(DAY_MS);
   await expect
-    .poll(() => nightlyRecord(context).lastRun, { timeout: 30_000 })
+    .poll(() => nightlyRecord(context).lastRun)
     .toMatchObject({
       outcome: 'ok',
       pruned: 0,

@@ -550,7 +550,7 @@ test('a map grid is bought point by point, and the service collects it by itself
 
   await clock.advance(6 * MINUTE_MS);
   const ranks = () => listRankObservations(service.context.stores.workspace, siteUid, { kind: 'maps_pin' });
-  await expect.poll(() => ranks().length, { timeout: 20_000 }).toBe(25);
+  await expect.poll(() => ranks().length).toBe(25);
   expect(ranks()[0]).toMatchObject({ rank_pos: 2, own_reviews: 112, matched_cid: '1234567890123456789' });
   expect(new Set(ranks().map((rank) => rank.location_coordinate)).size).toBe(25);
   expect(spent(world)).toBe(provider.chargedMicros);

@@ -58,7 +58,7 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
     await Promise.all(asked.map((one) => expect(one).rejects.toEqual(noAnswer)));
 
     await service.restart();
-    await expect.poll(() => secrets.read('dataforseo').catch(String), { timeout: 5_000 }).toBe('secret');
+    await expect.poll(() => secrets.read('dataforseo').catch(String)).toBe('secret');
   });
 
   test('a locked keyring is told of, also for what was never saved', async () => {

@@ -191,7 +191,7 @@ test('the service itself takes up a removal of which a restored backup has only 
   markForRemoval(stores.workspace, site.site_uid, about);
   expect((await world.call('sites.list')).sites).toEqual([]);
   scheduler.runDue('owner');
-  await expect.poll(() => mentions(world.dataDir, site), { timeout: 20_000 }).toEqual([]);
+  await expect.poll(() => mentions(world.dataDir, site)).toEqual([]);
 });
 
 test('published reports are taken down before their site is removed, or the site stays', async () => {

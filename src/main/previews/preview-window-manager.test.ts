@@ -55,7 +55,7 @@ test('a preview leaves nothing on disk, and takes the process that serves it alo
   const ended = once(ownedChild, 'exit');
   await previews.open({ url: `http://127.0.0.1:${port}/` }, { ownedChild });
   // The browser writes storage down after some seconds.
-  await expect.poll(() => asked, { timeout: 20_000 }).toContain('/done');
+  await expect.poll(() => asked).toContain('/done');
   expect(asked.filter((url) => url === '/prices')).toHaveLength(2);
   const files = readdirSync(settings.folder, { recursive: true, withFileTypes: true }).filter((file) =>
     file.isFile(),

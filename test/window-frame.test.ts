@@ -131,6 +131,14 @@ test('a link, a notification and the address open a place, and show the record t
   await page.getByRole('button', { name: 'Prospects' }).click();
   await addressIs('#/prospects');
   expect(await page.evaluate('history.length')).toBe(steps);
+
+  // The address changes while the window still draws what was pressed.
+  await page.getByRole('button', { name: /^Portfolio/ }).evaluate((button) => {
+    (button as unknown as { click(): void }).click();
+    Object.assign(globalThis, { location: '#/settings/alerts' });
+  });
+  await page.locator('[aria-current=page]', { hasText: 'Settings' }).waitFor();
+  await addressIs('#/settings/alerts');
 });
 
 test('everything is reached by keyboard, and Escape closes the innermost', async () => {

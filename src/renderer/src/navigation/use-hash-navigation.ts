@@ -6,9 +6,12 @@ export function useHashNavigation(current: AppTarget | null, openTarget: (target
   const open = useEffectEvent(openTarget);
   /** Where the window was asked to start. Until it is there, the screen that shows first must not write over it. */
   const start = useRef<AppTarget | null>(null);
+  /** As last read or written. Any other address is a place that somebody asks for, and its event is on its way. */
+  const known = useRef('');
 
   useEffect(() => {
     function openAddress() {
+      known.current = window.location.hash;
       const target = readHashTarget();
       if (target) open(target);
       return target;
@@ -21,7 +24,9 @@ export function useHashNavigation(current: AppTarget | null, openTarget: (target
   useEffect(() => {
     if (!current || (start.current && !sameTarget(current, start.current))) return;
     start.current = null;
+    if (window.location.hash !== known.current) return;
     writeHash(appTargetToHash(current));
+    known.current = window.location.hash;
   }, [current]);
 }
 

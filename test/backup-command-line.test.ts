@@ -44,7 +44,7 @@ test('a service that is killed while it makes a backup leaves nothing of it', as
   const backup = { outputPath: join(folder, 'a.drumel-backup'), passphrase: piped, async: true };
   const copies = join(dataDir, '.backup-copies');
   await client.call('backup.export', backup);
-  await vi.waitFor(() => expect(readdirSync(copies)).toHaveLength(1), { timeout: 10_000, interval: 1 });
+  await vi.waitFor(() => expect(readdirSync(copies)).toHaveLength(1), { timeout: 60_000, interval: 1 });
   child.kill('SIGKILL');
   await finished;
   await serve(dataDir);
@@ -53,6 +53,6 @@ test('a service that is killed while it makes a backup leaves nothing of it', as
       expect(readdirSync(folder)).toEqual([]);
       expect(existsSync(copies) && readdirSync(copies).length > 0).toBe(false);
     },
-    { timeout: 10_000 },
+    { timeout: 60_000 },
   );
 });

@@ -64,7 +64,7 @@ test('a launch beside an instance that hangs says so, and does not pass for one 
   first.process.kill('SIGSTOP');
   const later = launch(folder, 'later');
   await expect.poll(() => later.lines).toEqual([expect.stringContaining('does not answer')]);
-}, 20_000);
+});
 
 test('a launch that the first instance refuses hears why', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'instance-'));

@@ -118,7 +118,7 @@ test('any byte that is changed, cut, added or moved is noticed', async () => {
     await expect(reading(damaged, root), name).rejects.toMatchObject({ code: 'invalid_input' });
     expect(existsSync(join(root, 'control.db')), name).toBe(false);
   }
-}, 60_000);
+});
 
 test.each([0, 1, 2047, 2048, 2049])(
   'a text of %d bytes in chunks of 1,024 ends with a marked one',

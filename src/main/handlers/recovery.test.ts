@@ -70,7 +70,7 @@ test('a lost workspace comes back from its backup while no service runs', async 
 
   const { text } = await ask('recovery.copyDiagnostics', {});
   expect(text).toContain('Problem: none found by the read-only check\nStores:\n  control.db: ');
-}, 60_000);
+});
 
 test('a store that is lost is started again empty, once its name was typed', async () => {
   const world = await startWorld({ dueTasks: [] });
@@ -98,4 +98,4 @@ test('a store that is locked is not called damaged', async () => {
       stores: [{ integrity: 'unreadable' }, {}, {}, {}],
     });
   }
-}, 30_000);
+});

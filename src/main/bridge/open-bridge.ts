@@ -2,7 +2,7 @@ import type { BridgeEvent, BridgeEventMessage, BridgePayload } from '#bridge/bri
 import type { events } from '#bridge/contract.ts';
 import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
-import { type AppHandlerHost, createAppHandlers } from '../handlers/app-handlers.ts';
+import type { AppHandlerHost } from '../handlers/app-handlers.ts';
 import { createDispatcher, type Dispatch } from './dispatcher.ts';
 import { toErrorBody } from './error-body.ts';
 
@@ -20,7 +20,10 @@ export async function openBridge(
   host: AppHandlerHost,
   send: (message: BridgeEventMessage) => void,
 ): Promise<Bridge> {
-  const { calls, events } = await import('#bridge/contract.ts');
+  const [{ calls, events }, { createAppHandlers }] = await Promise.all([
+    import('#bridge/contract.ts'),
+    import('../handlers/app-handlers.ts'),
+  ]);
   const dispatch = createDispatcher(calls, createAppHandlers(connector, playbooks, host), logInternal);
   const emit = createEmitter(events, send);
   // What the contract doesn't know is dropped: the connector goes on whatever its listeners throw.

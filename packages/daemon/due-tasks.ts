@@ -13,6 +13,7 @@ import { runBookedInspections } from './live-checks/run-inspections.ts';
 import { collectPaidResults } from './paid/collect/collect-results.ts';
 import { endLiveHoldsInTime } from './paid/collect/end-live-holds.ts';
 import { owedPitches } from './paid/collect/owed-pitches.ts';
+import { deleteOldAnswers } from './paid/results/delete-old-answers.ts';
 import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
 import { weeklyDigests } from './reports/weekly-digest/weekly-digests.ts';
@@ -38,6 +39,7 @@ export const dueTasks: readonly DueTask[] = [
   deleteOldJobs,
   deleteOldChecks,
   deleteOldReceipts,
+  deleteOldAnswers,
   dailySnapshots,
   collectFigures,
   // After the figures that they wait for.

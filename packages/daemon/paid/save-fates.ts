@@ -140,7 +140,7 @@ function saveBought(dfs: DfsStore, held: PendingTaskRow, taskId: string): void {
   });
 }
 
-/** Keeps a result that was paid for. The raw answer stays, whatever is read out of it. */
+/** Keeps a result that was paid for, as it came, for as long as it serves others who ask the same. */
 export function saveResult(dfs: DfsStore, task: PendingTaskRow, result: unknown[], micros: number): void {
   joinWrites(dfs.db, () => {
     setCache(dfs, {

@@ -27,6 +27,16 @@ test('what cannot be carried out is refused, each in its own way', async () => {
   }
 });
 
+test('a long call that was refused is asked anew once nothing is in its way', async () => {
+  const { call } = await startWorld({ dueTasks: [] });
+  const shop = { slug: 'shop', name: 'Shop', domain: '', url: 'shop.example' };
+  const siteUid = (await call('sites.create', shop)).site.site_uid;
+  const collect = () => call('runs.gscBackfill', { siteUid, async: true });
+  await expect(collect()).rejects.toMatchObject({ code: 'conflict' });
+  await call('sites.update', { siteUid, gscProperty: 'sc-domain:shop.example' });
+  expect(await collect()).toMatchObject({ job: { kind: 'gsc_backfill' } });
+});
+
 test('what the owner sets is still set after a restart, and every screen is told', async () => {
   const world = await startWorld();
   await world.call('settings.setTheme', { theme: 'light' });

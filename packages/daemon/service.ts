@@ -141,9 +141,10 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   });
   started.defer(() => server.close());
   started.defer(events.listen((event) => server.tell(event)));
-  await server.listen();
   started.defer(() => context.mcp.close());
   await context.mcp.listen((...call) => dispatcher.dispatch(...call));
+  // Nothing is waited for after this: clients call at once, and a job of theirs would be taken for one that was cut short.
+  await server.listen();
   started.defer(async () => {
     await context.googleSignIn.cancel();
   });

@@ -73,7 +73,8 @@ export class Dispatcher {
     const { readOnly, longRunning } = DAEMON_METHODS[method].flags;
     const site = typeof siteUid === 'string' ? siteUid : null;
     const work = () => this.#service.events.concerning(site, () => handler(input, this.#service, caller));
-    if (readOnly) return (async () => work())();
+    const begin = async () => work();
+    if (readOnly) return begin();
     if (typeof idempotencyKey === 'string') {
       const write = {
         actor: actorOf(caller),
@@ -85,19 +86,18 @@ export class Dispatcher {
       };
       return doOnce(this.#service, write, work);
     }
-    return longRunning ? this.#joinRunning(method, input, caller, work) : (async () => work())();
+    return longRunning ? this.#joinRunning(method, input, caller, begin) : begin();
   }
 
   /** Someone who gave up waiting and asks again gets the work that is under way, not a second one. */
-  #joinRunning(method: DaemonMethod, input: unknown, caller: Caller, work: () => unknown): Promise<unknown> {
+  #joinRunning(
+    method: DaemonMethod,
+    input: unknown,
+    caller: Caller,
+    begin: () => Promise<unknown>,
+  ): Promise<unknown> {
     const name = `${actorOf(caller)} ${method} ${requestHash(input)}`;
-    return this.#running.getOrInsertComputed(name, async () => {
-      try {
-        return await work();
-      } finally {
-        this.#running.delete(name);
-      }
-    });
+    return this.#running.getOrInsertComputed(name, () => begin().finally(() => this.#running.delete(name)));
   }
 }
 

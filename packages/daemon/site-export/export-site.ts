@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { constants, existsSync, lstatSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { constants, existsSync, lstatSync, rmSync, statSync } from 'node:fs';
 import { copyFile, link } from 'node:fs/promises';
-import { basename, join, relative, sep } from 'node:path';
-import { BACKUP_COPIES_DIRNAME, UNFINISHED_NOTE } from '#engine/backup/copy-stores.ts';
+import { basename, relative, sep } from 'node:path';
+import { createCopiesFolder } from '#engine/backup/copy-stores.ts';
 import { findSiteFiles } from '#engine/site-data/site-files.ts';
 import type { DataDirLayout } from '#engine/storage/data-dir.ts';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
@@ -28,13 +28,9 @@ export async function exportSite(
 ): Promise<SiteExportResult> {
   const { layout, workspace } = service.stores;
   const site = requireIdentity(service, siteUid);
-  const unique = randomBytes(4).toString('hex');
-  const partial = `${outputPath}.${unique}.partial`;
-  // What a killed service leaves here is deleted at its next start, the unfinished file that is noted with it.
-  const folder = join(layout.root, BACKUP_COPIES_DIRNAME, unique);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const partial = `${outputPath}.${randomBytes(4).toString('hex')}.partial`;
+  const folder = createCopiesFolder(layout, partial);
   try {
-    writeFileSync(join(folder, UNFINISHED_NOTE), partial);
     progress({ done: 1, total: 4, label: 'Writing the tables' });
     const tables = await service.storeWork.read('writeSiteTables', { site, folder });
     signal.throwIfAborted();

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, globSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { createHash, randomBytes } from 'node:crypto';
+import { createReadStream, existsSync, globSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
@@ -14,8 +14,8 @@ import { readUserVersion } from './backup-stores.ts';
 
 /** Holds unencrypted copies while a backup is made, so it stays in the data directory. */
 export const BACKUP_COPIES_DIRNAME = '.backup-copies';
-/** Lies among the copies, and tells where the backup is being written. */
-export const UNFINISHED_NOTE = 'unfinished.txt';
+/** Lies among the copies, and tells what is being written from them, or beside them. */
+const UNFINISHED_NOTE = 'unfinished.txt';
 
 /** The spend store last: no backup may hold the result of a paid check and miss its charge. */
 const ORDER: readonly StoreKey[] = ['workspace', 'control', 'gsc', 'dfs'];
@@ -82,13 +82,24 @@ export async function evidenceFiles(
   return { files, missing };
 }
 
-/** What a killed service left of the backup that it was making. */
+/**
+ * Creates a folder for copies. It goes at the service's next start, should that be killed, and with it what is being
+ * written: a file or folder whose name ends in ".partial".
+ */
+export function createCopiesFolder({ root }: DataDirLayout, partial: string): string {
+  const folder = join(root, BACKUP_COPIES_DIRNAME, randomBytes(4).toString('hex'));
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(join(folder, UNFINISHED_NOTE), partial);
+  return folder;
+}
+
+/** What a killed service left of the backup or the export that it was making. */
 export function deleteLeftCopies({ root }: DataDirLayout): void {
   const copies = join(root, BACKUP_COPIES_DIRNAME);
   quietly(() => {
     for (const note of globSync(`*/${UNFINISHED_NOTE}`, { cwd: copies })) {
       const unfinished = readTextIfPresent(join(copies, note));
-      if (unfinished?.endsWith('.partial')) rmSync(unfinished, { force: true });
+      if (unfinished?.endsWith('.partial')) rmSync(unfinished, { recursive: true, force: true });
     }
   });
   rmSync(copies, { recursive: true, force: true });

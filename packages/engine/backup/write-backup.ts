@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { renameSync, rmSync, statSync } from 'node:fs';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { sumOf } from '#shared/sum.ts';
@@ -8,7 +7,7 @@ import { layoutFor } from '../storage/data-dir.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { type BackupCheck, checkBackup } from './check-backup.ts';
 import { storeFiles } from './check-extracted.ts';
-import { BACKUP_COPIES_DIRNAME, copyStores, evidenceFiles, UNFINISHED_NOTE } from './copy-stores.ts';
+import { copyStores, createCopiesFolder, evidenceFiles } from './copy-stores.ts';
 import { type FreeBytes, freeBytesAt, requireFreeSpace } from './free-space.ts';
 import type { Watching } from './read-archive.ts';
 import { sourceIn, writeArchive } from './write-archive.ts';
@@ -36,12 +35,9 @@ export async function writeBackup(
   const { dataDir, activeGenerationId, archivePath, passphrase, onProgress, signal } = options;
   const { workspaceId, appVersion, createdAt, freeBytes = freeBytesAt } = options;
   const layout = layoutFor(dataDir);
-  const unique = randomBytes(4).toString('hex');
-  const copies = join(layout.root, BACKUP_COPIES_DIRNAME, unique);
-  const partial = `${archivePath}.${unique}.partial`;
-  mkdirSync(copies, { recursive: true, mode: 0o700 });
+  const partial = `${archivePath}.${randomBytes(4).toString('hex')}.partial`;
+  const copies = createCopiesFolder(layout, partial);
   try {
-    writeFileSync(join(copies, UNFINISHED_NOTE), partial);
     const files = storeFiles(layout.root, activeGenerationId);
     const bytes = sumOf(BACKUP_STORES, (store) => statSync(files[store]).size);
     requireFreeSpace(copies, COPIES * bytes, 'the backup', freeBytes);

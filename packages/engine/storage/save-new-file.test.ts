@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
-import { createNewFolder, saveNewFile } from './save-new-file.ts';
+import { renameToNew, saveNewFile } from './save-new-file.ts';
 
 test('a new file or folder takes the place of none that is there', () => {
   const folder = temporaryFolder();
@@ -14,10 +14,8 @@ test('a new file or folder takes the place of none that is there', () => {
     ['may.html', 'may-2.html', 'may-3.html'].map((name) => readFileSync(join(folder, name), 'utf8')),
   ).toEqual(['first', 'second', 'third']);
   if (process.platform !== 'win32') expect(statSync(paths[0]!).mode & 0o777).toBe(0o600);
-  expect([1, 2].map(() => createNewFolder(folder, '2026-11'))).toEqual([
-    join(folder, '2026-11'),
-    join(folder, '2026-11-2'),
-  ]);
+  const named = [1, 2].map(() => renameToNew(mkdtempSync(join(folder, 'new-')), '2026-11'));
+  expect(named).toEqual([join(folder, '2026-11'), join(folder, '2026-11-2')]);
 });
 
 test.runIf(process.platform === 'linux')('a file that finds no room leaves nothing behind', () => {

@@ -23,12 +23,7 @@ export function saveNewFile(
   }
 }
 
-/** Creates a folder for the user alone beside those that are there, and answers its path. */
-export function createNewFolder(parent: string, name: string): string {
-  return takeName(parent, name, (free) => mkdirSync(free, { mode: 0o700 }));
-}
-
-/** Gives a folder another name, again beside those that are there, and answers its path. */
+/** Gives a folder another name, beside those that are there, and answers its path. */
 export function renameToNew(path: string, name: string): string {
   return takeName(dirname(path), name, (free) => {
     mkdirSync(free);

@@ -1,6 +1,8 @@
-import { readdirSync, rmSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { createNewFolder, renameToNew, saveNewFile } from '#engine/storage/save-new-file.ts';
+import { createCopiesFolder } from '#engine/backup/copy-stores.ts';
+import { renameToNew, saveNewFile } from '#engine/storage/save-new-file.ts';
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
 import { monthInWords } from '#shared/month-in-words.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
@@ -29,10 +31,10 @@ export async function exportMonth({ month, siteUids, folder: parent }: MonthExpo
   const { service, jobId, safePoint } = helpers;
   const { reports, skipped } = await readMonthReports(month, siteUids, helpers);
   const earlierFolders = foldersIn(parent, new RegExp(`^${month}(-\\d+)?$`));
-  // No other month is being exported: these are of a service that was killed.
-  for (const left of foldersIn(parent, /^\d{4}-\d\d(-\d+)?\.partial$/)) rmSync(left, { recursive: true });
-  let folder = createNewFolder(parent, `${month}.partial`);
+  let folder = join(parent, `${month}.${randomBytes(4).toString('hex')}.partial`);
+  const copies = createCopiesFolder(service.stores.layout, folder);
   try {
+    mkdirSync(folder, { mode: 0o700 });
     const unfinished: WrittenReport[] = [];
     for (const { site, data } of reports) {
       safePoint();
@@ -70,6 +72,8 @@ export async function exportMonth({ month, siteUids, folder: parent }: MonthExpo
   } catch (error) {
     rmSync(folder, { recursive: true, force: true });
     throw error;
+  } finally {
+    rmSync(copies, { recursive: true, force: true });
   }
 }
 

@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { serve } from '#test/support/drumel.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { recordReports, writeReport } from './written-reports.ts';
@@ -161,4 +163,20 @@ test('sixty clients keep nobody waiting, and a month that is cancelled or finds 
   expect(job).toMatchObject({ state: 'succeeded', result: { exported: 60, skipped: 0 } });
   expect(Math.max(...waits)).toBeLessThan(500);
   expect(existsSync((job.result as { summaryPath: string }).summaryPath)).toBe(true);
+});
+
+test('a service that is killed while it exports a month leaves nothing of it', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  for (let number = 0; number < 60; number += 1) searchedSite(stores, `site-${number}`, YEAR);
+  await world.service.stop();
+  const outputDir = temporaryFolder();
+  const { client, child, finished } = await serve(world.dataDir);
+  await client.call('reports.exportMonth', { month: '2026-11', outputDir, async: true });
+  await vi.waitFor(() => expect(readdirSync(outputDir)).toHaveLength(1), { timeout: 60_000, interval: 1 });
+  child.kill('SIGKILL');
+  await finished;
+  expect(readdirSync(outputDir)).toEqual([expect.stringMatching(/\.partial$/)]);
+  await world.restart();
+  expect(readdirSync(outputDir)).toEqual([]);
 });

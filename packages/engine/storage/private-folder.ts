@@ -7,7 +7,9 @@ import { AppError } from '#shared/errors/app-error.ts';
  * for ever where the system itself makes the folders, as in /proc.
  */
 export function createPrivateFolder(folder: string): void {
-  if (!existsSync(dirname(folder))) createPrivateFolder(dirname(folder));
+  const parent = dirname(folder);
+  // A drive that isn't there has nothing above it.
+  if (parent !== folder && !existsSync(parent)) createPrivateFolder(parent);
   try {
     mkdirSync(folder, { mode: 0o700 });
   } catch (error) {

@@ -1,3 +1,4 @@
+import { beginningOf } from '../cut-text.ts';
 import type { WhiteLabelConfig } from '../daemon-registry/inputs/branding.ts';
 
 /** Which identity may stand in a report that is handed on: it must bring everything itself, and run nothing. */
@@ -25,7 +26,7 @@ export function validateWhiteLabelConfig(
   defaultAccent = DEFAULT_ACCENT,
 ): WhiteLabel | null {
   if (!config?.enabled) return null;
-  const agencyName = beginning(config.agencyName, MAX_NAME_LENGTH);
+  const agencyName = beginningOf(config.agencyName.trim(), MAX_NAME_LENGTH);
   if (!agencyName)
     throw new Error('White-label agencyName is required when white-label branding is enabled.');
   return {
@@ -33,7 +34,7 @@ export function validateWhiteLabelConfig(
     agencyName,
     logoDataUri: sanitizeLogoDataUri(config.logoDataUri),
     accentColor: sanitizeAccentColor(config.accentColor, defaultAccent),
-    footerText: beginning(config.footerText ?? '', MAX_FOOTER_LENGTH) || null,
+    footerText: beginningOf(config.footerText?.trim() ?? '', MAX_FOOTER_LENGTH) || null,
     hideProductCredit: config.hideProductCredit ?? false,
   };
 }
@@ -64,14 +65,6 @@ export function sanitizeAccentColor(raw: string | null | undefined, fallback = D
   throw new Error(
     `White-label accentColor must be a 6-digit hex colour (#RRGGBB), got "${colour.slice(0, 32)}".`,
   );
-}
-
-/** Half of a character at the end, as of an emoji, would be printed as a question mark. */
-function beginning(text: string, mostLength: number): string {
-  return text
-    .trim()
-    .slice(0, mostLength)
-    .replace(/[\uD800-\uDBFF]$/, '');
 }
 
 /** The image, one character for each byte. */

@@ -11,9 +11,9 @@ import { BEFORE_RESTORE_SUFFIX, RESTORED_MARKER_FILENAME } from '../daemon/inspe
 import { defaultDataDir, layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { deleteSwitchNote, noteSwitch } from '../storage/generations/interrupted-switch.ts';
-import { quietly } from '../storage/generations/quietly.ts';
 import { overlap, realPath } from '../storage/is-inside.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
+import { quietly } from '../storage/quietly.ts';
 import { acquireServiceLock, type ServiceLock } from '../storage/service-lock.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { storeFiles } from './check-extracted.ts';

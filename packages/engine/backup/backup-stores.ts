@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-schemas.ts';
-import { all, get, pragma } from '../storage/query.ts';
+import { all, get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
 import { schemaTargetVersion } from '../storage/schema-definition.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
@@ -25,10 +25,6 @@ export interface BackupSummary {
 interface DayRange {
   from: string;
   to: string;
-}
-
-export function readUserVersion(db: DatabaseSync): number {
-  return Number(pragma(db, 'user_version') ?? 0);
 }
 
 export function supportedSchemaVersions(): Record<StoreKey, number> {

@@ -3,19 +3,13 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
-import { openToRead } from '../storage/generations/check-generation.ts';
+import { integrityProblems, openToRead } from '../storage/generations/check-generation.ts';
+import { readUserVersion } from '../storage/inspect-schema.ts';
 import { all, get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
-import { integrityCheck } from '../storage/sqlite-file.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
 import { BACKUP_STORES, type BackupManifest, storeRelativePath } from './backup-manifest.ts';
-import {
-  type BackupSummary,
-  readUserVersion,
-  type StoreFiles,
-  summariseContents,
-  tooNewStores,
-} from './backup-stores.ts';
+import { type BackupSummary, type StoreFiles, summariseContents, tooNewStores } from './backup-stores.ts';
 import type { ArchiveRead } from './read-archive.ts';
 
 export interface ExtractedCheck {
@@ -121,12 +115,10 @@ export function checkExtractedDatabases(root: string, manifest: BackupManifest) 
 }
 
 function soundnessProblems(db: DatabaseSync): string[] {
-  const rows = integrityCheck(db);
+  const damage = integrityProblems(db);
   const violations = all(db, 'PRAGMA foreign_key_check').length;
   return [
-    ...(rows.length === 1 && rows[0] === 'ok'
-      ? []
-      : [`integrity_check failed: ${rows.slice(0, MOST_ROWS_QUOTED).join('; ')}`]),
+    ...(damage.length > 0 ? [`integrity_check failed: ${damage.slice(0, MOST_ROWS_QUOTED).join('; ')}`] : []),
     ...(violations > 0 ? [`foreign_key_check reported ${violations} violation(s)`] : []),
   ];
 }

@@ -4,13 +4,13 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
 import { evidenceBlobPath } from '../storage/evidence-blob-path.ts';
-import { quietly } from '../storage/generations/quietly.ts';
+import { readUserVersion } from '../storage/inspect-schema.ts';
+import { quietly } from '../storage/quietly.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
 import type { StoreKey } from '../storage/refusals.ts';
 import { APPLICATION_IDS, backupDatabase, openDatabase } from '../storage/sqlite-file.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
 import { type BackupFile, blobRelativePath, storeRelativePath } from './backup-manifest.ts';
-import { readUserVersion } from './backup-stores.ts';
 
 /** Holds unencrypted copies while a backup is made, so it stays in the data directory. */
 export const BACKUP_COPIES_DIRNAME = '.backup-copies';

@@ -3,19 +3,18 @@ import { basename, dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { getConfig } from '../storage/control/service-config.ts';
 import { generationDbPath, layoutFor } from '../storage/data-dir.ts';
-import { openToRead } from '../storage/generations/check-generation.ts';
+import { integrityProblems, openToRead } from '../storage/generations/check-generation.ts';
 import { generationRelPath, listGenerationIds } from '../storage/generations/generation-files.ts';
 import { knownDamage } from '../storage/generations/known-damage.ts';
 import { STORAGE_BOOTSTRAP_CONFIG_KEY } from '../storage/generations/open-stores.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '../storage/generations/reinitialise-missing-store.ts';
 import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-schemas.ts';
-import { inspectSchema } from '../storage/inspect-schema.ts';
+import { inspectSchema, readUserVersion } from '../storage/inspect-schema.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
-import { all, get, pragma } from '../storage/query.ts';
+import { all, get } from '../storage/query.ts';
 import { hasOutsideCause, type StoreKey } from '../storage/refusals.ts';
 import { safeJsonObject } from '../storage/safe-json-object.ts';
 import { schemaTargetVersion } from '../storage/schema-definition.ts';
-import { integrityCheck } from '../storage/sqlite-file.ts';
 
 /** One store as it lies on the disk. */
 export interface StoreHealth {
@@ -115,7 +114,7 @@ function inspectStore(
   if (stats.bytes === 0) return { ...found, problems: ['the file is empty'] };
   try {
     using db = openToRead(path, store);
-    const schemaVersion = Number(pragma(db, 'user_version') ?? 0);
+    const schemaVersion = readUserVersion(db);
     const problems = checkDb(db, full);
     if (schemaVersion > found.supportedVersion) {
       problems.push(
@@ -149,8 +148,7 @@ export function safeStat(file: string): { bytes: number; modifiedAt: string } | 
 
 /** What a check of an open database finds wrong; nothing for a sound one. */
 export function checkDb(db: DatabaseSync, full: boolean): string[] {
-  const rows = full ? integrityCheck(db).filter((row) => row !== 'ok') : quickCheckProblems(db);
-  return rows.slice(0, MOST_PROBLEMS);
+  return (full ? integrityProblems(db) : quickCheckProblems(db)).slice(0, MOST_PROBLEMS);
 }
 
 function absentStore(store: StoreKey, file: string): StoreHealth {

@@ -31,6 +31,11 @@ export interface StoredDerivedObject {
   sql: string;
 }
 
+/** The version in the file's header, which every migration raises; 0 where none ever has. */
+export function readUserVersion(db: DatabaseSync): number {
+  return Number(pragma(db, 'user_version'));
+}
+
 export function readSchemaVersion(db: DatabaseSync): number {
   return readUserVersion(db) || (readLegacyVersion(db) ?? 0);
 }
@@ -101,10 +106,6 @@ export function hasTable(db: DatabaseSync, name: string): boolean {
 function hasTables(db: DatabaseSync): boolean {
   const sql = `SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\' LIMIT 1`;
   return get(db, sql) !== null;
-}
-
-function readUserVersion(db: DatabaseSync): number {
-  return Number(pragma(db, 'user_version'));
 }
 
 function readLegacyVersion(db: DatabaseSync): number | null {

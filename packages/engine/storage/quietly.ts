@@ -1,8 +1,6 @@
-/** Runs a step of cleaning up, whose own failure must not hide what led to it. */
+/** Runs a step whose failure changes nothing for whoever takes it, such as one that cleans up after another failure. */
 export function quietly(step: () => void): void {
   try {
     step();
-  } catch {
-    // This only cleans up after a failure, and that failure is what gets reported.
-  }
+  } catch {}
 }

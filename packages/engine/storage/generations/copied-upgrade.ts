@@ -11,6 +11,7 @@ import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { assertSchemaOpenable, inspectSchema, readSchemaVersion } from '../inspect-schema.ts';
 import { applySchemaPlan, type MigrationProgress } from '../migrate.ts';
 import { run } from '../query.ts';
+import { quietly } from '../quietly.ts';
 import { MigrationFailedError, SchemaTooNewError, SchemaTooOldError } from '../refusals.ts';
 import { type SchemaDefinition, schemaTargetVersion } from '../schema-definition.ts';
 import { sha256File } from '../sha256-file.ts';
@@ -18,7 +19,6 @@ import { APPLICATION_IDS, backupDatabase, DEFAULT_CACHE_KIB, openDatabase } from
 import { GENERATION_ID, WORKSPACE_SCHEMA_VERSION } from '../workspace/workspace-store.ts';
 import { inspectGenerationFile, openToRead, verifyGenerationFile } from './check-generation.ts';
 import { generationRelPath, nextGenerationId } from './generation-files.ts';
-import { quietly } from './quietly.ts';
 
 /** Work on the copy beyond the numbered steps, inside their transaction. */
 export interface ExtraStep {

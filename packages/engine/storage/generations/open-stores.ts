@@ -7,6 +7,7 @@ import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { assertSchemaOpenable } from '../inspect-schema.ts';
 import { fileState } from '../managed-store.ts';
 import { createPrivateFolder } from '../private-folder.ts';
+import { quietly } from '../quietly.ts';
 import { type MissingStore, StoreCorruptError, StoreMissingError } from '../refusals.ts';
 import { type SchemaDefinition, schemaTargetVersion } from '../schema-definition.ts';
 import { DfsStore } from '../spend/dfs-store.ts';
@@ -17,7 +18,6 @@ import { runCopiedGenerationUpgrade } from './copied-upgrade.ts';
 import { existingStoreFiles, generationRelPath, listGenerationIds } from './generation-files.ts';
 import { rollbackFolders } from './interrupted-restore.ts';
 import { knownDamage } from './known-damage.ts';
-import { quietly } from './quietly.ts';
 import { reconcileTransitions } from './reconcile-transitions.ts';
 import type { WorkspaceSchemas } from './workspace-schemas.ts';
 

@@ -3,6 +3,7 @@ import type { Optional } from '#shared/optional.ts';
 import type { WorkspaceAuthority } from '../control/authority.ts';
 import type { ControlStore } from '../control/control-store.ts';
 import { type DataDirLayout, ensureWorkspaceDirs, generationDbPath, layoutFor } from '../data-dir.ts';
+import { quietly } from '../quietly.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
 import type { ServiceLock } from '../service-lock.ts';
 import type { DfsStore } from '../spend/dfs-store.ts';
@@ -18,7 +19,6 @@ import { movedAsideNote, reconcileInterruptedRestore } from './interrupted-resto
 import { finishInterruptedSwitch } from './interrupted-switch.ts';
 import { saveDamage } from './known-damage.ts';
 import { type OpenStores, type OpenStoresOptions, openActiveWorkspace, openStores } from './open-stores.ts';
-import { quietly } from './quietly.ts';
 import { returnToGeneration } from './reconcile-transitions.ts';
 import { reinitialiseMissingStore } from './reinitialise-missing-store.ts';
 import { DEFAULT_WORKSPACE_SCHEMAS, type WorkspaceSchemas } from './workspace-schemas.ts';

@@ -1,6 +1,5 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
-import { createPrivateFolder } from '../storage/private-folder.ts';
+import { readFileSync } from 'node:fs';
+import { saveWholeFile } from '../storage/save-whole-file.ts';
 
 /** What a small file beside the window's own files remembers. One that can't be read counts as never written. */
 export function readPreferences(file: string): unknown {
@@ -11,10 +10,6 @@ export function readPreferences(file: string): unknown {
   }
 }
 
-/** Replaces the whole file, so that a reader finds the old one or the new one. */
 export function writePreferences(file: string, preferences: object): void {
-  createPrivateFolder(dirname(file));
-  const unfinished = `${file}.${process.pid}.tmp`;
-  writeFileSync(unfinished, `${JSON.stringify(preferences, null, 2)}\n`, { mode: 0o600 });
-  renameSync(unfinished, file);
+  saveWholeFile(file, `${JSON.stringify(preferences, null, 2)}\n`);
 }

@@ -1,7 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto';
-import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { atomicRenameWithRetry } from '../storage/atomic-rename.ts';
+import { replaceFile } from '../storage/atomic-rename.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
 
 /** Where whoever is told the agents' address asks the endpoint to prove whose it is. */
@@ -31,11 +30,7 @@ export async function ensureRelaySecret(dataDir: string): Promise<string> {
   const kept = readRelaySecret(dataDir);
   if (kept !== null) return kept;
   const secret = randomBytes(32).toString('hex');
-  // The window reads the file at any time, so it appears whole or not at all.
-  const unfinished = `${secretPath(dataDir)}.partial`;
-  rmSync(unfinished, { force: true });
-  writeFileSync(unfinished, `${secret}\n`, { mode: 0o600, flag: 'wx' });
-  await atomicRenameWithRetry(unfinished, secretPath(dataDir));
+  await replaceFile(secretPath(dataDir), `${secret}\n`);
   return secret;
 }
 

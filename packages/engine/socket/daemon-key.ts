@@ -1,9 +1,8 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
-import { rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { atomicRenameWithRetry } from '../storage/atomic-rename.ts';
+import { replaceFile } from '../storage/atomic-rename.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
 
 /** Holds the secret by which the service and its clients know each other on Windows. */
@@ -39,11 +38,7 @@ export async function ensureDaemonAuthKey(keyPath: string): Promise<Buffer> {
   const kept = text === null ? null : parseDaemonAuthKey(text);
   if (kept) return kept;
   const key = randomBytes(32);
-  // Clients read the file at any time, so it appears whole or not at all.
-  const unfinished = `${keyPath}.partial`;
-  rmSync(unfinished, { force: true });
-  writeFileSync(unfinished, `${key.toString('hex')}\n`, { mode: 0o600, flag: 'wx' });
-  await atomicRenameWithRetry(unfinished, keyPath);
+  await replaceFile(keyPath, `${key.toString('hex')}\n`);
   return key;
 }
 

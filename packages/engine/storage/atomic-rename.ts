@@ -1,4 +1,4 @@
-import { rename } from 'node:fs/promises';
+import { rename, rm, writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** On Windows a virus scanner or the search indexer briefly holds a file that is being renamed. */
@@ -26,4 +26,12 @@ export async function atomicRenameWithRetry(
       await wait(Math.max(1, initialDelayMs) * 2 ** (attempt - 1));
     }
   }
+}
+
+/** Writes a file for the user alone that others read at any time: it appears whole or not at all. One writer at a time. */
+export async function replaceFile(path: string, text: string): Promise<void> {
+  const unfinished = `${path}.partial`;
+  await rm(unfinished, { force: true });
+  await writeFile(unfinished, text, { mode: 0o600, flag: 'wx' });
+  await atomicRenameWithRetry(unfinished, path);
 }

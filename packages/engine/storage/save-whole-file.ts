@@ -1,10 +1,11 @@
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { createPrivateFolder } from './private-folder.ts';
 
 /** Writes a file for the user alone. Until all of it is there, whatever had its name stays. */
 export function saveWholeFile(path: string, content: string | Uint8Array): void {
   const unfinished = `${path}.${crypto.randomUUID()}`;
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  createPrivateFolder(dirname(path));
   try {
     writeFileSync(unfinished, content, { flag: 'wx', mode: 0o600 });
     renameSync(unfinished, path);

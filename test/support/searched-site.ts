@@ -1,5 +1,6 @@
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
@@ -80,8 +81,6 @@ export function addSearchDays(
     }
   });
 }
-
-const UNFILTERED = 'unfiltered';
 
 function metrics(clicks: number, position = 4) {
   return { clicks, impressions: 10 * clicks + 10, position };

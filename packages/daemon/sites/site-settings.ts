@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import type { SegmentRules } from '#engine/storage/workspace/site-service-terms.ts';
+import type { StoredSegmentation } from '#engine/storage/workspace/site-service-terms.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import { checkBrandPattern } from '#gsc-segments/check-brand-pattern.ts';
@@ -86,7 +86,7 @@ function brandPattern(settings: SiteSettings, site: SiteRow | null): string | nu
 function segmentRules(
   { gscSegmentation, serviceAreaTerms }: SiteSettings,
   site: SiteRow | null,
-): SegmentRules | null | undefined {
+): StoredSegmentation | null | undefined {
   if (serviceAreaTerms === undefined) return gscSegmentation;
   const areas = distinctTerms(serviceAreaTerms ?? []);
   if (areas.some((area) => area.length > MAX_TERM_LENGTH)) {

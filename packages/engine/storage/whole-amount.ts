@@ -2,3 +2,8 @@
 export function wholeAmount(value: number): number {
   return Math.max(Math.round(value), 0);
 }
+
+/** The same, and null where nobody knows it. */
+export function wholeAmountOrNull(value: number | null | undefined): number | null {
+  return value === null || value === undefined ? null : wholeAmount(value);
+}

@@ -1,3 +1,4 @@
+import { normalizeKeyword } from '../canonical-text.ts';
 import { sumOf } from '../sum.ts';
 import type { OpportunityRadar } from './opportunity-radar.ts';
 
@@ -55,7 +56,7 @@ const TARGET_POSITIONS = [10, 8, 5];
 
 /** One key for one query, however it was typed. */
 export function queryKey(query: string): string {
-  return query.trim().toLowerCase().replace(/\s+/gu, ' ');
+  return normalizeKeyword(query);
 }
 
 /** Null without impressions: nobody could have clicked. Nothing is rounded. */

@@ -1,11 +1,11 @@
 import { textsOf } from '#engine/storage/warehouse/interned-texts.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
-import type { QuerySegment } from '#engine/storage/warehouse/query-classifications.ts';
 import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
 import { type WindowPair, windowPairs } from '#engine/storage/warehouse/window-figures.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';

@@ -18,15 +18,13 @@ export class DfsStore {
   nowFn: () => Date = () => new Date();
 
   constructor(filePath: string, options: StoreOpenOptions | boolean = {}) {
-    const { readOnly, create, quickCheck, schema, file } = resolveStoreOptions(options);
+    const { schema, file, ...opening } = resolveStoreOptions(options);
     const { db, migration } = openManagedStore(filePath, {
+      ...opening,
       def: schema ?? DFS_SCHEMA_DEFINITION,
       file: file ?? basename(filePath),
       applicationId: APPLICATION_IDS.dfs,
       cacheKib: DEFAULT_CACHE_KIB.dfs,
-      readOnly,
-      create,
-      quickCheck,
       // An index that lacks a reservation would let money be spent past its cap.
       checkIndexes: true,
       migrateExisting: true,

@@ -1,9 +1,9 @@
+import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import type { Optional } from '#shared/optional.ts';
 import { all } from '../query.ts';
 import { type DayBounds, dayRange } from './day-range.ts';
 import type { GscStore } from './gsc-store.ts';
 import { assertIsoDate, type MetricRow } from './partition-rules.ts';
-import type { QuerySegment } from './query-classifications.ts';
 import { readSourceId } from './sources.ts';
 
 type Source = Optional<{ sourceId: number }>;

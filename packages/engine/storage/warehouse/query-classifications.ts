@@ -1,3 +1,4 @@
+import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { noteChange } from '../changes.ts';
@@ -5,9 +6,6 @@ import { all, flag, get, run, statement } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { GscStore } from './gsc-store.ts';
 import { internQueriesInTx } from './interned-texts.ts';
-
-export type QuerySegment =
-  'brand' | 'core_local' | 'general_service_guide' | 'conversational_prompt' | 'ambiguous_out_of_area';
 
 export type QueryClassification = {
   isBrand: boolean;

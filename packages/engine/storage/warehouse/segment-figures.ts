@@ -1,7 +1,7 @@
+import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import { all } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
 import type { PropertyScope } from './property-days.ts';
-import type { QuerySegment } from './query-classifications.ts';
 
 export interface SegmentFigures {
   /** Null for queries that the ruleset has yet to classify */

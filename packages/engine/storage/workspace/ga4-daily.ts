@@ -1,7 +1,7 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
-import { wholeAmount } from '../whole-amount.ts';
+import { wholeAmountOrNull } from '../whole-amount.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -92,14 +92,14 @@ export function upsertGa4Daily(workspace: WorkspaceStore, input: Ga4DailyInput):
           propertyId: input.propertyId,
           date: day.date,
           reported: day.reported ? 1 : 0,
-          sessions: countOf(counts?.sessions),
-          engagedSessions: countOf(counts?.engagedSessions),
-          keyEventsRaw: countOf(counts?.keyEventsRaw),
-          organicSessions: countOf(counts?.organicSessions),
-          aiAssistantSessions: countOf(counts?.aiAssistantSessions),
-          aiAssistantChannelSessions: countOf(counts?.aiAssistantChannelSessions),
-          aiAssistantSourceSessions: countOf(counts?.aiAssistantSourceSessions),
-          gbpSessions: input.gbpSessionsStatus === 'measured' ? countOf(counts?.gbpSessions) : null,
+          sessions: wholeAmountOrNull(counts?.sessions),
+          engagedSessions: wholeAmountOrNull(counts?.engagedSessions),
+          keyEventsRaw: wholeAmountOrNull(counts?.keyEventsRaw),
+          organicSessions: wholeAmountOrNull(counts?.organicSessions),
+          aiAssistantSessions: wholeAmountOrNull(counts?.aiAssistantSessions),
+          aiAssistantChannelSessions: wholeAmountOrNull(counts?.aiAssistantChannelSessions),
+          aiAssistantSourceSessions: wholeAmountOrNull(counts?.aiAssistantSourceSessions),
+          gbpSessions: input.gbpSessionsStatus === 'measured' ? wholeAmountOrNull(counts?.gbpSessions) : null,
           gbpSessionsStatus: input.gbpSessionsStatus,
           gbpUtmCampaign: input.gbpUtmCampaign ?? null,
           runId: input.runId ?? null,
@@ -153,8 +153,4 @@ export function latestReportedGa4Date(
     { siteUid, propertyId, through },
   );
   return latest!.date;
-}
-
-function countOf(value: number | null | undefined): number | null {
-  return value === null || value === undefined ? null : wholeAmount(value);
 }

@@ -5,7 +5,7 @@ import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { all, get, type Params } from '../query.ts';
-import { wholeAmount } from '../whole-amount.ts';
+import { wholeAmountOrNull } from '../whole-amount.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -97,7 +97,7 @@ export function updateLeadVerdict(
          job_value_cents = coalesce(:jobValueCents, job_value_cents),
          verdict_updated_at = :now
        WHERE id = :id RETURNING *`,
-      { id, verdict, jobValueCents: wholeCents(jobValueCents), now },
+      { id, verdict, jobValueCents: wholeAmountOrNull(jobValueCents), now },
     ),
   );
 }
@@ -236,11 +236,7 @@ function givenFields(lead: LeadFields) {
     localityHint: lead.localityHint ?? null,
     leadReference: lead.leadReference ?? null,
     clientVerdict: lead.clientVerdict ?? null,
-    jobValueCents: wholeCents(lead.jobValueCents),
+    jobValueCents: wholeAmountOrNull(lead.jobValueCents),
     currencyCode: lead.currencyCode ?? null,
   };
-}
-
-function wholeCents(value: number | null | undefined): number | null {
-  return value === null || value === undefined ? null : wholeAmount(value);
 }

@@ -1,7 +1,5 @@
 import { z } from 'zod';
 import { readForm } from '#shared/read-form.ts';
-import { run } from '../query.ts';
-import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** Before a target's id: the key in `workspace_meta` for what its own table has no columns for. */
@@ -28,6 +26,6 @@ export function savePublishTargetDetails(
   workspace.setMeta(PREFIX + targetId, JSON.stringify(details));
 }
 
-export function deletePublishTargetDetails({ db }: WorkspaceStore, targetId: string): void {
-  writeTx(db, () => run(db, 'DELETE FROM workspace_meta WHERE key = :key', { key: PREFIX + targetId }));
+export function deletePublishTargetDetails(workspace: WorkspaceStore, targetId: string): void {
+  workspace.deleteMeta(PREFIX + targetId);
 }

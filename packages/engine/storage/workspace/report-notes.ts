@@ -1,5 +1,3 @@
-import { run } from '../query.ts';
-import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /**
@@ -19,8 +17,8 @@ export function saveReportNote(
   workspace.setMeta(keyOf(siteUid, month), note);
 }
 
-export function deleteReportNote({ db }: WorkspaceStore, siteUid: string, month: string): void {
-  writeTx(db, () => run(db, 'DELETE FROM workspace_meta WHERE key = :key', { key: keyOf(siteUid, month) }));
+export function deleteReportNote(workspace: WorkspaceStore, siteUid: string, month: string): void {
+  workspace.deleteMeta(keyOf(siteUid, month));
 }
 
 function keyOf(siteUid: string, month: string): string {

@@ -4,7 +4,8 @@ import type { WorkspaceStore } from './workspace-store.ts';
 
 const MAX_TERM_LENGTH = 120;
 
-export type SegmentRules = Record<string, unknown>;
+/** A site's segment rules as its settings keep them, whoever wrote them. */
+export type StoredSegmentation = Record<string, unknown>;
 
 /** The names of the services a site offers, in the owner's order. */
 export function getSiteServiceTerms(workspace: WorkspaceStore, siteUid: string): string[] {
@@ -20,9 +21,9 @@ export function getSiteServiceTerms(workspace: WorkspaceStore, siteUid: string):
  * win over those; undefined leaves the stored ones as they are.
  */
 export function splitServiceTerms(
-  segmentation: SegmentRules | null | undefined,
+  segmentation: StoredSegmentation | null | undefined,
   serviceTerms: unknown[] | null | undefined,
-): { segmentation: SegmentRules | null | undefined; serviceTerms: unknown[] | null | undefined } {
+): { segmentation: StoredSegmentation | null | undefined; serviceTerms: unknown[] | null | undefined } {
   if (!segmentation || !Object.hasOwn(segmentation, 'service_terms')) return { segmentation, serviceTerms };
   const { service_terms: member, ...rules } = segmentation;
   const amongRules = Array.isArray(member) ? member : null;

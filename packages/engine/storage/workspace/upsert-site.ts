@@ -6,7 +6,7 @@ import { uuidv7 } from '#shared/uuidv7.ts';
 import { flag, get } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import { isBeingPurged, purgePendingFor, removalConflict } from './site-removal.ts';
-import { type SegmentRules, splitServiceTerms, writeServiceTerms } from './site-service-terms.ts';
+import { type StoredSegmentation, splitServiceTerms, writeServiceTerms } from './site-service-terms.ts';
 import { assertSiteTimeZone } from './site-time-zone.ts';
 import { assertSlug, canonicalSlug, replaceSite, type SiteRow } from './sites.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -57,7 +57,7 @@ export type SiteInput = { slug: string; name: string; url: string } & Optional<
     build_config: Record<string, unknown>;
     key_events: unknown[];
     /** Null means the default rules. */
-    gsc_segmentation: SegmentRules | null;
+    gsc_segmentation: StoredSegmentation | null;
     service_terms: string[] | null;
   }
 >;

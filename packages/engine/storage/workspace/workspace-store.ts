@@ -33,17 +33,15 @@ export class WorkspaceStore {
   readonly migration: MigrationResult | null;
 
   constructor(filePath: string, options: WorkspaceStoreOptions | boolean = {}) {
-    const { readOnly, create, quickCheck, schema, file } = resolveStoreOptions(options);
+    const { schema, file, ...opening } = resolveStoreOptions(options);
     const { workspaceId, generationId } = typeof options === 'boolean' ? {} : options;
     const identity = workspaceId && generationId ? { workspaceId, generationId } : null;
     const { db, migration } = openManagedStore(filePath, {
+      ...opening,
       def: schema ?? WORKSPACE_SCHEMA_DEFINITION,
       file: file ?? 'workspace.db',
       applicationId: APPLICATION_IDS.workspace,
       cacheKib: DEFAULT_CACHE_KIB.workspace,
-      readOnly,
-      create,
-      quickCheck,
       // A generation is upgraded on a copy only.
       migrateExisting: false,
       ...(identity && {
@@ -58,7 +56,7 @@ export class WorkspaceStore {
     this.migration = migration;
     if (!identity) return;
     try {
-      if (!readOnly && !migration?.created)
+      if (!opening.readOnly && !migration?.created)
         this.#completeIdentity(identity.workspaceId, identity.generationId);
       this.verifyIdentity(identity.workspaceId, identity.generationId);
     } catch (error) {
@@ -85,6 +83,10 @@ export class WorkspaceStore {
         { key, value },
       ),
     );
+  }
+
+  deleteMeta(key: string): void {
+    writeTx(this.db, () => run(this.db, 'DELETE FROM workspace_meta WHERE key = :key', { key }));
   }
 
   /** Throws when the file belongs to another workspace or generation. */

@@ -39,6 +39,8 @@ test('a query that never ends is stopped, and others wait for its place', async 
   }
   expect((await next).rows).toEqual([{ one: 1 }]);
 
-  const cutShort = service.context.queries.run({ sql: ENDLESS });
-  await Promise.all([service.stop(), expect(cutShort).rejects.toMatchObject({ code: 'internal' })]);
+  // One more than run at once.
+  const cutShort = Array.from({ length: 4 }, () => service.context.queries.run({ sql: ENDLESS }));
+  const [ended] = await Promise.all([Promise.allSettled(cutShort), service.stop()]);
+  expect(ended).toMatchObject(ended.map(() => ({ status: 'rejected', reason: { code: 'internal' } })));
 });

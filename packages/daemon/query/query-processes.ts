@@ -6,6 +6,7 @@ import type { WorkspaceManager } from '#engine/storage/generations/workspace-man
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { QueryPage } from '#shared/daemon-registry/outputs/query-page.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { Slots } from '../jobs/slots.ts';
 import type { QueryAnswer, QueryRequest } from './query-worker.ts';
 
 /** Years of searches can be added up in it, on a slow computer too. */
@@ -22,8 +23,7 @@ export class QueryProcesses {
   readonly #stores: WorkspaceManager;
   readonly #longestMs: number;
   readonly #stopping: AbortSignal;
-  readonly #waiting: (() => void)[] = [];
-  #running = 0;
+  readonly #slots = new Slots(MOST_AT_ONCE);
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal, longestMs = LONGEST_QUERY_MS) {
     this.#stores = stores;
@@ -32,27 +32,17 @@ export class QueryProcesses {
   }
 
   run(query: DaemonInput<'query.execute'>): Promise<QueryPage> {
-    return this.#inTurn({ query }) as Promise<QueryPage>;
+    return this.#slots.take(() => this.#ask({ query })) as Promise<QueryPage>;
   }
 
   /** What the views' columns mean, with their types. */
   schema(): Promise<DescribedView[]> {
-    return this.#inTurn({}) as Promise<DescribedView[]>;
-  }
-
-  async #inTurn(request: Omit<QueryRequest, 'files'>): Promise<unknown> {
-    if (this.#running === MOST_AT_ONCE) await new Promise<void>((resolve) => this.#waiting.push(resolve));
-    else this.#running += 1;
-    try {
-      return await this.#ask(request);
-    } finally {
-      const next = this.#waiting.shift();
-      if (next) next();
-      else this.#running -= 1;
-    }
+    return this.#slots.take(() => this.#ask({})) as Promise<DescribedView[]>;
   }
 
   async #ask(request: Omit<QueryRequest, 'files'>): Promise<unknown> {
+    // It may have waited for its turn until the service stopped.
+    if (this.#stopping.aborted) throw cutShort();
     const { layout, activeWorkspaceDbPath: workspace } = this.#stores;
     // The same file runs from the sources and from a bundle.
     const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
@@ -72,8 +62,7 @@ export class QueryProcesses {
     const [, killedBy] = await once(worker, 'exit');
     signal.removeEventListener('abort', stop);
     if (answer) return resultOf(answer);
-    if (this.#stopping.aborted || killedBy === null)
-      throw new AppError('internal', 'The query was cut short.');
+    if (this.#stopping.aborted || killedBy === null) throw cutShort();
     throw signal.aborted ? tookTooLong(this.#longestMs) : tookTooMuchMemory();
   }
 }
@@ -81,6 +70,10 @@ export class QueryProcesses {
 function resultOf(answer: QueryAnswer): unknown {
   if ('error' in answer) throw AppError.fromBody(answer.error);
   return answer.result;
+}
+
+function cutShort(): AppError {
+  return new AppError('internal', 'The query was cut short.');
 }
 
 function tookTooLong(longestMs: number): AppError {

@@ -34,13 +34,16 @@ export async function waitForOrder(
         reject(error);
       }
     });
-    const takeBack = clock.after(Math.min(timeoutMs, LONGEST_WAIT_MS), resolve);
-    stopping.addEventListener('abort', () => resolve(), { once: true });
+    const over = () => resolve();
+    const takeBack = clock.after(Math.min(timeoutMs, LONGEST_WAIT_MS), over);
+    stopping.addEventListener('abort', over, { once: true });
+    if (stopping.aborted) over();
     try {
       await promise;
     } finally {
       endListening();
       takeBack();
+      stopping.removeEventListener('abort', over);
     }
     changed = hasChanged();
   }

@@ -1,13 +1,9 @@
-import { existsSync, statSync } from 'node:fs';
-import { basename, dirname } from 'node:path';
+import { basename } from 'node:path';
 import { exportWorkspace } from '#engine/backup/export-workspace.ts';
 import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
 import type { Watching } from '#engine/backup/read-archive.ts';
 import { type CheckedBackup, defaultRestoreTarget } from '#engine/backup/restore-backup.ts';
 import { recordBackupVerification } from '#engine/storage/control/backup-verifications.ts';
-import { isInside, realPath } from '#engine/storage/is-inside.ts';
-import { wholePath } from '#engine/storage/whole-path.ts';
-import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type {
   BackupExportResult,
   BackupRestoreResult,
@@ -16,20 +12,15 @@ import type {
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { Turns } from '../jobs/turns.ts';
+import { Slots } from '../jobs/slots.ts';
 import { keepAnswer } from '../jobs/whole-answers.ts';
-import { takeOver } from './handed-over.ts';
+import { alone } from './alone.ts';
+import { takeOver } from './passphrases.ts';
 
-const MIN_PASSPHRASE = 8;
 /** More would not fit into one message. */
 const MOST_FILES = 20_000;
-
-/** The stores stay as they are while they are copied: nothing is cleared away, and no second backup is made. */
-const turns = new Turns();
-
-export function alone<Result>(work: () => Promise<Result>): Promise<Result> {
-  return turns.take({ stores: 1 }, work);
-}
+/** One after the other, since a free name stays free until the restore has begun. */
+const restores = new Slots(1);
 
 /** The job's payload: the passphrase is handed over beside it. */
 interface ArchiveJob {
@@ -104,12 +95,11 @@ export async function restoreBackup(
 ) {
   const liveDataDir = helpers.service.stores.layout.root;
   const passphrase = takeOver(passphraseId);
-  // One after the other, since a free name stays free until the restore has begun.
   const {
     purgedSites,
     workspaceId: _,
     ...restored
-  } = await turns.take({ restore: 1 }, () => {
+  } = await restores.take(() => {
     const backup = {
       archivePath,
       passphrase,
@@ -131,38 +121,6 @@ function keepWhole(jobId: string, manifest: { files: unknown[] } | null, answer:
   if (!manifest || manifest.files.length <= MOST_FILES) keepAnswer(jobId, answer);
 }
 
-/** A whole path to a new backup, outside the data folder: a copy in there would be lost with it. */
-export function backupPath(path: string, dataDir: string): string {
-  const whole = wholePath(path, 'outputPath');
-  if (!whole.endsWith(BACKUP_FILE_EXTENSION)) {
-    throw invalid(`The name of a backup file ends in ${BACKUP_FILE_EXTENSION}.`, 'outputPath');
-  }
-  if (!statSync(dirname(whole), { throwIfNoEntry: false })?.isDirectory()) {
-    throw invalid('The folder for the backup does not exist.', 'outputPath');
-  }
-  if (statSync(whole, { throwIfNoEntry: false })?.isDirectory()) {
-    throw invalid('There is a folder of that name.', 'outputPath');
-  }
-  if (isInside(realPath(whole), realPath(dataDir))) {
-    throw invalid(
-      'Choose a folder outside the data folder: a backup in it would be lost with it.',
-      'outputPath',
-    );
-  }
-  return whole;
-}
-
-export function existingBackup(path: string): string {
-  const whole = wholePath(path, 'archivePath');
-  if (existsSync(whole)) return whole;
-  throw new AppError('not_found', 'The backup file does not exist.', { reason: 'backup_missing' });
-}
-
-export function newPassphrase(passphrase: string): string {
-  if (passphrase.length >= MIN_PASSPHRASE) return passphrase;
-  throw invalid(`A passphrase has at least ${MIN_PASSPHRASE} characters.`, 'passphrase');
-}
-
 function checkInShort({
   valid,
   blobCountVerified,
@@ -176,8 +134,4 @@ function checkInShort({
 
 function watching({ progress, signal }: JobHelpers): Watching {
   return { signal, onProgress: ({ stage, done, total }) => progress({ label: stage, done, total }) };
-}
-
-function invalid(message: string, field: string): AppError {
-  return new AppError('invalid_input', message, { field });
 }

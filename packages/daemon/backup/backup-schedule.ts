@@ -4,7 +4,6 @@ import { saveBackupFolder } from '#engine/backup/find-backups.ts';
 import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
-import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-schedule.ts';
@@ -18,7 +17,8 @@ import { nextMoment } from '#shared/time-of-day.ts';
 import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
-import { newPassphrase } from './backup-jobs.ts';
+import { assertOutside } from './backup-path.ts';
+import { newPassphrase } from './passphrases.ts';
 
 export type ScheduleSettings = BackupScheduleStatus['settings'];
 
@@ -127,18 +127,23 @@ export async function savedPassphrase({
   }
 }
 
-/** A backup counts from when it was made, whether by hand or by night, unless a later check found it damaged. */
+/**
+ * A backup counts from when it was made, whether by hand or by night, unless a later check found it damaged. One from the
+ * future was made while the clock was ahead, and nobody knows how old it is.
+ */
 export function newestVerifiedBackup({ stores }: Pick<ServiceContext, 'stores'>): string | null {
   // Newest first, so that the last word on a file is the one that counts.
   const lastWord = new Map<unknown, string>();
   const newest = listBackupVerifications(stores.control, { limit: 500 }).find(
-    ({ kind, status, detail_json }) =>
-      lastWord.getOrInsert(safeJsonObject(detail_json).archivePath, status) === 'ok' && kind === 'export',
+    ({ kind, status, detail_json, verified_at }) =>
+      lastWord.getOrInsert(safeJsonObject(detail_json).archivePath, status) === 'ok' &&
+      kind === 'export' &&
+      Date.parse(verified_at) <= Date.now(),
   );
   // A restored copy holds no record of the backup that it came from.
   const { backupCreatedAt } = safeJsonObject(getConfig(stores.control, RESTORED_FROM_CONFIG_KEY) ?? '{}');
   const times = [newest?.verified_at, backupCreatedAt].filter(
-    (time) => typeof time === 'string' && !Number.isNaN(Date.parse(time)),
+    (time) => typeof time === 'string' && Date.parse(time) <= Date.now(),
   ) as string[];
   return times.sort().at(-1) ?? null;
 }
@@ -155,10 +160,10 @@ function whyBlocked({ folder }: ScheduleSettings, passphrase: string | null | un
   return existsSync(folder) ? null : FOLDER_GONE;
 }
 
-/** Tried by writing, and compared by where the names lead: a link can point into the data folder. */
+/** Tried by writing: rights alone don't tell whether a drive takes anything. */
 function usableFolder(path: string, dataDir: string): string {
   const folder = wholePath(path, 'folder');
-  if (isInside(folder, dataDir) || isInside(realPath(folder), realPath(dataDir))) throw insideDataFolder();
+  assertOutside(folder, dataDir, 'folder');
   const probe = join(folder, `.drumel-${process.pid}`);
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -169,10 +174,6 @@ function usableFolder(path: string, dataDir: string): string {
     throw invalid('Nothing can be written into that folder.', 'folder');
   }
   return folder;
-}
-
-function insideDataFolder(): AppError {
-  return invalid('Choose a folder outside the data folder: a backup in it would be lost with it.', 'folder');
 }
 
 function assertWithin(

@@ -1,9 +1,9 @@
 import { compactWorkspace, foldLogs, shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
+import { joinRunning } from '../jobs/join-running.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { alone } from './backup-jobs.ts';
-import { joinRunning } from './join-running.ts';
+import { alone } from './alone.ts';
 
 /** Clears away what nothing needs any more, while nobody copies the stores. */
 export function compactStores(

@@ -9,7 +9,8 @@ import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueJob } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { alone, backUp } from './backup-jobs.ts';
+import { alone } from './alone.ts';
+import { backUp } from './backup-jobs.ts';
 import {
   FOLDER_GONE,
   type NightlyFile,
@@ -26,8 +27,11 @@ export const nightlyBackup: DueJob = {
     const settings = scheduleSettings(service);
     if (!settings.enabled || settings.folder === null) return false;
     const { lastRun, since } = nightlyRecord(service);
-    const done = [lastRun?.scheduledFor, since].map((time) => Date.parse(time ?? '1970-01-01'));
-    return Math.max(...done) < lastNight(service).getTime();
+    const done = [lastRun?.scheduledFor, since]
+      .map((time) => Date.parse(time ?? '1970-01-01'))
+      // One in the future is of a clock that has been set right since.
+      .filter((time) => time <= Date.now());
+    return Math.max(0, ...done) < lastNight(service).getTime();
   },
   start(service) {
     const scheduledFor = isoUtcNow(lastNight(service));

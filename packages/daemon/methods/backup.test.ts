@@ -130,6 +130,21 @@ test('a backup is made each night, also after one asleep, and only its own old o
   expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('backup_stale');
 });
 
+test('a clock that was ahead keeps no backup from being made, nor an old one from being told', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { clock, service, call } = world;
+  const now = new Date();
+  clock.set('2027-06-01T09:00:00Z');
+  const folder = temporaryFolder();
+  await call('backup.saveSchedule', { enabled: true, folder, passphrase });
+  await call('backup.export', { outputPath: join(folder, 'ahead.drumel-backup'), passphrase });
+  expect(nightlyBackup.isDue(null, service.context)).toBe(false);
+  expect(await call('backup.schedule')).toMatchObject({ stale: false });
+  clock.set(now);
+  expect(nightlyBackup.isDue(null, service.context)).toBe(true);
+  expect(await call('backup.schedule')).toMatchObject({ stale: true, newestVerifiedAt: null });
+});
+
 test('a night that the end of the service cuts short, or an old backup that stays, is made up for', async () => {
   const world = await startWorld({ dueTasks: [nightlyBackup] });
   const { context } = world.service;

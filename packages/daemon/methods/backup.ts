@@ -1,7 +1,7 @@
 import { wholePath } from '#engine/storage/whole-path.ts';
-import { backupPath, existingBackup, newPassphrase } from '../backup/backup-jobs.ts';
+import { backupPath, existingBackup } from '../backup/backup-path.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
-import { handOver } from '../backup/handed-over.ts';
+import { handOver, newPassphrase } from '../backup/passphrases.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
 import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';

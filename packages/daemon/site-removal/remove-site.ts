@@ -29,7 +29,7 @@ import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-remov
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
-import { alone } from '../backup/backup-jobs.ts';
+import { alone } from '../backup/alone.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
 import { deleteSyncToken } from '../enquiries/enquiry-source.ts';
 import type { JobHelpers } from '../jobs/job.ts';

@@ -13,7 +13,7 @@ import { DAY_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { validZone } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { nextMoment } from '#shared/time-of-day.ts';
+import { nextMoment, TIME_OF_DAY } from '#shared/time-of-day.ts';
 import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
@@ -96,7 +96,7 @@ export async function saveSchedule(
 ): Promise<BackupScheduleStatus> {
   const before = scheduleSettings(service);
   const settings = { ...before, ...changes };
-  if (changes.time !== undefined && !/^([01]\d|2[0-3]):[0-5]\d$/.test(changes.time)) {
+  if (changes.time !== undefined && !TIME_OF_DAY.test(changes.time)) {
     throw invalid('The time of the backup is one such as 02:00.', 'time');
   }
   if (changes.timeZone !== undefined && !validZone(changes.timeZone)) {

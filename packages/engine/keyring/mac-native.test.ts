@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -19,7 +19,6 @@ test('the native module is looked for where the build says, or up the checkout',
 
 test('why there is no native module is one line, and nothing is thrown', () => {
   const folder = temporaryFolder();
-  mkdirSync(folder, { recursive: true });
   const module = (name: string, source: string) => {
     const path = join(folder, name);
     writeFileSync(path, source);

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { optionalString } from './inputs/building-blocks.ts';
+import { siteSelector } from './inputs/building-blocks.ts';
 import { monthKeySchema } from './month-key.ts';
 import { nullableNumber, nullableString } from './outputs/building-blocks.ts';
 import { positiveIntSchema } from './primitives.ts';
@@ -55,8 +55,7 @@ export const enquirySummarySchema = z.object({
 export type EnquirySummary = z.infer<typeof enquirySummarySchema>;
 
 export const enquirySummaryInputSchema = z.strictObject({
-  siteUid: optionalString,
-  slug: optionalString,
+  ...siteSelector,
   month: monthKeySchema.exactOptional(),
   days: positiveIntSchema.max(366).exactOptional(),
 });

@@ -5,6 +5,7 @@ import {
   optionalCount,
   optionalNullableString,
   optionalString,
+  siteSelector,
 } from './inputs/building-blocks.ts';
 import {
   factSourceKindSchema,
@@ -18,8 +19,7 @@ import {
 /** The fields of all three modes in one record, since agents' tools take flat arguments. */
 export const factsSaveInputSchema = z.strictObject({
   mode: z.enum(['fact', 'local_proof', 'decision']),
-  siteUid: optionalString,
-  slug: optionalString,
+  ...siteSelector,
 
   factKey: optionalString,
   value: z.unknown().exactOptional(),

@@ -169,7 +169,7 @@ function clickRate(position: number, appeal: number): number {
   return Math.min(0.62, (appeal * 0.3) / position ** 1.05);
 }
 
-export function daysBetween(from: string, to: string): number {
+function daysBetween(from: string, to: string): number {
   return Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS);
 }
 

@@ -115,7 +115,7 @@ export function sitePages(site: Business): string[] {
   return site.demand ? pagesOf(site) : ['/', '/about', '/contact'];
 }
 
-export function titleOf(site: Business, path: string): string {
+function titleOf(site: Business, path: string): string {
   const words = path.split('/').at(-1)!.replaceAll('-', ' ');
   if (words === '') return site.homeTitle ?? `${site.name} in ${site.suburbs[0]}`;
   return words[0]!.toUpperCase() + words.slice(1);

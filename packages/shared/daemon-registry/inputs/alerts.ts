@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import { ALERT_KINDS } from '../../alert-kinds.ts';
+import { TIME_OF_DAY } from '../../time-of-day.ts';
 import { nonNegativeIntSchema, positiveIntSchema } from '../primitives.ts';
 import { noInput, optionalBoolean, optionalString } from './building-blocks.ts';
 
-export const LOCAL_TIME_RE = /^([01]\d|2[0-3]):[0-5]\d$/;
-export const localTimeSchema = z.string().regex(LOCAL_TIME_RE, 'a 24-hour time such as 07:30');
+export const localTimeSchema = z.string().regex(TIME_OF_DAY, 'a 24-hour time such as 07:30');
 
 /** Only the settings given change. */
 export const alertSettingsPatchSchema = z.strictObject({

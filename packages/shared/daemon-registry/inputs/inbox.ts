@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { INBOX_VIEWS } from '../../inbox/inbox-vocabulary.ts';
 import { optionalCount, optionalString } from './building-blocks.ts';
 
 /** Names an Inbox entry for good, or is the short form of such a name that the command line shows. */
@@ -8,7 +9,7 @@ export const inboxInputSchemas = {
   'triage.list': z.strictObject({ limit: optionalCount, siteUid: optionalString }).optional(),
   'inbox.list': z
     .strictObject({
-      view: z.enum(['open', 'snoozed', 'dismissed']).exactOptional(),
+      view: z.enum(INBOX_VIEWS).exactOptional(),
       siteUid: optionalString,
       limit: optionalCount,
     })

@@ -20,7 +20,6 @@ export const localProofRowSchema = z.object({
   id: z.string(),
   site_uid: z.string(),
   locality: z.string(),
-  /** Empty when unknown, as is the service. */
   postcode: z.string(),
   service_slug: z.string(),
   job_date: z.string(),

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { alertSettingsPatchSchema, LOCAL_TIME_RE } from '#shared/daemon-registry/inputs/alerts.ts';
+import { alertSettingsPatchSchema } from '#shared/daemon-registry/inputs/alerts.ts';
 import {
   alertSettingsResultSchema,
   desktopTestSchema,
@@ -10,13 +10,14 @@ import {
   digestSummarySchema,
   alertRecordSchema as serviceAlertRecordSchema,
 } from '#shared/daemon-registry/outputs/alerts.ts';
+import { TIME_OF_DAY } from '#shared/time-of-day.ts';
 import { noInput, siteOrAll } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 export const alertRecordSchema = serviceAlertRecordSchema.omit({ target: true });
 export type AlertRecord = z.infer<typeof alertRecordSchema>;
 
-export const localTimeSchema = z.string().regex(LOCAL_TIME_RE, 'Use a 24-hour time such as 07:30.');
+export const localTimeSchema = z.string().regex(TIME_OF_DAY, 'Use a 24-hour time such as 07:30.');
 const PER_HOUR = 'Allow 1 to 60 notifications an hour, as a whole number.';
 const optionalLocalTime = localTimeSchema.exactOptional();
 const { quietHours, digest } = alertSettingsPatchSchema.shape;

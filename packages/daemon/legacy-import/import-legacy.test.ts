@@ -1,7 +1,8 @@
-import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { all } from '#engine/storage/query.ts';
+import { getKeywordMetricsForSite } from '#engine/storage/spend/keyword-metrics.ts';
 import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
 import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import { getSiteByDomain, listSites } from '#engine/storage/workspace/sites.ts';
@@ -135,15 +136,26 @@ test('what is wrong with one site is told in the plan, and keeps no other out', 
   mkdirSync(join(seoRoot, 'sites/bell'), { recursive: true });
   const lines = ['date,label', '2026-01-02,Launch', '2026-01-02,Launch', '2026-02-30,No such day'];
   writeFileSync(join(seoRoot, 'sites/bell/releases.csv'), lines.join('\n'));
+  mkdirSync(join(seoRoot, 'sites/bell/history'));
+  const history = join(seoRoot, 'sites/bell/history/all.csv');
+  writeFileSync(history, 'date,clicks,impressions\n2026-01-02,1,9');
+  truncateSync(history, 65 * 1024 * 1024);
+  mkdirSync(join(seoRoot, 'dataforseo'));
+  const keyword = (date: string, volume: number) => `plumber,2036,${volume},${date}`;
+  const keywords = ['keyword,location,volume,date', keyword('2026-02-01', 90), keyword('2026-01-01', 10)];
+  writeFileSync(join(seoRoot, 'dataforseo/keywords.csv'), keywords.join('\n'));
   const { warnings, ...plan } = await world.call('import.legacy', { seoRoot });
   expect(warnings).toEqual([
     'Bell was left out: another site has its short name.',
     '1 line of sites/bell/releases.csv could not be read and was left out.',
+    'sites/bell/history/all.csv was left out: it is larger than 64 MiB.',
     'mars was left out. "Mars/Olympus" is not a time zone this computer knows.',
   ]);
-  expect(plan).toMatchObject({ sitesImported: 1, releasesImported: 1 });
+  expect(plan).toMatchObject({ sitesImported: 1, releasesImported: 1, blobsStored: 0 });
   await world.call('import.legacy', { seoRoot, dryRun: false });
   expect(listSites(world.service.context.stores.workspace)).toMatchObject([
     { domain: 'bell.example', time_zone: 'Australia/Sydney' },
   ]);
+  const { byKeyword } = getKeywordMetricsForSite(world.service.context.stores.dfs, '', 2036);
+  expect(byKeyword.get('plumber')).toMatchObject({ search_volume: 90 });
 });

@@ -106,17 +106,19 @@ export class OldPortfolio {
 
   readHistory(slug: string): HistoryFile[] {
     const folder = `sites/${slug}/history`;
-    return this.#names(folder).map((name) => {
+    const isDay = ({ date, clicks, impressions }: Row) =>
+      isIsoDate(date) && isCount(clicks) && isCount(impressions);
+    return this.#names(folder).flatMap((name) => {
       const path = `${folder}/${name}`;
-      const isDay = ({ date, clicks, impressions }: Row) =>
-        isIsoDate(date) && isCount(clicks) && isCount(impressions);
-      const days = this.#rows(path, isDay).map(({ date, clicks, impressions, position }) => ({
+      const content = this.#read(path);
+      if (!content) return [];
+      const days = this.#rows(path, isDay, content).map(({ date, clicks, impressions, position }) => ({
         date: date!,
         clicks: Number(clicks),
         impressions: Number(impressions),
         position: amount(position),
       }));
-      return { content: readFileSync(join(this.#root, path)), days };
+      return [{ content, days }];
     });
   }
 
@@ -156,16 +158,18 @@ export class OldPortfolio {
       .sort();
   }
 
-  /** The rows that can be used. A missing file has none. */
-  #rows(file: string, isUsable: (row: Row) => unknown): Row[] {
+  #read(file: string): Buffer | null {
     const path = join(this.#root, file);
     const stats = statSync(path, { throwIfNoEntry: false });
-    if (!stats?.isFile()) return [];
-    if (stats.size > LARGEST_BYTES) {
-      this.warnings.push(`${file} was left out: it is larger than 64 MiB.`);
-      return [];
-    }
-    const [head = [], ...lines] = parseCsv(readFileSync(path, 'utf8'));
+    if (!stats?.isFile()) return null;
+    if (stats.size <= LARGEST_BYTES) return readFileSync(path);
+    this.warnings.push(`${file} was left out: it is larger than 64 MiB.`);
+    return null;
+  }
+
+  /** The rows that can be used. A missing file has none. */
+  #rows(file: string, isUsable: (row: Row) => unknown, content = this.#read(file)): Row[] {
+    const [head = [], ...lines] = parseCsv(content?.toString() ?? '');
     const names = head.map((name) => name.toLowerCase());
     const rows = lines.map(
       (line): Row => Object.fromEntries(names.map((name, at) => [name, line[at] ?? ''])),

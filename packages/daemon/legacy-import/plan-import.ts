@@ -2,7 +2,11 @@ import { createHash } from 'node:crypto';
 import { listSiteTombstones, siteIdHash } from '#engine/backup/site-tombstones.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { all } from '#engine/storage/query.ts';
-import { getKeywordMetricsForSite, type KeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
+import {
+  getKeywordMetricsForSite,
+  type KeywordMetric,
+  type SiteKeywordMetrics,
+} from '#engine/storage/spend/keyword-metrics.ts';
 import type { HistoricalCharge } from '#engine/storage/spend/spend-ledger.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import { purgePendingFor, removalConflict } from '#engine/storage/workspace/site-removal.ts';
@@ -220,14 +224,20 @@ function planKeywords(
   portfolio: OldPortfolio,
   siteUids: ReadonlyMap<string, string>,
 ): KeywordMetric[] {
-  return portfolio.readKeywords().flatMap((row) => {
+  const markets = new Map<string, SiteKeywordMetrics['byKeyword']>();
+  // Of several figures for a keyword, the newest is written last.
+  const rows = portfolio.readKeywords().sort((a, b) => a.date!.localeCompare(b.date!));
+  return rows.flatMap((row) => {
     const siteUid = row.site ? siteUids.get(row.site) : null;
     if (siteUid === undefined) return [];
     const keyword = normalizeKeyword(row.keyword!);
     const [locationCode, languageCode] = [Number(row.location), row.language || 'en'];
-    const { byKeyword } = getKeywordMetricsForSite(dfs, '', locationCode, languageCode);
+    const known = markets.getOrInsertComputed(
+      `${locationCode} ${languageCode}`,
+      () => getKeywordMetricsForSite(dfs, '', locationCode, languageCode).byKeyword,
+    );
     const updatedAt = `${row.date}T00:00:00Z`;
-    if ((byKeyword.get(keyword)?.updated_at ?? '') >= updatedAt) return [];
+    if ((known.get(keyword)?.updated_at ?? '') >= updatedAt) return [];
     const volume = amount(row.volume);
     return [
       {

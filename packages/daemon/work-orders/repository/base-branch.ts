@@ -14,7 +14,7 @@ export function baseOfWork(site: SiteRow, { baseBranch }: SiteVerificationSettin
   const git = (...args: string[]) => runGitAtOnce(site.repo_path!, ...args);
   try {
     const refs = refsIn(git(...LIST_REFS));
-    const name = baseBranch ?? branchOf(deployRefOf(refs));
+    const name = baseBranch ?? branchOf(deployRefOf(refs)?.name);
     const [own, pushed] = [`refs/heads/${name}`, `refs/remotes/origin/${name}`].map((ref) =>
       refs.find((each) => each.name === ref),
     );
@@ -27,8 +27,8 @@ export function baseOfWork(site: SiteRow, { baseBranch }: SiteVerificationSettin
 }
 
 /** A branch's name without where it is. */
-export function branchOf(ref: Pick<Ref, 'name'> | undefined): string | null {
-  return ref?.name.replace(/^refs\/(heads|remotes\/origin)\//, '') ?? null;
+export function branchOf(ref: string | null | undefined): string | null {
+  return ref?.replace(/^refs\/(heads|remotes\/origin)\//, '') ?? null;
 }
 
 function isBehind(git: (...args: string[]) => string, own: Ref, pushed: Ref): boolean {

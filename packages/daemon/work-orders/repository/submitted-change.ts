@@ -175,7 +175,7 @@ export async function withoutOthersWork(
   change: SubmittedChange,
   base: LeaseBase,
 ): Promise<SubmittedChange> {
-  const branch = branchOf(base.ref ? { name: base.ref } : undefined);
+  const branch = branchOf(base.ref);
   if (!branch || !(await fetch(repository, branch))) return change;
   const pushed = await commitOf(repository, `refs/remotes/origin/${branch}`);
   const later = await parting(repository, change.head, pushed);

@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWorkOrder, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
@@ -123,7 +124,7 @@ async function ship(
     ({ id, title, commit_sha }): ShippedOrder => ({ id, title, commit: commit_sha! }),
   );
   const commit = await mergeOrders(repository, base.commit, shipped, isTrial);
-  const into = branchOf(base.ref ? { name: base.ref } : undefined);
+  const into = branchOf(base.ref);
   const merge = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
   if (isTrial) {
     const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
@@ -141,19 +142,26 @@ async function ship(
 }
 
 async function assertNewBranch(repository: string, branch: string, asksRemote: boolean): Promise<void> {
+  // Where git keeps the branch "seo", there is no room for "seo/release".
+  const inTheWay = [branch, posix.dirname(branch)];
   const known = await runGit(
     repository,
-    ...['for-each-ref', '--format=%(refname)', `refs/heads/${branch}`, `refs/remotes/origin/${branch}`],
+    'for-each-ref',
+    '--format=%(refname)',
+    'refs/heads',
+    'refs/remotes/origin',
   );
-  const pushed = asksRemote
-    ? await online(repository, 'ls-remote', '--heads', 'origin', `refs/heads/${branch}`)
-    : '';
-  if (known.trim() === '' && pushed.trim() === '') return;
+  const pushed = asksRemote ? await online(repository, 'ls-remote', '--heads', 'origin') : '';
+  const branches = new Set(`${known}${pushed}`.split(/\s+/).map(branchOf));
+  const taken = inTheWay.find((name) => branches.has(name));
+  if (taken === undefined) return;
   throw new AppError(
     'conflict',
-    `There is already a branch ${branch}.`,
-    { reason: 'branch_exists', branch },
-    'Merge or delete it first. One release a day has a branch of its own.',
+    `There is already a branch ${taken}.`,
+    { reason: 'branch_exists', branch: taken },
+    taken === branch
+      ? 'Merge or delete it first. One release a day has a branch of its own.'
+      : `Rename it first: a release gets the branch ${branch}.`,
   );
 }
 

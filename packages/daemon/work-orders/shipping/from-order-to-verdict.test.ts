@@ -146,6 +146,9 @@ test('what can’t be shipped together is named, and a site without code gets br
   await expect(bundle([about, menu])).rejects.toThrow('“Menu” conflicts with the base branch');
   await ask('workOrders.cancel', { id: menu });
   await expect(bundle([about, menu])).rejects.toThrow('Not ready to be shipped: “Menu”');
+  repository.git('branch', 'seo');
+  await expect(bundle([about])).rejects.toThrow('already a branch seo.');
+  repository.git('branch', '-m', 'seo', 'search');
   expect((await bundle([about])).notes).toContain('on this computer');
   expect(repository.git('ls-remote', 'origin')).not.toContain('seo/release');
 

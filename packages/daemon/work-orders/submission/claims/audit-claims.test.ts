@@ -24,6 +24,7 @@ test.each([
   ['ABN 51824753556', ['abn verified: 51824753556']],
   ['ABN: 51 824 753 557', ['abn mismatch: 51 824 753 557']],
   ['Our ABN is 51 824 753 557. Call us.', ['abn mismatch: 51 824 753 557']],
+  ['Order 51 824 753 557. Our ABN is 51 824 753 557.', ['abn mismatch: 51 824 753 557']],
   ['{"@type": "Offer", "price": "250.00"}', ['price unverified: "price": "250.00"']],
   ['Drains from &#36;250&#x21;', ['price unverified: $250']],
   ['Order 12345678901 of 2026-12-08, version 1.22.333', []],

@@ -20,10 +20,10 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'abn',
     find: (text) =>
-      matches(text, /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g, ([number]) => {
+      matches(text, /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g, ([number], before) => {
         const digits = digitsOf(number);
         // Many things have eleven digits. A number with this name is a claim also when it is a wrong one.
-        return validateAbn(digits).valid || isNamed(text, number, /\bA\.?B\.?N\b/i) ? digits : null;
+        return validateAbn(digits).valid || /\bA\.?B\.?N\b/i.test(before.slice(-20)) ? digits : null;
       }),
     rules: (key) => /abn|business_reg/i.test(key),
   },
@@ -142,12 +142,6 @@ function matches(
     const value = toValue(found, text.slice(Math.max(found.index - 80, 0), found.index));
     return value === null ? [] : { extracted: found[0].replaceAll(/\s+/g, ' ').trim(), value };
   });
-}
-
-/** Whether the words before a number say what it is. */
-function isNamed(text: string, number: string, name: RegExp): boolean {
-  const at = text.indexOf(number);
-  return name.test(text.slice(Math.max(at - 20, 0), at));
 }
 
 function digitsOf(text: string): string {

@@ -82,7 +82,7 @@ export class SignInAttempt {
         analytics,
         ...(includeBusinessProfile ? [businessProfile] : []),
       ],
-      startedAt: this.#now(),
+      startedAt: isoUtcNow(),
     };
   }
 
@@ -211,7 +211,7 @@ export class SignInAttempt {
   /** Whatever comes first decides how it ended. */
   #end(outcome: Partial<GoogleSignInStatus>): void {
     if (this.#isOver) return;
-    this.#status = { ...this.#status, ...outcome, authUrl: null, finishedAt: this.#now() };
+    this.#status = { ...this.#status, ...outcome, authUrl: null, finishedAt: isoUtcNow() };
     this.#takeBackExpiry();
     this.#server.close();
     this.#ending.abort();
@@ -219,10 +219,6 @@ export class SignInAttempt {
 
   get #isOver(): boolean {
     return this.#status.state !== 'pending';
-  }
-
-  #now(): string {
-    return isoUtcNow();
   }
 }
 

@@ -128,7 +128,7 @@ export class JobRunner {
       const row = isPaused(same) ? this.#resume(same) : same;
       return { job: this.#view(row), deduplicated: true, result: null };
     }
-    const row = addJob(control, request, this.#now());
+    const row = addJob(control, request, isoUtcNow());
     this.#tell(row);
     this.#enqueue(row);
     return { job: this.#view(row), deduplicated: false, result: null };
@@ -138,7 +138,7 @@ export class JobRunner {
   async finished<Result extends object>(started: StartedJob<Result>): Promise<StartedJob<Result>> {
     let { job } = started;
     while (!job.terminal && this.#state !== 'stopped') ({ job } = await this.wait(job.id, SIGN_OF_LIFE_MS));
-    return { ...started, ...answerWith<Result>(job) };
+    return { ...started, job, result: job.state === 'succeeded' ? (job.result as Result) : null };
   }
 
   get(jobId: string): JobView {
@@ -184,7 +184,7 @@ export class JobRunner {
     if (this.#view(row).terminal && !isPaused(row)) return refuse('This job has already ended.');
     if (notCancellable) return refuse(notCancellable);
     if (row.state === 'running') {
-      const asked = requestCancel(this.#context().stores.control, jobId, this.#now());
+      const asked = requestCancel(this.#context().stores.control, jobId, isoUtcNow());
       this.#running.get(jobId)?.askToEnd('cancelled');
       this.#tell(asked);
       const message = 'The job was asked to stop. It ends at its next safe point.';
@@ -215,7 +215,7 @@ export class JobRunner {
     const service = this.#context();
     const { control } = service.stores;
     const row = await this.#store(() =>
-      this.#state === 'running' ? claimJob(control, id, this.#id, this.#now()) : null,
+      this.#state === 'running' ? claimJob(control, id, this.#id, isoUtcNow()) : null,
     );
     // Cancelled while it waited, or left for when the service runs again.
     if (!row) return;
@@ -226,7 +226,7 @@ export class JobRunner {
       attemptJob(job, this.#kinds[row.kind].run, service, this.#turns),
     );
     await this.#store(() => {
-      saveSignOfLife(control, id, job.progress, this.#now());
+      saveSignOfLife(control, id, job.progress, isoUtcNow());
       const stored = getJob(control, id);
       // Whatever removes a site's rows may have taken its jobs along.
       if (!stored) this.#waits.end(id);
@@ -239,7 +239,7 @@ export class JobRunner {
 
   #end(row: JobRow, end: JobEnd): JobRow {
     const { control } = this.#context().stores;
-    const ended = endJob(control, row.id, end, this.#now());
+    const ended = endJob(control, row.id, end, isoUtcNow());
     if (ended.state === 'succeeded' && ended.actor === 'scheduler') deleteRoutineBefore(control, ended);
     this.#tell(ended);
     this.#waits.end(row.id);
@@ -249,7 +249,7 @@ export class JobRunner {
   /** The service ended while the job ran. A resumable one goes on when the service runs again. */
   #cutShort(row: JobRow, resumable = this.#kinds[row.kind].resumable): void {
     if (row.cancel_requested) this.#end(row, { state: 'cancelled' });
-    else if (resumable) this.#tell(requeueJob(this.#context().stores.control, row.id, this.#now()));
+    else if (resumable) this.#tell(requeueJob(this.#context().stores.control, row.id, isoUtcNow()));
     else {
       const error = {
         code: 'interrupted',
@@ -261,7 +261,7 @@ export class JobRunner {
   }
 
   #resume({ id }: JobRow): JobRow {
-    const row = requeueJob(this.#context().stores.control, id, this.#now());
+    const row = requeueJob(this.#context().stores.control, id, isoUtcNow());
     this.#tell(row);
     this.#enqueue(row);
     return row;
@@ -273,9 +273,9 @@ export class JobRunner {
       this.#giveSignsOfLife();
       try {
         for (const { row, progress } of this.#running.values()) {
-          saveSignOfLife(stores.control, row.id, progress, this.#now());
+          saveSignOfLife(stores.control, row.id, progress, isoUtcNow());
         }
-        for (const row of jobsToResume(stores.control, this.#now())) this.#resume(row);
+        for (const row of jobsToResume(stores.control, isoUtcNow())) this.#resume(row);
       } catch (error) {
         log.error('The state of the running jobs could not be saved.', error);
       }
@@ -309,15 +309,6 @@ export class JobRunner {
   #tell(row: JobRow): void {
     this.#context().events.raise(jobEvent(this.#view(row)));
   }
-
-  #now(): string {
-    return isoUtcNow();
-  }
-}
-
-/** What there is to answer of a job at this moment. */
-export function answerWith<Result extends object>(job: JobView): Pick<StartedJob<Result>, 'job' | 'result'> {
-  return { job, result: job.state === 'succeeded' ? (job.result as Result) : null };
 }
 
 /**

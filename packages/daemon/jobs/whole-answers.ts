@@ -1,7 +1,10 @@
 import type { ServiceContext } from '../service-context.ts';
 import type { StartedJob } from './job-runner.ts';
 
-/** Answers too long for a job's result, which is stored and travels with lists of jobs. Only who waits gets them. */
+/**
+ * The latest answers too long for a job's result, which is stored and travels with lists of jobs. Only those who wait
+ * get them, and several may wait for one job.
+ */
 const answers = new Map<string, object>();
 const MOST_ANSWERS = 5;
 
@@ -18,7 +21,5 @@ export async function wholeAnswer<Result extends object>(
 ): Promise<StartedJob<Result>> {
   if (isAsync) return { ...started, result: null };
   const ended = await jobs.finished(started);
-  const answer = answers.get(ended.job.id) ?? null;
-  answers.delete(ended.job.id);
-  return { ...ended, result: answer as Result | null };
+  return { ...ended, result: (answers.get(ended.job.id) as Result | undefined) ?? null };
 }

@@ -4,7 +4,7 @@ import {
 } from '#engine/storage/workspace/operation-receipts.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { answerWith, type StartedJob } from '../jobs/job-runner.ts';
+import type { StartedJob } from '../jobs/job-runner.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requestHash } from './request-hash.ts';
 
@@ -55,7 +55,7 @@ async function answerOnce<Answer>(
     if (!startedJob(first)) return first;
     const job = jobs.find(first.job.id) ?? first.job;
     // One that the service's end cut short is done again, unless that could be charged twice.
-    if (job.state !== 'interrupted' || job.paid) return { ...first, ...answerWith(job), deduplicated: true };
+    if (job.state !== 'interrupted' || job.paid) return { ...first, job, deduplicated: true };
   }
   if (earlier.kind === 'conflict') {
     throw new AppError(

@@ -103,7 +103,11 @@ test('a month is exported for every client into a folder of its own, and says wh
   stores.workspace.setMeta(`site.enquiries.${damaged}`, '{');
 
   const month = '2026-11';
-  const every = await call('reports.exportMonth', { month });
+  const withKey = () => call('reports.exportMonth', { month, idempotencyKey: 'key' });
+  const [every, joined] = await Promise.all([call('reports.exportMonth', { month }), withKey()]);
+  for (const same of [joined, await withKey()]) {
+    expect(same).toMatchObject({ deduplicated: true, result: every.result });
+  }
   expect(every.result).toMatchObject({
     periodLabel: 'November 2026',
     folder: join(dataDir, 'reports', month),

@@ -7,7 +7,10 @@ export interface UnfinishedJob extends JobRow {
   last_success_at: string | null;
 }
 
-/** The latest job of each kind and site, where that hasn't succeeded: it failed, was cut short or is under way. */
+/**
+ * The latest job of each kind and site, where that hasn't succeeded: it failed, was cut short or is under way. The
+ * latest is the one added last, since a clock that was ahead gave earlier ones later times.
+ */
 export function listUnfinishedJobs({ db }: ControlStore): UnfinishedJob[] {
   return all(
     db,
@@ -16,8 +19,8 @@ export function listUnfinishedJobs({ db }: ControlStore): UnfinishedJob[] {
        WHERE earlier.site_uid IS job.site_uid AND earlier.kind = job.kind AND earlier.state = 'succeeded'
      ) AS last_success_at
      FROM jobs AS job
-     WHERE state <> 'succeeded' AND id IN (
-       SELECT max(id) FROM jobs WHERE state <> 'cancelled' GROUP BY site_uid, kind
+     WHERE state <> 'succeeded' AND rowid IN (
+       SELECT max(rowid) FROM jobs WHERE state <> 'cancelled' GROUP BY site_uid, kind
      )`,
   );
 }

@@ -167,6 +167,18 @@ test('while its secret is in a locked keyring a webhook waits, and its test says
   await expect.poll(() => taken, SOON).toBe(2);
 });
 
+test('a delivery that was cancelled is not begun again', async () => {
+  const world = await watchingWorld();
+  await world.call('alerts.saveSettings', { webhook: { enabled: true, url: HOOK } });
+  world.internet.host('hooks.example', () => new Response('', { status: 503 }));
+  await goDown(world, 'shop');
+  const deliveries = async () => (await world.call('jobs.list', { kind: 'webhook_delivery' })).jobs;
+  const [{ id: jobId } = { id: '' }] = await deliveries();
+  await world.call('jobs.cancel', { jobId });
+  for (let round = 0; round < 2; round += 1) await nextRound(world);
+  expect(await deliveries()).toMatchObject([{ id: jobId, state: 'cancelled' }]);
+});
+
 test('a test notification is shown whatever the settings, and tells what the system said', async () => {
   const world = await watchingWorld();
   await world.call('alerts.saveSettings', { desktop: { enabled: false } });

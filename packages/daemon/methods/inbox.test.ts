@@ -11,7 +11,9 @@ import { writeTx } from '#engine/storage/write-tx.ts';
 import type { InboxEntry } from '#shared/daemon-registry/outputs/inbox.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
+import { jobTable } from '#test/support/job-table.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
+import { START } from '#test/world/set-clock.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
 function site({ service }: World): string {
@@ -95,6 +97,25 @@ test('a failed collection that was dismissed comes back when more is missing, or
   await world.call('inbox.dismiss', { key: entry!.key });
   expect(await snapshot()).toEqual([]);
   expect(await snapshot('Google had no speed.')).toHaveLength(1);
+});
+
+test('a job that failed is no longer told of once one has succeeded, whatever the clock showed', async () => {
+  let works = false;
+  const crawl = async () => {
+    if (works) return {};
+    throw new Error('It failed.');
+  };
+  const world = await startWorld({ dueTasks: [], jobKinds: jobTable({ crawl }), checkAnswer: () => {} });
+  const siteUid = site(world);
+  const kinds = async () => {
+    await world.call('crawl.run', { siteUid, async: false });
+    return (await view(world, 'open')).map(({ kind }) => kind);
+  };
+  world.clock.set('2027-12-07T22:00:00Z');
+  expect(await kinds()).toContain('job_failed');
+  world.clock.set(START);
+  works = true;
+  expect(await kinds()).not.toContain('job_failed');
 });
 
 test('the Inbox goes by the reasons of what is missing, however a collector words them', async () => {

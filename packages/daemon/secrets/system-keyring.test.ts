@@ -78,3 +78,15 @@ test.runIf(process.platform === 'linux')('without a keyring, nothing is saved an
   await expect(secrets.save('dataforseo', 'secret')).rejects.toEqual(unavailable);
   await expect(secrets.read('dataforseo')).rejects.toEqual(unavailable);
 });
+
+test.runIf(process.platform === 'linux')(
+  'a keyring that could not be asked once is asked again',
+  async () => {
+    const secrets = new SystemKeyring('workspace');
+    // More than the system passes on to any program.
+    process.env.TOO_LONG = 'x'.repeat(200_000);
+    await expect(secrets.read('dataforseo')).rejects.toMatchObject({ code: 'E2BIG' });
+    delete process.env.TOO_LONG;
+    await expect(secrets.read('dataforseo')).rejects.toMatchObject({ code: 'secret_store_unavailable' });
+  },
+);

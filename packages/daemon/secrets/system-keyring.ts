@@ -49,7 +49,8 @@ export class SystemKeyring implements SecretStore {
     }, this.#answerWithinMs);
     // What was answered as failed is not sent any more.
     const exchange = this.#turn.then(() => (isLate ? late.promise : this.#exchange(request)));
-    this.#turn = exchange;
+    // The next one has its turn even where no process could be started.
+    this.#turn = exchange.catch(() => {});
     const reply = await Promise.race([exchange, late.promise]);
     clearTimeout(timer);
     if ('problem' in reply) throw keyringRefusal(reply.problem);

@@ -1,10 +1,13 @@
+import type { JobState } from '#engine/storage/control/jobs.ts';
 import {
   type DeliveryRow,
   queuedDeliveries,
   settleDelivery,
 } from '#engine/storage/workspace/alert-deliveries.ts';
+import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { MOST_JOBS } from '../../jobs/job-page.ts';
 import type { StartedJob } from '../../jobs/job-runner.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -21,23 +24,20 @@ export async function startWebhooks(service: ServiceContext): Promise<void> {
     () => false,
   );
   if (!isOpen) return;
-  const live = jobs.list({
-    kind: 'webhook_delivery',
-    state: ['queued', 'running', 'interrupted'],
-    limit: 200,
-  });
-  const underWay = new Set(
-    live.jobs
-      .filter(({ state, result }) => state !== 'interrupted' || result?.paused === true)
-      .map(({ idempotencyKey }) => idempotencyKey),
-  );
+  const started = new Map<string | null, JobView>();
+  const state: JobState[] = ['queued', 'running', 'interrupted', 'cancelled'];
+  for (const job of jobs.list({ kind: 'webhook_delivery', state, limit: MOST_JOBS }).jobs) {
+    started.getOrInsert(job.idempotencyKey, job);
+  }
   const now = new Date();
   for (const delivery of queued) {
-    if (underWay.has(jobKey(delivery))) continue;
+    const job = started.get(jobKey(delivery));
+    if (job && (!job.terminal || job.result?.paused === true)) continue;
     // A restored backup may hold some that were sent long ago.
-    if (now.getTime() - Date.parse(delivery.at) > DAY_MS) {
-      settleDelivery(stores.workspace, delivery.id, 'failed', 'too_late', isoUtcNow(now));
-    } else startWebhook(service, delivery, 'scheduler');
+    const isTooLate = now.getTime() - Date.parse(delivery.at) > DAY_MS;
+    const over = job?.state === 'cancelled' ? 'cancelled' : isTooLate ? 'too_late' : null;
+    if (over === null) startWebhook(service, delivery, 'scheduler');
+    else settleDelivery(stores.workspace, delivery.id, 'failed', over, isoUtcNow(now));
   }
 }
 

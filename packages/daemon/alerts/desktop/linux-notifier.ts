@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import type { CommandRunner } from '#engine/daemon/login-service/command-runner.ts';
-import { commandOutput } from '#engine/daemon/login-service/command-runner.ts';
+import { type CommandRunner, commandOutput } from '#engine/daemon/login-service/command-runner.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import {
@@ -118,7 +117,9 @@ export class LinuxNotifier implements Notifier {
 
   #forget(id: number): void {
     this.#clicks.delete(id);
-    if (this.#clicks.size === 0) this.#monitor?.kill();
+    if (this.#clicks.size > 0) return;
+    this.#monitor?.kill();
+    this.#monitor = null;
   }
 }
 

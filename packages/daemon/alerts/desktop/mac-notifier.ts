@@ -1,5 +1,4 @@
-import type { CommandRunner } from '#engine/daemon/login-service/command-runner.ts';
-import { commandOutput } from '#engine/daemon/login-service/command-runner.ts';
+import { type CommandRunner, commandOutput } from '#engine/daemon/login-service/command-runner.ts';
 import type { NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import {
   type DesktopNotification,

@@ -1,5 +1,4 @@
-import type { JobKind } from '#engine/storage/control/jobs.ts';
-import { isPaused } from '#engine/storage/control/jobs.ts';
+import { isPaused, type JobKind } from '#engine/storage/control/jobs.ts';
 import type { CollectionRunKind } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';

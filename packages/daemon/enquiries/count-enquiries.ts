@@ -23,7 +23,7 @@ export const COUNTING_RULES = [
 
 /** What is known of a site's enquiries, and since when. */
 export interface KnownEnquiries {
-  /** All of the site, oldest first. */
+  /** All of the site, oldest first. What a first sync has brought is among them once it has ended. */
   receipts: readonly LeadReceiptRow[];
   /** When a Worker was first set up for the site. */
   setUpAt: string | null;
@@ -45,7 +45,7 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
   const day = (at: string) => plainDate(at, { timeZone });
 
   if (trackedFrom === null) return uncounted('not_set_up', 'Enquiries are not set up for this site.');
-  if (trackedTo === null) return uncounted('not_synced', 'No enquiries have been fetched yet.');
+  if (trackedTo === null) return uncounted('not_synced', 'The enquiries have not been fetched in full yet.');
   if (to <= Date.parse(trackedFrom)) {
     return uncounted('before_tracking', `Enquiries have been counted only since ${day(trackedFrom)}.`);
   }

@@ -57,8 +57,10 @@ function enquiriesOf(workspace: WorkspaceStore, { site_uid: siteUid, time_zone }
   const ownZone = validZone(time_zone);
   const timeZone = ownZone ?? workspaceTimeZone();
   const source = enquirySource(workspace, siteUid);
+  const receipts = listAllLeadReceipts(workspace, siteUid);
+  const isUnfinished = source !== null && source.syncedAt === null;
   const known: KnownEnquiries = {
-    receipts: listAllLeadReceipts(workspace, siteUid),
+    receipts: isUnfinished ? receipts.filter(({ external_id }) => external_id === null) : receipts,
     setUpAt: source?.setUpAt ?? null,
     syncedAt: source?.syncedAt ?? null,
     timeZoneSource: ownZone ? 'site' : 'computer',

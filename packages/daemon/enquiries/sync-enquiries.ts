@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import {
   type LeadReceiptRow,
   upsertLeadReceiptByExternalId,
@@ -22,6 +23,8 @@ type Receipt = WorkerAnswer['receipts'][number];
 
 /** A Worker that never comes to an end would hold up all other scheduled work. */
 const MOST_REQUESTS = 200;
+/** So many are stored at once, in about a twentieth of a second. Then others who wait for the service have their turn. */
+const STORED_AT_ONCE = 400;
 
 /** Fetches what is new at the site's Worker, and merges it with what is here. */
 export async function syncEnquiries(
@@ -36,24 +39,32 @@ export async function syncEnquiries(
   if (endpointUrl?.trim() && workerAddress(endpointUrl) !== address) throw unsavedAddress();
   const token = await syncToken(service, siteUid);
   const synced = new Map<string, LeadReceiptRow>();
+  /** The site and its address can change whenever something is waited for. */
+  const currentSource = () => {
+    requireSite(stores.workspace, { siteUid });
+    return sourceAt(service, siteUid, address);
+  };
   for (let left = MOST_REQUESTS, isDone = false; !isDone; left -= 1) {
     if (left === 0) throw endless();
     const askedAt = isoUtcNow();
     const { cursor } = sourceAt(service, siteUid, address);
     const answer = await askWorker(http, { address, token, siteUid, cursor, signal });
-    // Both may have changed while the Worker was waited for.
-    requireSite(stores.workspace, { siteUid });
-    const source = sourceAt(service, siteUid, address);
+    for (let from = 0; from < answer.receipts.length; from += STORED_AT_ONCE) {
+      currentSource();
+      joinWrites(stores.workspace.db, () => {
+        for (const receipt of answer.receipts.slice(from, from + STORED_AT_ONCE)) {
+          const row = upsertLeadReceiptByExternalId(stores.workspace, storedForm(siteUid, receipt));
+          synced.set(row.id, row);
+        }
+      });
+      await nextTurn(null, { signal });
+    }
+    // Only now: an answer that was stored in part is asked for again.
+    const source = currentSource();
     const next = answer.cursor ?? cursor;
     isDone = !answer.has_more;
     const syncedAt = isDone ? askedAt : source.syncedAt;
-    joinWrites(stores.workspace.db, () => {
-      for (const receipt of answer.receipts) {
-        const row = upsertLeadReceiptByExternalId(stores.workspace, storedForm(siteUid, receipt));
-        synced.set(row.id, row);
-      }
-      storeSource(stores.workspace, siteUid, { ...source, cursor: next, syncedAt });
-    });
+    storeSource(stores.workspace, siteUid, { ...source, cursor: next, syncedAt });
     if (!isDone && next === cursor) throw endless();
   }
   saveFault(stores.workspace, site, 'enquiries', null);

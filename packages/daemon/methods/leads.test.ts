@@ -298,3 +298,31 @@ test('the command line records what a won enquiry is worth', async () => {
   process.exitCode = 0;
   expect((await verdicts())['E-1']).toEqual(['won', false, 95_050]);
 });
+
+test('a long answer lets others have their turn, and counts once all of it is stored', async () => {
+  const { call, siteUid, internet, connect } = await withWorker();
+  const receipts = Array.from({ length: 5_000 }, (_, at) => receipt(`r-${at}`));
+  internet.host('leads.example.com', () => Response.json({ receipts, cursor: 'end' }));
+  await connect();
+  const list = () => call('leads.list', { siteUid, limit: 5_000 });
+  const sync = () => call('leads.sync', { siteUid });
+
+  const broken = sync();
+  broken.catch(() => {});
+  const summary = await vi.waitFor(
+    async () => {
+      const { receipts, summary } = await list();
+      expect(receipts.length).toBeGreaterThan(0);
+      return summary;
+    },
+    { interval: 1, timeout: 20_000 },
+  );
+  expect(summary).toMatchObject({ total: null, enquiries: { status: 'not_synced' } });
+  await call('leads.saveConfig', { siteUid, endpointUrl: 'https://other.example.com' });
+  await expect(broken).rejects.toMatchObject({ code: 'conflict' });
+  expect((await list()).receipts.length).toBeLessThan(5_000);
+
+  await connect();
+  expect(await sync()).toMatchObject({ synced: 5_000, cursor: 'end' });
+  expect((await list()).summary.total).toBe(5_000);
+});

@@ -1,6 +1,8 @@
+import { deleteLoggedProposals } from '#engine/storage/workspace/release-proposals.ts';
 import { createRelease, type NewRelease, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
@@ -30,7 +32,7 @@ export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: Wr
   if (postCrawlReadDate !== null) checkDay(postCrawlReadDate, 'postCrawlReadDate');
   const label = textOf('label', written.label);
   if (label === '') throw refused('label', 'A release needs a title.');
-  return createRelease(workspace, {
+  const release: NewRelease = {
     siteUid: site.site_uid,
     releaseDate,
     label,
@@ -41,6 +43,11 @@ export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: Wr
     postCrawlReadDate,
     freezeActive: written.freezeActive ?? releaseNamesPages(pages),
     notes: textOf('notes', written.notes) || null,
+  };
+  return joinWrites(workspace.db, () => {
+    const logged = createRelease(workspace, release);
+    deleteLoggedProposals(workspace, site.site_uid);
+    return logged;
   });
 }
 

@@ -1,6 +1,5 @@
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import {
-  deleteReleaseProposal,
   getReleaseProposal,
   listGitScans,
   listReleaseProposals,
@@ -9,6 +8,7 @@ import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ProposalsResult } from '#shared/daemon-registry/release-proposals.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -47,12 +47,11 @@ export function acceptProposal(
     const release = logRelease(workspace, site, {
       ...given,
       releaseDate: releaseDate?.trim() || proposal.releaseDate,
-      label: label?.trim() || title.slice(0, LONGEST_LABEL),
+      label: label?.trim() || cutText(title, LONGEST_LABEL),
       affectedPrefixes: affectedPrefixes ?? proposal.pages,
       commitSha: proposal.lastCommit,
       detectionSource: 'git_sync',
     });
-    deleteReleaseProposal(workspace, proposalKey);
     return withVerdict(stores, site, release).release;
   });
 }

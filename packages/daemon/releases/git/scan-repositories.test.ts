@@ -116,6 +116,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
   );
 
   const [menu, version] = proposals;
+  const meanwhile = call('releases.scanGit');
   const { release } = await call('releases.acceptProposal', {
     proposalKey: version!.proposalKey,
     releaseDate: '',
@@ -132,8 +133,16 @@ test('commits since the last release are proposed by tag and by day, and nothing
     code: 'not_found',
   });
   expect((await call('releases.proposals')).proposals).toMatchObject([{ proposalKey: menu!.proposalKey }]);
+  expect(await meanwhile).toMatchObject({
+    proposals: [{ proposalKey: menu!.proposalKey }],
+    scans: [{ proposalCount: 1 }],
+  });
   expect((await call('releases.scanGit')).proposals).toMatchObject([{ proposalKey: menu!.proposalKey }]);
   expect((await call('releases.list', { siteUid })).releases).toHaveLength(2);
+
+  const byHand = { action: 'log', siteUid, label: 'New menu', commitSha: typo.slice(0, 10) } as const;
+  await call('releases.manage', byHand);
+  expect((await call('releases.proposals')).proposals).toEqual([]);
 });
 
 test('a history that cannot be read says why, and proposes nothing', async () => {

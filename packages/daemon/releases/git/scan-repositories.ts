@@ -24,8 +24,10 @@ const SCAN_AGAIN_MS = 6 * HOUR_MS;
 export async function scanRepositories(workspace: WorkspaceStore, sites: readonly SiteRow[]): Promise<void> {
   for (const site of sites) {
     const { scan, proposals } = await scanSite(workspace, site);
-    // It may have been removed meanwhile.
-    if (getSite(workspace, site.site_uid)) saveGitScan(workspace, site.site_uid, scan, proposals);
+    const now = getSite(workspace, site.site_uid);
+    // It may have been removed meanwhile, or linked to another repository, which is due to be read then.
+    if (now?.repo_path !== site.repo_path || now.app_subdir !== site.app_subdir) continue;
+    saveGitScan(workspace, site.site_uid, scan, proposals);
   }
 }
 

@@ -1,7 +1,7 @@
 import type { GitScan, ReleaseProposal } from '#shared/daemon-registry/release-proposals.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
-import { writeTx } from '../write-tx.ts';
+import { joinWrites, writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 export type NewProposal = Omit<ReleaseProposal, 'siteUid' | 'deployRef' | 'firstSeenAt' | 'updatedAt'>;
@@ -24,16 +24,7 @@ export function saveGitScan(
   proposals: readonly NewProposal[],
 ): void {
   const now = isoUtcNow();
-  writeTx(db, () => {
-    run(
-      db,
-      `INSERT INTO release_git_scans (site_uid, scanned_at, outcome, reason, deploy_ref, head_commit, proposal_count)
-       VALUES (:siteUid, :now, :outcome, :reason, :deployRef, :headCommit, :count)
-       ON CONFLICT DO UPDATE SET scanned_at = excluded.scanned_at, outcome = excluded.outcome,
-         reason = excluded.reason, deploy_ref = excluded.deploy_ref, head_commit = excluded.head_commit,
-         proposal_count = excluded.proposal_count`,
-      { siteUid, now, ...scan, count: proposals.length },
-    );
+  joinWrites(db, () => {
     run(
       db,
       `DELETE FROM release_proposals
@@ -65,6 +56,17 @@ export function saveGitScan(
         },
       );
     }
+    deleteLoggedProposals({ db }, siteUid);
+    run(
+      db,
+      `INSERT INTO release_git_scans (site_uid, scanned_at, outcome, reason, deploy_ref, head_commit, proposal_count)
+       VALUES (:siteUid, :now, :outcome, :reason, :deployRef, :headCommit,
+         (SELECT count(*) FROM release_proposals WHERE site_uid = :siteUid))
+       ON CONFLICT DO UPDATE SET scanned_at = excluded.scanned_at, outcome = excluded.outcome,
+         reason = excluded.reason, deploy_ref = excluded.deploy_ref, head_commit = excluded.head_commit,
+         proposal_count = excluded.proposal_count`,
+      { siteUid, now, ...scan },
+    );
   });
 }
 
@@ -78,11 +80,20 @@ export function getReleaseProposal({ db }: WorkspaceStore, proposalKey: string):
   return row && proposalOf(row);
 }
 
-export function deleteReleaseProposal({ db }: WorkspaceStore, proposalKey: string): void {
+/**
+ * Deletes what a site has a release of by now: one that names the last commit, or its first digits. It may have been
+ * logged while the history was read.
+ */
+export function deleteLoggedProposals({ db }: Pick<WorkspaceStore, 'db'>, siteUid: string): void {
   writeTx(db, () =>
-    get(db, 'DELETE FROM release_proposals WHERE proposal_key = :proposalKey RETURNING site_uid', {
-      proposalKey,
-    }),
+    run(
+      db,
+      `DELETE FROM release_proposals WHERE site_uid = :siteUid AND EXISTS (
+         SELECT 1 FROM site_releases AS release
+         WHERE release.site_uid = :siteUid AND commit_sha <> '' AND instr(last_commit, commit_sha) = 1
+       )`,
+      { siteUid },
+    ),
   );
 }
 

@@ -5,7 +5,7 @@ import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-len
 import { formatInt } from '#shared/plain-number.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
-import { snapshotProvenance } from '../timeline/site-timeline.ts';
+import { snapshotProvenance } from '../snapshot-provenance.ts';
 import { type SearchDiagnosis, searchDiagnosis } from './search-diagnosis.ts';
 
 export interface OpportunitiesRequest {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { upsertGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
@@ -46,6 +47,12 @@ test('a day without searches has none, and a day that was never collected has un
       },
     ],
   });
+  for (const [day, clientVerdict] of [
+    ['2026-11-22', 'spam'],
+    ['2026-12-04', 'pending'],
+  ] as const) {
+    upsertLeadReceipt(stores.workspace, { siteUid, receivedAt: `${day}T01:00:00Z`, clientVerdict });
+  }
   await sortQueries(world.service.context, siteUid);
   const timeline = await world.call('site.timeline', { siteUid, rangeDays: 28 });
   expect(timeline).toMatchObject({ rangeDays: 28, startDate: '2026-11-09', endDate: '2026-12-06' });
@@ -54,7 +61,10 @@ test('a day without searches has none, and a day that was never collected has un
   expect(day('2026-11-20')).toMatchObject({ gscClicks: null, gscNonBrandClicks: null, gscPosition: null });
   expect(day('2026-11-22')).toMatchObject({ gscClicks: 0, gscNonBrandClicks: 0 });
   expect(day(LAST)).toMatchObject({ gscClicks: 10, gscNonBrandClicks: 4, ga4OrganicSessions: null });
-  expect(day('2026-12-06')).toMatchObject({ gscClicks: null, ga4OrganicSessions: 6, verifiedLeads: null });
+  expect(day('2026-12-06')).toMatchObject({ gscClicks: null, ga4OrganicSessions: 6 });
+  // Nobody knows of enquiries before the first that came in.
+  const leads = ['2026-11-21', '2026-11-22', LAST].map((date) => day(date)!.verifiedLeads);
+  expect(leads).toEqual([null, 0, 1]);
   // 24 days with searches, each three clicks short of its total, and one without.
   expect(timeline.segments).toMatchObject({
     propertyAnchorClicks: 240,

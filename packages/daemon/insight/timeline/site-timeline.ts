@@ -3,7 +3,6 @@ import { getDailySiteTotals } from '#engine/storage/warehouse/daily-figures.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
-import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
 import { listChangedPages, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
@@ -11,7 +10,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { ContentHash, TimelineDay } from '#shared/daemon-registry/outputs/flight-parts.ts';
-import type { LensRunProvenance, SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import type { SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { sumOf } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
@@ -23,6 +22,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
+import { snapshotProvenance } from '../snapshot-provenance.ts';
 import { classificationOf, type ListedQueries, listedQueries, searchSegments } from './search-segments.ts';
 
 export interface TimelineRequest {
@@ -77,7 +77,7 @@ export function siteTimeline(
       totals: new Map(totals.map((day) => [day.date, day])),
       queries: new Map(queries?.days.map((day) => [day.date, day])),
       visits,
-      leads: enquiriesByDay(workspace, site),
+      enquiriesOn: enquiriesByDay(workspace, site),
     }),
     segments: searchSegments(
       days.length,
@@ -94,27 +94,16 @@ export function siteTimeline(
   };
 }
 
-/** The run that last collected a site's free figures. */
-export function snapshotProvenance(workspace: WorkspaceStore, siteUid: string): LensRunProvenance {
-  const run = getLatestFinishedRun(workspace, siteUid, 'daily_free');
-  return {
-    runId: run?.id ?? null,
-    runStartedAt: run?.started_at ?? null,
-    payloadBlobSha256: run?.payload_blob_sha256 ?? null,
-  };
-}
-
 interface DaySources {
   totals: ReadonlyMap<string, { clicks: number; impressions: number; position: number }>;
   queries: ReadonlyMap<string, ListedQueries['days'][number]>;
   visits: ReturnType<typeof visitsByDay>;
-  /** Null when no enquiries are followed. */
-  leads: ReadonlyMap<string, number> | null;
+  enquiriesOn: (date: string) => number | null;
 }
 
 function timelineDays(
   days: readonly string[],
-  { totals, queries, visits, leads }: DaySources,
+  { totals, queries, visits, enquiriesOn }: DaySources,
 ): TimelineDay[] {
   return days.map((date) => {
     const total = totals.get(date);
@@ -130,7 +119,7 @@ function timelineDays(
       gscNonBrandImpressions: listed?.nonBrandImpressions ?? null,
       ga4OrganicSessions: visit?.organic_sessions ?? null,
       ga4KeyEventsRaw: visit?.key_events_raw ?? null,
-      verifiedLeads: leads ? (leads.get(date) ?? 0) : null,
+      verifiedLeads: enquiriesOn(date),
     };
   });
 }
@@ -168,13 +157,15 @@ function visitsByDay(workspace: WorkspaceStore, site: SiteRow, startDate: string
   return new Map(days.map((day) => [day.date, day]));
 }
 
-/** Spam is no enquiry. Null for a site whose enquiries nobody follows. */
-function enquiriesByDay(workspace: WorkspaceStore, site: SiteRow): Map<string, number> | null {
+/** Spam is no enquiry, but shows that enquiries are followed. Of the days before the first one, nobody knows any. */
+function enquiriesByDay(workspace: WorkspaceStore, site: SiteRow): (date: string) => number | null {
   const receipts = listAllLeadReceipts(workspace, site.site_uid);
-  if (receipts.length === 0) return null;
-  const real = receipts.filter(({ client_verdict }) => client_verdict !== 'spam');
-  const byDay = Map.groupBy(real, ({ received_at }) => dayOfSite(site, new Date(received_at)));
-  return new Map([...byDay].map(([date, ofDay]) => [date, ofDay.length]));
+  const byDay = Map.groupBy(receipts, ({ received_at }) => dayOfSite(site, new Date(received_at)));
+  const [first] = [...byDay.keys()].sort();
+  return (date) => {
+    if (first === undefined || date < first) return null;
+    return (byDay.get(date) ?? []).filter(({ client_verdict }) => client_verdict !== 'spam').length;
+  };
 }
 
 function firstStored(

@@ -16,7 +16,7 @@ import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { liveReleases } from './compared-releases.ts';
+import { liveReleases } from './live-releases.ts';
 import { checkDay, logRelease, READ_BACK_AFTER_DAYS } from './log-release.ts';
 import { METHOD } from './metric-tests.ts';
 import { evidenceOf } from './signed-read-back.ts';

@@ -1,4 +1,4 @@
-import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import { activeFreeze, freezeHolds } from '#shared/releases/active-freeze.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
@@ -8,7 +8,7 @@ import { remembered } from '../sites/remembered.ts';
 export function pageFreezes(releases: readonly ReleaseRow[], today: string): (url: string) => RouteFreeze {
   const holding = releases
     .filter((release) => freezeHolds(release, today))
-    .map((release) => ({ ...release, pages: JSON.parse(release.affected_prefixes_json) as string[] }));
+    .map((release) => ({ ...release, pages: releasePages(release) }));
   return remembered((url) => {
     const path = URL.parse(url)?.pathname ?? url;
     return activeFreeze(

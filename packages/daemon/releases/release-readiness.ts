@@ -4,7 +4,7 @@ import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
-import { unjudgedReleases } from './compared-releases.ts';
+import { unjudgedReleases } from './live-releases.ts';
 import { readBackNow } from './verdict-card.ts';
 
 export interface Readiness {

@@ -5,7 +5,7 @@ import { roomInAnswer } from '../server/record-size.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
-import { liveReleases } from './compared-releases.ts';
+import { liveReleases } from './live-releases.ts';
 import { verdictCard } from './verdict-card.ts';
 
 /**

@@ -1,5 +1,5 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
@@ -15,16 +15,17 @@ import { signedReadBack } from './signed-read-back.ts';
 export function readBackNow(
   gsc: GscStore,
   site: SiteRow,
-  { release_date: releaseDate, affected_prefixes_json }: ReleaseRow,
+  release: ReleaseRow,
   windowDays?: number,
 ): ReadBack | null {
+  const releaseDate = release.release_date;
   if (!isIsoDate(releaseDate)) return null;
   const property = searchPropertyOf(gsc, site);
   const longest = METHOD.max_window_days;
   const [first, last] = [addDays(releaseDate, -longest), addDays(releaseDate, longest)];
   return readBack({
     releaseDate,
-    days: property ? releaseDays(gsc, site, property, JSON.parse(affected_prefixes_json), first, last) : [],
+    days: property ? releaseDays(gsc, site, property, releasePages(release), first, last) : [],
     dataThrough: property?.dataThrough ?? null,
     today: dayOfSite(site, new Date()),
     windowDays,
@@ -67,7 +68,7 @@ export function cardOf(
     label: release.label,
     releaseDate: release.release_date,
     commitSha: release.commit_sha,
-    affectedPrefixes: JSON.parse(release.affected_prefixes_json),
+    affectedPrefixes: releasePages(release),
     freezeActive: freezeHolds(release, dayOfSite(site, new Date())),
     postCrawlReadDate: release.post_crawl_read_date,
     signedAt: release.verdict_signed_at,

@@ -6,7 +6,8 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { openExperiments } from '../../insight/experiments/open-experiments.ts';
-import { completeCheckpoints, unjudgedReleases } from '../../releases/compared-releases.ts';
+import { completeCheckpoints } from '../../releases/checkpoints.ts';
+import { unjudgedReleases } from '../../releases/live-releases.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 

@@ -1,12 +1,12 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
-import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { Period } from '#shared/history/periods.ts';
 import type { ExperimentCheckpoint, ExperimentPeriod } from '#shared/history/site-experiments.ts';
 import { sumOf } from '#shared/sum.ts';
-import { CHECKPOINTS, comparableDays, periodsAround } from '../../releases/compared-releases.ts';
+import { CHECKPOINTS, comparableDays, periodsAround } from '../../releases/checkpoints.ts';
 import { GSC_LAG_DAYS } from '../../releases/read-back.ts';
 import { releaseDays } from '../../releases/release-days.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
@@ -53,10 +53,8 @@ function knownDays(
 ): PropertyDay[] {
   const { before, after } = periodsAround(release.release_date, CHECKPOINTS.at(-1)!);
   const whole = comparableDays(gsc, property, release);
-  const pages = JSON.parse(release.affected_prefixes_json) as string[];
-  return releaseDays(gsc, site, property, pages, before.startDate, after.endDate).filter(({ date }) =>
-    whole.has(date),
-  );
+  const days = releaseDays(gsc, site, property, releasePages(release), before.startDate, after.endDate);
+  return days.filter(({ date }) => whole.has(date));
 }
 
 /** Totals only of a whole period: a day that is missing is no day without searches. */

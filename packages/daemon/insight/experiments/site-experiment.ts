@@ -3,11 +3,11 @@ import {
   expectationRevision,
   type ReleaseExpectation,
 } from '#engine/storage/workspace/release-expectations.ts';
-import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteExperiment } from '#shared/history/site-experiments.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
-import { liveReleases } from '../../releases/compared-releases.ts';
+import { liveReleases } from '../../releases/live-releases.ts';
 import { releaseAddresses } from '../../releases/release-days.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
@@ -18,7 +18,7 @@ type Recorded = Pick<ReleaseExpectation, 'releaseDate' | 'prefixes' | 'property'
 
 /** What a release is measured by as things stand, which is kept with what is expected of it. */
 export function measuredBy(site: SiteRow, property: SearchProperty | null, release: ReleaseRow): Recorded {
-  const named = JSON.parse(release.affected_prefixes_json) as string[];
+  const named = releasePages(release);
   const prefixes = releaseNamesPages(named) ? named : [];
   const scope = property?.filterScope ?? searchScope(site);
   return {

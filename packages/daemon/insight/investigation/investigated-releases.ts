@@ -1,4 +1,4 @@
-import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isIsoDate } from '#shared/calendar-day.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
@@ -17,7 +17,7 @@ export function investigatedReleases(
   return releases
     .filter(({ release_date: day }) => isIsoDate(day) && day >= previous.startDate && day <= current.endDate)
     .map((release) => {
-      const prefixes = JSON.parse(release.affected_prefixes_json) as string[];
+      const prefixes = releasePages(release);
       const wholeSite = !releaseNamesPages(prefixes);
       const freeze = activeFreeze([release], today);
       const touched = pages.filter((page) => releaseCoversPage(prefixes, URL.parse(page)?.pathname ?? page));

@@ -1,6 +1,6 @@
 import { all } from '#engine/storage/query.ts';
 import type { PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
-import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS } from '#shared/durations.ts';
@@ -82,5 +82,5 @@ function changedFields(before: PageContentHashRow, after: PageContentHashRow): C
 /** Whether a release went live between two checks of a page that it touches. */
 function explains(release: ReleaseRow, url: string, previousDay: string, day: string): boolean {
   if (release.release_date < previousDay || release.release_date > day) return false;
-  return releaseCoversPage(JSON.parse(release.affected_prefixes_json), URL.parse(url)?.pathname ?? url);
+  return releaseCoversPage(releasePages(release), URL.parse(url)?.pathname ?? url);
 }

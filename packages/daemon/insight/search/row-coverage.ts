@@ -1,6 +1,5 @@
-import type { RequiredPartition } from '#engine/storage/warehouse/coverage.ts';
+import { getFinalDays, type RequiredPartition } from '#engine/storage/warehouse/coverage.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
@@ -17,17 +16,11 @@ export interface PeriodCoverage {
 export function periodCoverage(
   gsc: GscStore,
   sourceId: number,
-  { grain, filterScope }: RequiredPartition,
+  rows: RequiredPartition,
   period: Period,
 ): PeriodCoverage {
-  const days = getPartitionLog(gsc, sourceId, period).filter(
-    (row) =>
-      row.grain === grain &&
-      row.filter_scope === filterScope &&
-      row.search_type === 'web' &&
-      row.final_at_fetch === 1,
-  );
-  return { finalDays: days.length, truncatedDays: days.filter((row) => row.truncated === 1).length };
+  const days = getFinalDays(gsc, sourceId, rows, period);
+  return { finalDays: days.length, truncatedDays: days.filter(({ truncated }) => truncated === 1).length };
 }
 
 export function comparisonCoverage(

@@ -2,7 +2,7 @@ import { listReleases, type ReleaseRow } from '#engine/storage/workspace/release
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { ReportedRelease } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
-import { liveReleases } from '../../releases/compared-releases.ts';
+import { liveReleases } from '../../releases/live-releases.ts';
 import type { ReadBack } from '../../releases/read-back.ts';
 import { signedReadBack } from '../../releases/signed-read-back.ts';
 import { verdictCard } from '../../releases/verdict-card.ts';

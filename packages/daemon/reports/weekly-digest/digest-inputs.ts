@@ -1,3 +1,4 @@
+import { releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
@@ -50,7 +51,7 @@ function eventsOf(siteUid: string, { releases, verdictCards, activeFreeze }: Sit
       const card = cards.get(release.id);
       return {
         ...release,
-        affected_prefixes: JSON.parse(release.affected_prefixes_json),
+        affected_prefixes: releasePages(release),
         freeze_active: card?.freezeActive ?? freezeHolds(release, utcDay()),
         awaitingDeployment: awaitsDeployment(release, card),
       };

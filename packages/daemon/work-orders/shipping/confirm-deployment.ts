@@ -10,7 +10,7 @@ import { cutText } from '#shared/cut-text.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ConfirmDeploymentInput, ConfirmDeploymentResult } from '#shared/releases/verification-trail.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { liveReleases } from '../../releases/compared-releases.ts';
+import { liveReleases } from '../../releases/live-releases.ts';
 import { LONGEST_LABEL } from '../../releases/log-release.ts';
 import { withVerdict } from '../../releases/manage-release.ts';
 import type { ServiceContext } from '../../service-context.ts';

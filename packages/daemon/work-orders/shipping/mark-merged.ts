@@ -11,7 +11,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { liveReleases } from '../../releases/compared-releases.ts';
+import { liveReleases } from '../../releases/live-releases.ts';
 import { LONGEST_LABEL, logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { endLease } from '../lease.ts';

@@ -1,4 +1,5 @@
 import { datesBetween } from '#shared/calendar-day.ts';
+import type { Period } from '#shared/history/periods.ts';
 import type { Optional } from '#shared/optional.ts';
 import { all, get } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
@@ -58,6 +59,22 @@ export function completeDates(
     { sourceId, startDate, endDate, required: JSON.stringify(required), needed: required.length },
   );
   return new Set(rows.map(({ date }) => date));
+}
+
+/** The days of which one kind of partition was final when fetched, and whether the row limit cut it short. */
+export function getFinalDays(
+  store: GscStore,
+  sourceId: number,
+  { grain, filterScope }: RequiredPartition,
+  { startDate, endDate }: Period,
+): { date: string; truncated: 0 | 1 }[] {
+  return all(
+    store.db,
+    `SELECT date, truncated FROM gsc_partition_log
+     WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
+       AND filter_scope = :filterScope AND grain = :grain AND final_at_fetch = 1`,
+    { sourceId, grain, filterScope, startDate, endDate },
+  );
 }
 
 /** The scope to read: the preferred one, unless only unfiltered totals were ever collected. */

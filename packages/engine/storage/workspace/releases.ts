@@ -74,6 +74,13 @@ export function listReleases(workspace: WorkspaceStore, siteUid: string | null =
   );
 }
 
+/** The pages that a release touched, as it names them: mostly by their paths. */
+export function releasePages({
+  affected_prefixes_json,
+}: Pick<ReleaseRow, 'affected_prefixes_json'>): string[] {
+  return JSON.parse(affected_prefixes_json);
+}
+
 /** Switches a release's route freeze on or off. Without a day, the read-back day stays. */
 export function setReleaseFreeze(
   workspace: WorkspaceStore,

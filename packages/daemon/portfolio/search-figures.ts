@@ -7,7 +7,7 @@ import {
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
-import { sumOf } from '#shared/sum.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import { commonSearchDay, MOST_DAYS_BACK } from './common-search-day.ts';
@@ -104,16 +104,12 @@ function trendUpTo(days: Days, through: string): Trend {
 function periodUpTo(gsc: GscStore, collected: CollectedSite, end: string): PeriodFigures {
   const { days } = collected;
   const last = datesBetween(addDays(end, -MOST_DAYS_BEHIND), end).findLast((date) => days.has(date)) ?? end;
-  const latest = wholePeriod(days, last);
-  const previous = wholePeriod(days, addDays(last, -PERIOD));
-  const impressions = latest && sumOf(latest, (day) => day.impressions);
+  const latest = periodTotals(days, last);
   return {
-    gsc_clicks_28d: latest && sumOf(latest, (day) => day.clicks),
-    gsc_clicks_prev_28d: previous && sumOf(previous, (day) => day.clicks),
-    gsc_impressions_28d: impressions,
-    gsc_avg_position_28d: impressions
-      ? sumOf(latest!, (day) => day.position * day.impressions) / impressions
-      : null,
+    gsc_clicks_28d: latest.clicks,
+    gsc_clicks_prev_28d: periodTotals(days, addDays(last, -PERIOD)).clicks,
+    gsc_impressions_28d: latest.impressions,
+    gsc_avg_position_28d: latest.position,
     gsc_daily_sparkline: dailyClicks(gsc, collected, datesUpTo(last, PERIOD)),
   };
 }
@@ -130,10 +126,10 @@ function dailyClicks(
   return dates.map((date) => clicks.get(date) ?? null);
 }
 
-/** The days of a period, or null when one is missing: nobody knows the total then. */
-function wholePeriod(days: Days, last: string): PropertyDay[] | null {
+/** Nobody knows the totals of a period when one of its days is missing. */
+function periodTotals(days: Days, last: string) {
   const known = datesUpTo(last, PERIOD).flatMap((date) => days.get(date) ?? []);
-  return known.length === PERIOD ? known : null;
+  return known.length === PERIOD ? searchTotals(known) : { clicks: null, impressions: null, position: null };
 }
 
 function datesUpTo(last: string, count: number): string[] {

@@ -1,5 +1,6 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import type { ReadBackMethod, ReadBackMetric, ReadBackMetricTest } from '#shared/releases/read-back.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { sumOf } from '#shared/sum.ts';
 import { dispersion } from './statistics/dispersion.ts';
 import { fisherExactTest, poissonRateTest } from './statistics/exact-tests.ts';
@@ -47,16 +48,6 @@ export function testMetrics(periods: Periods): ReadBackMetricTest[] {
   ];
 }
 
-export function total(days: readonly PropertyDay[], figure: 'clicks' | 'impressions'): number {
-  return sumOf(days, (day) => day[figure]);
-}
-
-/** Each appearance counts once. Null without any. */
-export function averagePosition(days: readonly PropertyDay[]): number | null {
-  const impressions = total(days, 'impressions');
-  return impressions > 0 ? sumOf(days, (day) => day.position * day.impressions) / impressions : null;
-}
-
 /** The first floor that isn't reached, or the last of them. */
 export function countFloor({ before, after }: Periods): Floor {
   const floor = (metric: Floor['metric'], have: number, need: number) => ({
@@ -70,6 +61,10 @@ export function countFloor({ before, after }: Periods): Floor {
   return busier.met
     ? floor('clicks', total(before, 'clicks') + total(after, 'clicks'), METHOD.min_clicks)
     : busier;
+}
+
+function total(days: readonly PropertyDay[], figure: 'clicks' | 'impressions'): number {
+  return sumOf(days, (day) => day[figure]);
 }
 
 function testRate(metric: 'clicks' | 'impressions', periods: Periods): ReadBackMetricTest {
@@ -119,8 +114,8 @@ function testPosition({ before, after }: Periods): ReadBackMetricTest {
   return judge({
     metric: 'position',
     test: 'welch_t_weighted_daily_position',
-    pre_value: averagePosition(before),
-    post_value: averagePosition(after),
+    pre_value: searchTotals(before).position,
+    post_value: searchTotals(after).position,
     floor: { met: have >= need, metric: 'days', have, need },
     p: () => welchTest(pre, post),
   });

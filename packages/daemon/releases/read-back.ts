@@ -3,8 +3,9 @@ import { addDays } from '#shared/calendar-day.ts';
 import type { ReadBackBlocker, ReadBackMetricTest } from '#shared/releases/read-back.ts';
 import { explainReadBack } from '#shared/releases/read-back-text.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
-import { averagePosition, countFloor, METHOD, type Periods, testMetrics, total } from './metric-tests.ts';
+import { countFloor, METHOD, type Periods, testMetrics } from './metric-tests.ts';
 
 /** Google needs so many days until the figures of one are final. */
 export const GSC_LAG_DAYS = 3;
@@ -125,11 +126,11 @@ function decidingTests(tests: readonly ReadBackMetricTest[]): ReadBackMetricTest
 function compare({ before, after }: Periods, days: number) {
   const figures = (period: Periods['before']) => {
     const isWhole = period.length === days;
-    const [clicks, impressions] = [total(period, 'clicks'), total(period, 'impressions')];
+    const { clicks, impressions, position } = searchTotals(period);
     return {
       clicks: isWhole ? clicks : null,
       impressions: isWhole ? impressions : null,
-      position: averagePosition(period),
+      position,
       ctr: impressions > 0 ? (clicks / impressions) * 100 : null,
       daily: period.length > 0 ? clicks / period.length : null,
     };

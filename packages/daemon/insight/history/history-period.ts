@@ -7,12 +7,12 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { Period } from '#shared/history/periods.ts';
 import type { HistoryDay, HistoryPeriod } from '#shared/history/site-history.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { sum } from '#shared/sum.ts';
 import type { Known } from '#shared/timeline/known-values.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
-import { searchTotals } from '../search/search-period.ts';
 import { historySignals } from './history-signals.ts';
 
 type Readings = Omit<HistoryDay, 'date'>;

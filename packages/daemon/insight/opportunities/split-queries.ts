@@ -1,6 +1,7 @@
 import type { WindowPair } from '#engine/storage/warehouse/window-figures.ts';
 import type { Cannibalisation, CannibalisationUrl } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { sumOf } from '#shared/sum.ts';
 
 /** From such a share on other pages, Google can't decide which one to show. */
@@ -81,13 +82,7 @@ function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) => string
   if (pages.size === rows.length) return [...rows];
   return [...pages.values()].map((spellings) => {
     const usual = spellings.reduce((best, row) => (row.impressions > best.impressions ? row : best));
-    const impressions = sumOf(spellings, (row) => row.impressions);
-    const weighted = sumOf(spellings, (row) => row.position * row.impressions);
-    return {
-      ...usual,
-      clicks: sumOf(spellings, ({ clicks }) => clicks),
-      impressions,
-      position: impressions > 0 ? weighted / impressions : usual.position,
-    };
+    const totals = searchTotals(spellings);
+    return { ...usual, ...totals, position: totals.position ?? usual.position };
   });
 }

@@ -8,6 +8,7 @@ import {
 } from '#engine/storage/warehouse/segment-figures.ts';
 import type { SearchSegments } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { sumOf } from '#shared/sum.ts';
 
 /** A window's queries: their sums day by day, and by kind of search. */
@@ -83,11 +84,12 @@ export function searchSegments(
   const unattributed = (key: 'clicks' | 'impressions') =>
     knownSum(both, (day) => Math.max(0, day[key] - listed.get(day.date)![key]));
   const unattributedClicks = unattributed('clicks');
+  const unattributedImpressions = unattributed('impressions');
   const attributed = queries && queries.days.length > 0 ? queries.days : null;
   const attributedClicks = attributed && sumOf(attributed, (day) => day.clicks);
   const attributedImpressions = attributed && sumOf(attributed, (day) => day.impressions);
   const allClicks = (attributedClicks ?? 0) + (unattributedClicks ?? 0);
-  const allImpressions = (attributedImpressions ?? 0) + (unattributed('impressions') ?? 0);
+  const allImpressions = (attributedImpressions ?? 0) + (unattributedImpressions ?? 0);
   return {
     rangeDays,
     propertyAnchorClicks: clicks,
@@ -97,7 +99,7 @@ export function searchSegments(
     attributedClicks,
     attributedImpressions,
     unattributedClicks,
-    unattributedImpressions: unattributed('impressions'),
+    unattributedImpressions,
     unattributedSharePct: unattributedClicks === null ? null : percent(unattributedClicks, allClicks),
     ...classification,
     buckets: buckets(queries?.segments ?? []).map(({ segment, position, ...figures }) => ({
@@ -118,15 +120,7 @@ function buckets(segments: readonly SegmentFigures[]): Bucket[] {
   const named = Map.groupBy(segments, ({ segment }) => segment ?? general);
   return [...named]
     .map(([segment, parts]): Bucket => {
-      const impressions = sumOf(parts, (part) => part.impressions);
-      const weighted = sumOf(parts, (part) => (part.position ?? 0) * part.impressions);
-      return {
-        segment,
-        clicks: sumOf(parts, (part) => part.clicks),
-        impressions,
-        queryCount: sumOf(parts, (part) => part.queryCount),
-        position: impressions > 0 ? weighted / impressions : null,
-      };
+      return { segment, ...searchTotals(parts), queryCount: sumOf(parts, (part) => part.queryCount) };
     })
     .sort((a, b) => b.clicks - a.clicks || b.impressions - a.impressions);
 }

@@ -7,6 +7,7 @@ import type {
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation, LensRunProvenance } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { sumOf } from '#shared/sum.ts';
 
 export function toOpportunitiesDto(answer: DaemonOutput<'site.opportunities'>): SiteOpportunities {
@@ -63,9 +64,7 @@ export function toOpportunitiesDto(answer: DaemonOutput<'site.opportunities'>): 
 
 function toPairDto(pair: Cannibalisation, blobSha256: string | null): CannibalisationPair {
   const { primary, competing, observedThrough } = pair;
-  const pages = [primary, ...competing];
-  const weight = sumOf(pages, ({ impressions }) => impressions);
-  const weighted = sumOf(pages, ({ impressions, position }) => position * impressions);
+  const { position } = searchTotals([primary, ...competing]);
   const others = competing.length === 1 ? 'another URL' : `${competing.length} other URLs`;
   return {
     id: pair.id,
@@ -76,7 +75,7 @@ function toPairDto(pair: Cannibalisation, blobSha256: string | null): Cannibalis
     primaryImpressions: Math.round(primary.impressions),
     competingImpressions: Math.round(sumOf(competing, ({ impressions }) => impressions)),
     splitSharePct: pair.nonPrimarySharePct,
-    avgPosition: weight === 0 ? null : Number((weighted / weight).toFixed(1)),
+    avgPosition: position && Number(position.toFixed(1)),
     recommendation: `${pair.nonPrimarySharePct}% of ${Math.round(pair.totalImpressions)} impressions land on ${others}. Choose one page for this query and point the others at it.`,
     frozen: pair.frozen,
     frozenUntil: pair.freezeUntil,

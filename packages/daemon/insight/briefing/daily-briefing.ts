@@ -1,5 +1,6 @@
 import { listReleases } from '#engine/storage/workspace/releases.ts';
-import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type {
   BriefingInput,
   BriefingSite,
@@ -10,10 +11,10 @@ import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import type { SearchPeriod } from '#shared/search/search-changes.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { latestSearches } from '../search/latest-searches.ts';
-import { weekOfTraffic } from './week-of-traffic.ts';
+import { organicTraffic } from '../timeline/organic-traffic.ts';
+import { briefedSites } from './briefed-sites.ts';
 
 const SITES_ON_PAGE = 12;
 const DAYS = 7;
@@ -21,22 +22,14 @@ const DAYS = 7;
 /** How several sites did in their latest week against the one before: those that are named, or a page of all. */
 export function dailyBriefing(
   stores: TaskStores,
-  { siteUids, offset = 0, now }: BriefingInput & { now: Date },
+  { now, ...input }: BriefingInput & { now: Date },
 ): DailyBriefing {
-  const { workspace } = stores;
-  const covered = siteUids?.map((siteUid) => requireSite(workspace, { siteUid })) ?? trackedSites(stores);
-  const shown = siteUids ? covered : covered.slice(offset, offset + SITES_ON_PAGE);
+  const { sites, ...page } = briefedSites(stores.workspace, input, SITES_ON_PAGE);
   return {
     generatedAt: isoUtcNow(now),
-    total: covered.length,
-    offset,
-    sites: shown.map((site) => briefingSite(stores, site, now)),
+    ...page,
+    sites: sites.map((site) => briefingSite(stores, site, now)),
   };
-}
-
-/** By name. Prospects have no figures of their own to brief on. */
-export function trackedSites({ workspace }: Pick<TaskStores, 'workspace'>): SiteRow[] {
-  return listSites(workspace).filter(({ client_group }) => client_group !== 'prospect');
 }
 
 function briefingSite(stores: TaskStores, site: SiteRow, now: Date): BriefingSite {
@@ -77,4 +70,25 @@ function weekOfSearches(stores: TaskStores, site: SiteRow, now: Date): BriefingS
 
 function searchWindow({ position: _unused, ...week }: SearchPeriod): SearchWindow {
   return week;
+}
+
+/** The visits of the same week. Without any searches, those of the latest week that has some. */
+function weekOfTraffic(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  searchThrough: string | null,
+  today: string,
+): BriefingSite['traffic'] {
+  const week = { days: DAYS, limit: 1, ...(searchThrough && { endDate: searchThrough }) };
+  const traffic = organicTraffic(workspace, site, week, today);
+  const { state, startDate, endDate, knownDays, organicSessions: sessions } = traffic;
+  return {
+    state,
+    startDate,
+    endDate,
+    knownDays,
+    sessions,
+    leadingSource: traffic.sources.rows[0] ?? null,
+    leadingPage: traffic.landingPages.rows[0] ?? null,
+  };
 }

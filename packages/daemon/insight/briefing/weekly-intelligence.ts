@@ -12,12 +12,11 @@ import type { HistoryPeriod } from '#shared/history/site-history.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
-import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { compareHistory } from '../history/compare-history.ts';
+import { briefedSites } from './briefed-sites.ts';
 import { competitorChecks } from './competitor-checks.ts';
-import { trackedSites } from './daily-briefing.ts';
 import { releaseChecks } from './release-checks.ts';
 import { watchesInShort } from './watches-in-short.ts';
 import { weeklyStanding } from './weekly-standing.ts';
@@ -33,18 +32,15 @@ const USUAL_DAYS_BEHIND = 3;
  */
 export function weeklyIntelligence(
   stores: TaskStores,
-  { siteUids, offset = 0, now }: WeeklyIntelligenceInput & { now: Date },
+  { now, ...input }: WeeklyIntelligenceInput & { now: Date },
 ): WeeklyIntelligence {
-  const { workspace } = stores;
-  const covered = siteUids?.map((siteUid) => requireSite(workspace, { siteUid })) ?? trackedSites(stores);
-  const shown = siteUids ? covered : covered.slice(offset, offset + SITES_ON_PAGE);
+  const { sites, ...page } = briefedSites(stores.workspace, input, SITES_ON_PAGE);
   const lastDay = readCommonSearchDay(stores) ?? addDays(pacificDateOf(now), -USUAL_DAYS_BEHIND);
   const weeks = periodsEnding(lastDay, DAYS);
   return {
     generatedAt: isoUtcNow(now),
-    total: covered.length,
-    offset,
-    sites: shown.map((site) => weeklySite(stores, site, weeks, now)),
+    ...page,
+    sites: sites.map((site) => weeklySite(stores, site, weeks, now)),
   };
 }
 

@@ -21,10 +21,10 @@ export function organicTraffic(
   workspace: WorkspaceStore,
   site: SiteRow,
   { days = 28, limit = 5, endDate }: Omit<OrganicTrafficInput, 'siteUid'>,
+  today = dayOfSite(site, new Date()),
 ): OrganicTraffic {
   const siteUid = site.site_uid;
   const property = analyticsProperty(site);
-  const today = dayOfSite(site, new Date());
   const dataThrough = property && latestReportedGa4Date(workspace, siteUid, property, today);
   const period = periodEnding(endDate ?? dataThrough ?? today, days);
   const known = (property ? listGa4Daily(workspace, siteUid, { propertyId: property, ...period }) : [])

@@ -1,4 +1,5 @@
 import type { LeadReceiptRow } from '#engine/storage/workspace/lead-receipts.ts';
+import { dayIn } from '#shared/calendar-day.ts';
 import type {
   EnquiryPeriod,
   EnquirySummary,
@@ -34,13 +35,10 @@ export interface KnownEnquiries {
 type Uncounted = Exclude<EnquirySummary['status'], 'counted'>;
 
 export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, today: string): EnquirySummary {
-  const { receipts, setUpAt, syncedAt, timeZoneSource } = known;
+  const { receipts, syncedAt, timeZoneSource } = known;
   const { timeZone } = period;
   const { from, to } = instantsOf(period);
-  const trackedFrom =
-    [setUpAt, receipts[0]?.received_at ?? null].filter((at) => at !== null).toSorted()[0] ?? null;
-  // Enquiries that no sync brought tell at least that they were counted until then.
-  const trackedTo = syncedAt ?? receipts.at(-1)?.received_at ?? null;
+  const { trackedFrom, trackedTo } = trackedTime(known);
   const about = { period, timeZoneSource, trackedFrom, asOf: syncedAt, rulesVersion: RULES_VERSION };
   const day = (at: string) => plainDate(at, { timeZone });
 
@@ -60,7 +58,7 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
   });
   const tests = inPeriod.filter(isTest);
   const counted = inPeriod.filter((receipt) => kept.has(receipt));
-  const genuine = counted.filter(({ client_verdict }) => client_verdict !== 'spam');
+  const genuine = counted.filter(isGenuine);
   const won = genuine.filter(({ client_verdict }) => client_verdict === 'won');
 
   // Today isn't over: a sync of today has all of it that there is.
@@ -107,6 +105,31 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
       note,
     };
   }
+}
+
+/** Looks up how many enquiries came in on a day, by the same rules. Null for a day on which nobody counted them. */
+export function enquiriesByDay(known: KnownEnquiries, timeZone: string): (date: string) => number | null {
+  const { trackedFrom, trackedTo } = trackedTime(known);
+  if (trackedFrom === null || trackedTo === null) return () => null;
+  const dayOf = (at: string) => dayIn(timeZone, new Date(at));
+  const [first, last] = [dayOf(trackedFrom), dayOf(trackedTo)];
+  const genuine = [...keptOfSameReference(known.receipts)].filter(isGenuine);
+  const days = Map.groupBy(genuine, ({ received_at }) => dayOf(received_at));
+  return (date) => (date < first || date > last ? null : (days.get(date)?.length ?? 0));
+}
+
+/** From when to when enquiries were counted. */
+function trackedTime({ receipts, setUpAt, syncedAt }: KnownEnquiries) {
+  const starts = [setUpAt, receipts[0]?.received_at ?? null].filter((at) => at !== null);
+  return {
+    trackedFrom: starts.toSorted()[0] ?? null,
+    // Enquiries that no sync brought tell at least that they were counted until then.
+    trackedTo: syncedAt ?? receipts.at(-1)?.received_at ?? null,
+  };
+}
+
+function isGenuine({ client_verdict }: LeadReceiptRow): boolean {
+  return client_verdict !== 'spam';
 }
 
 function isTest({ lead_reference, utm_source, utm_campaign }: LeadReceiptRow): boolean {

@@ -8,7 +8,13 @@ import type { LeadSummary } from '#shared/daemon-registry/outputs/lead-receipts.
 import { validZone } from '#shared/plain-date.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { COUNTING_RULES, countEnquiries, type KnownEnquiries, RULES_VERSION } from './count-enquiries.ts';
+import {
+  COUNTING_RULES,
+  countEnquiries,
+  enquiriesByDay,
+  type KnownEnquiries,
+  RULES_VERSION,
+} from './count-enquiries.ts';
 import { allTime, enquiryPeriods } from './enquiry-periods.ts';
 import { enquirySource } from './enquiry-source.ts';
 
@@ -51,6 +57,12 @@ export function summariseVerdicts(workspace: WorkspaceStore, site: SiteRow): Lea
     wonValueByCurrency: wonValue,
     enquiries,
   };
+}
+
+/** Looks up the enquiries of each day; null where they are unknown. */
+export function dailyEnquiries(workspace: WorkspaceStore, site: SiteRow): (date: string) => number | null {
+  const { known, timeZone } = enquiriesOf(workspace, site);
+  return enquiriesByDay(known, timeZone);
 }
 
 function enquiriesOf(workspace: WorkspaceStore, { site_uid: siteUid, time_zone }: SiteRow) {

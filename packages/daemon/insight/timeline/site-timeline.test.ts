@@ -62,9 +62,9 @@ test('a day without searches has none, and a day that was never collected has un
   expect(day('2026-11-22')).toMatchObject({ gscClicks: 0, gscNonBrandClicks: 0 });
   expect(day(LAST)).toMatchObject({ gscClicks: 10, gscNonBrandClicks: 4, ga4OrganicSessions: null });
   expect(day('2026-12-06')).toMatchObject({ gscClicks: null, ga4OrganicSessions: 6 });
-  // Nobody knows of enquiries before the first that came in.
-  const leads = ['2026-11-21', '2026-11-22', LAST].map((date) => day(date)!.verifiedLeads);
-  expect(leads).toEqual([null, 0, 1]);
+  // Nobody knows of enquiries before the first and after the last that came in.
+  const leads = ['2026-11-21', '2026-11-22', LAST, '2026-12-05'].map((date) => day(date)!.verifiedLeads);
+  expect(leads).toEqual([null, 0, 1, null]);
   // 24 days with searches, each three clicks short of its total, and one without.
   expect(timeline.segments).toMatchObject({
     propertyAnchorClicks: 240,

@@ -4,7 +4,6 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
-import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
 import { listChangedPages, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -14,10 +13,10 @@ import type { SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.t
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { sumOf } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
+import { dailyEnquiries } from '../../enquiries/summarise-enquiries.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { timelineNotes } from '../../notes/timeline-notes.ts';
 import { searchCoverage } from '../../portfolio/search-coverage.ts';
-import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
@@ -77,7 +76,7 @@ export function siteTimeline(
       totals: new Map(totals.map((day) => [day.date, day])),
       queries: new Map(queries?.days.map((day) => [day.date, day])),
       visits,
-      enquiriesOn: enquiriesByDay(workspace, site),
+      enquiriesOn: dailyEnquiries(workspace, site),
     }),
     segments: searchSegments(
       days.length,
@@ -155,17 +154,6 @@ function visitsByDay(workspace: WorkspaceStore, site: SiteRow, startDate: string
   const propertyId = analyticsProperty(site);
   const days = propertyId ? listGa4Daily(workspace, site.site_uid, { propertyId, startDate, endDate }) : [];
   return new Map(days.map((day) => [day.date, day]));
-}
-
-/** Spam is no enquiry, but shows that enquiries are followed. Of the days before the first one, nobody knows any. */
-function enquiriesByDay(workspace: WorkspaceStore, site: SiteRow): (date: string) => number | null {
-  const receipts = listAllLeadReceipts(workspace, site.site_uid);
-  const byDay = Map.groupBy(receipts, ({ received_at }) => dayOfSite(site, new Date(received_at)));
-  const [first] = [...byDay.keys()].sort();
-  return (date) => {
-    if (first === undefined || date < first) return null;
-    return (byDay.get(date) ?? []).filter(({ client_verdict }) => client_verdict !== 'spam').length;
-  };
 }
 
 function firstStored(

@@ -4,7 +4,7 @@ import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../sites/day-of-site.ts';
 import { onceOnline } from './once-online.ts';
 import { pauseAfter } from './pause-after.ts';
 import { SNAPSHOT_RUN } from './snapshot-site.ts';
@@ -41,7 +41,7 @@ function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
   if (!latest) return true;
   const now = new Date();
   const startedAt = new Date(latest.started_at);
-  const morning = latestMoment(FROM, site.time_zone ?? workspaceTimeZone(), now);
+  const morning = latestMoment(FROM, timeZoneOf(site), now);
   // A start in the future is that of a clock that has been set right since.
   if (startedAt < morning || startedAt > now) return true;
   if (latest.status !== 'failed') return false;

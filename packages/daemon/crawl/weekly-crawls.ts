@@ -7,7 +7,7 @@ import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../sites/day-of-site.ts';
 import { CRAWL_RUN, MOST_PAGES } from './crawl-site.ts';
 
 /** Half a day short of a week, so that it stays a matter of the same night. */
@@ -51,7 +51,7 @@ function isDue(workspace: WorkspaceStore, site: SiteRow, now: Date): boolean {
   // A time in the future is that of a clock that has been set right since.
   const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.created_at));
   const wait = latest ? (latest.status === 'failed' ? AFTER_FAILURE_MS : AGAIN_MS) : 0;
-  const time = timeOfDay(now, site.time_zone ?? workspaceTimeZone());
+  const time = timeOfDay(now, timeZoneOf(site));
   return since >= wait + (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
 }
 

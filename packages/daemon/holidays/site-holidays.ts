@@ -13,6 +13,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { HolidayRegion } from '#shared/holiday-regions.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import {
   BUNDLED_FIRST_YEAR,
@@ -34,7 +35,7 @@ const USUAL_WINDOW_DAYS = 485;
 export function listHolidays(service: ServiceContext, input: DaemonInput<'holidays.list'> = {}): HolidayList {
   const { workspace } = service.stores;
   const site = input.siteUid ? requireSite(workspace, { siteUid: input.siteUid }) : null;
-  const today = dayIn(site?.time_zone ?? workspaceTimeZone(), new Date());
+  const today = dayOfSite(site, new Date());
   const to = day(input.to, 'to') ?? (input.from && input.from > today ? input.from : today);
   const from = day(input.from, 'from') ?? addDays(to, 1 - USUAL_WINDOW_DAYS);
   if (from > to) throw new AppError('invalid_input', 'The window ends before it begins.', { field: 'to' });

@@ -8,14 +8,14 @@ import {
   type TimelineNoteFilter,
 } from '#engine/storage/workspace/timeline-annotations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { dayIn, isIsoDate } from '#shared/calendar-day.ts';
+import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Caller } from '../server/caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 const MAX_LENGTH = 280;
@@ -60,8 +60,7 @@ export function saveTimelineNote(
 }
 
 function today({ stores }: ServiceContext, siteUid: string | null): string {
-  const site = siteUid === null ? null : requireSite(stores.workspace, { siteUid });
-  return dayIn(site?.time_zone ?? workspaceTimeZone(), new Date());
+  return dayOfSite(siteUid === null ? null : requireSite(stores.workspace, { siteUid }), new Date());
 }
 
 function checked(

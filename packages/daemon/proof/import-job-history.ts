@@ -1,13 +1,12 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
-import { dayIn } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ProofImportResult } from '#shared/daemon-registry/outputs/facts.ts';
 import { plural } from '#shared/plain-number.ts';
 import { Turns } from '../jobs/turns.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { PROOF_SOURCES } from './job-history-columns.ts';
 
@@ -24,7 +23,7 @@ export function importJobHistory(
 ): Promise<ProofImportResult> {
   const { siteUid } = input;
   const site = requireSite(workspace, { siteUid });
-  const today = dayIn(site.time_zone ?? workspaceTimeZone(), new Date());
+  const today = dayOfSite(site, new Date());
   return imports.take({ [siteUid]: 1 }, async () => {
     const history = await storeWork.read('readJobHistory', { ...input, today });
     const { detectedFormat, rowsParsed, jobs, piiFieldsStripped, leftOut } = history;

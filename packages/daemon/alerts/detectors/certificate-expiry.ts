@@ -4,7 +4,7 @@ import {
 } from '#engine/storage/workspace/site-certificates.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { type AlertCondition, cannotRun, type Detector, type Judgement } from './judgement.ts';
 
 /** Certificates are renewed well before their last two weeks, those of a short life before their last quarter. */
@@ -26,7 +26,7 @@ export const certificateExpiry: Detector = {
     if (now - Date.parse(latest) > FRESH_DAYS * DAY_MS) {
       return cannotRun('The certificate has not been seen for days.', open, latest);
     }
-    const timeZone = site.time_zone ?? workspaceTimeZone();
+    const timeZone = timeZoneOf(site);
     const current = certificates.filter(
       ({ last_seen_at: seenAt }) => Date.parse(latest) - Date.parse(seenAt) < FRESH_DAYS * DAY_MS,
     );

@@ -8,7 +8,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { isTurnedAway } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
@@ -52,7 +52,7 @@ export const siteDown: Detector = {
     const failures = unbrokenFailures(checks, probes);
     const first = failures.at(-1)!.checked_at;
     const since = earlierStart(open) ?? first;
-    const timeZone = site.time_zone ?? workspaceTimeZone();
+    const timeZone = timeZoneOf(site);
     if (open.length === 0 && Date.parse(evaluatedAt) - Date.parse(first) < DOWN_AFTER_MS) {
       const text = `Not answering since ${plainDateTime(since, { timeZone })}. It counts as down after ten minutes.`;
       return { evaluatedAt, conditions: [], quiet: [{ code: 'too_short', text }] };

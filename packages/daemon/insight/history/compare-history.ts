@@ -4,8 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { HistoryComparison, HistoryLength } from '#shared/history/site-history.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
-import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
-import { dayOfSite } from '../../sites/day-of-site.ts';
+import { dayOfSite, timeZoneOf } from '../../sites/day-of-site.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
@@ -31,7 +30,7 @@ export function compareHistory(
     siteUid: site.site_uid,
     days,
     today,
-    timeZone: site.time_zone ?? workspaceTimeZone(),
+    timeZone: timeZoneOf(site),
     property: site.gsc_property?.trim() || null,
     filterScope: property?.filterScope ?? searchScope(site),
     ga4Property,

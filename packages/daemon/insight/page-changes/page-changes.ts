@@ -15,7 +15,7 @@ import type {
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { sumOf } from '#shared/sum.ts';
-import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { pageAddresses, pathOnSite } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
@@ -43,7 +43,7 @@ export function pageChanges(
   const performance = pagePerformance(gsc, site, property, now);
   return {
     siteUid,
-    timeZone: site.time_zone ?? workspaceTimeZone(),
+    timeZone: timeZoneOf(site),
     property: site.gsc_property,
     dataThrough: through,
     stale: through !== null && isSearchStale(through, now),

@@ -9,7 +9,7 @@ import {
   type CompetitorSnapshot,
   competitorPageStateSchema,
 } from '#shared/competitors/competitor-history.ts';
-import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { withoutParameters } from '../../sites/without-parameters.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
@@ -39,7 +39,7 @@ export function competitorHistory({ workspace }: TaskStores, siteUid: string): C
   const { searches, isLimited } = savedShortlists(workspace, siteUid);
   return {
     siteUid,
-    timeZone: site.time_zone ?? workspaceTimeZone(),
+    timeZone: timeZoneOf(site),
     total: pages.length,
     rankWindowLimited: isLimited,
     pages: pages.slice(0, MOST_PAGES_SENT).map(({ key, ...page }) => {

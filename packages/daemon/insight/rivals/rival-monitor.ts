@@ -9,7 +9,7 @@ import {
 } from '#shared/competitors/rival-monitor.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
+import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { listPageChecks, MOST_PAGES_SENT, type PageChecks } from './competitor-history.ts';
@@ -65,7 +65,7 @@ export function rivalMonitor(
   );
   return {
     siteUid,
-    timeZone: site.time_zone ?? workspaceTimeZone(),
+    timeZone: timeZoneOf(site),
     asOf: isoUtcNow(now),
     staleAfterDays: STALE_AFTER_DAYS,
     limited: shortlists.isLimited || citations.isLimited,

@@ -11,10 +11,11 @@ export interface AnonymousJob {
   summary: string;
 }
 
-const PERSONAL =
-  /\b(?:customer|client|contact|\w*name|phone|mobile|fax|e ?mail|address|street|billing|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\b/;
-const CUSTOMER =
-  /\b(?:customer|client|contact|\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by)\b/;
+const CUSTOMER_WORDS = String.raw`customer|client|contact|\w*name|company|tenant|owner|landlord|occupant|resident|attention|attn|debtor|payer|bill to|invoice to|requested by`;
+const CUSTOMER = new RegExp(String.raw`\b(?:${CUSTOMER_WORDS})\b`);
+const PERSONAL = new RegExp(
+  String.raw`\b(?:${CUSTOMER_WORDS}|phone|mobile|fax|e ?mail|address|street|billing)\b`,
+);
 /** Headings that sound like a customer's, over what can stand in any description. */
 const NO_CUSTOMER =
   /\b(?:service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;

@@ -1,8 +1,8 @@
 import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import { activeFreeze, freezeHolds } from '#shared/releases/active-freeze.ts';
 import { releaseCoversPage } from '#shared/releases/route-freeze.ts';
+import { remembered } from '#shared/remembered.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
-import { remembered } from '../sites/remembered.ts';
 
 /** Looks up what the freezes that cover a page come to, for many pages in turn. */
 export function pageFreezes(releases: readonly ReleaseRow[], today: string): (url: string) => RouteFreeze {

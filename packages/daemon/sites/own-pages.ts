@@ -1,7 +1,7 @@
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
-import { remembered } from './remembered.ts';
+import { remembered } from '#shared/remembered.ts';
 
 /** A property can hold several sites, and each of its pages belongs to one of them. */
 export function ownPages(workspace: WorkspaceStore, site: SiteRow): (address: string) => boolean {

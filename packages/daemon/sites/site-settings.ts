@@ -39,7 +39,7 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     brand_exclude_regex: brandPattern(settings, site),
     brand_exclude_flags: settings.brandExcludeFlags,
     key_events: settings.keyEvents,
-    gsc_segmentation: segmentRules(settings, site),
+    gsc_segmentation: segmentation(settings, site),
     service_terms: settings.serviceTerms,
     monthly_budget_micros: settings.monthlyBudgetMicros,
   };
@@ -83,7 +83,7 @@ function brandPattern(settings: SiteSettings, site: SiteRow | null): string | nu
 }
 
 /** The places where the business works are kept among the rules, and may be given with them or alone. */
-function segmentRules(
+function segmentation(
   { gscSegmentation, serviceAreaTerms }: SiteSettings,
   site: SiteRow | null,
 ): StoredSegmentation | null | undefined {

@@ -11,12 +11,12 @@ import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lense
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
+import { remembered } from '#shared/remembered.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { otherDomains, ownPages } from '../../sites/own-pages.ts';
-import { remembered } from '../../sites/remembered.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';

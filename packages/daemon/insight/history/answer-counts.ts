@@ -1,6 +1,9 @@
 import { all } from '#engine/storage/query.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { VisibilityObservationRow } from '#engine/storage/workspace/visibility-observations.ts';
+import {
+  IS_CACHED,
+  type VisibilityObservationRow,
+} from '#engine/storage/workspace/visibility-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
@@ -72,14 +75,12 @@ function citedDomains({ citations }: Answer): string[] {
   return citations.map(normalizeDomain).filter((domain) => domain !== '');
 }
 
-/** Oldest first. A bought answer that was used before counts as cached. */
+/** Oldest first. */
 function listAnswers({ db }: WorkspaceStore, site: SiteRow, { startDate, endDate }: Period): Answer[] {
   const rows = all<Row>(
     db,
     `SELECT * FROM (
-       SELECT engine, source, mentioned, cited, citations_json, location_code, observed_at,
-         task_id IS NOT NULL
-           AND row_number() OVER (PARTITION BY task_id, engine, prompt ORDER BY observed_at, id) > 1 AS is_cached
+       SELECT engine, source, mentioned, cited, citations_json, location_code, observed_at, ${IS_CACHED}
        FROM visibility_observations WHERE site_uid = :siteUid
      )
      -- A day of the site can begin before that of UTC, and end after it.

@@ -1,5 +1,8 @@
 import { all } from '#engine/storage/query.ts';
-import type { VisibilityObservationRow } from '#engine/storage/workspace/visibility-observations.ts';
+import {
+  IS_CACHED,
+  type VisibilityObservationRow,
+} from '#engine/storage/workspace/visibility-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { RivalAnswer } from '#shared/competitors/rival-monitor.ts';
@@ -44,9 +47,7 @@ export function savedCitations(
 ): SavedCitations {
   const rows = all<VisibilityObservationRow & { is_cached: 0 | 1 }>(
     db,
-    `SELECT *, task_id IS NOT NULL
-       AND row_number() OVER (PARTITION BY task_id, engine, prompt ORDER BY observed_at, id) > 1 AS is_cached
-     FROM visibility_observations WHERE site_uid = :siteUid
+    `SELECT *, ${IS_CACHED} FROM visibility_observations WHERE site_uid = :siteUid
      ORDER BY observed_at DESC, id DESC LIMIT :limit`,
     { siteUid, limit: MOST_ANSWERS + 1 },
   );

@@ -31,6 +31,10 @@ export interface VisibilityObservationRow {
   observed_at: string;
 }
 
+/** A column for a query over all answers of a site: whether the same bought answer was kept before. */
+export const IS_CACHED = `task_id IS NOT NULL
+  AND row_number() OVER (PARTITION BY task_id, engine, prompt ORDER BY observed_at, id) > 1 AS is_cached`;
+
 export type NewVisibilityObservation = {
   siteUid: string;
   batchId: string;

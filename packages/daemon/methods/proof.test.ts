@@ -4,9 +4,9 @@ import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
 const EXPORTS = {
-  generic: `Suburb,Postcode,Job Date,Description,Customer Name
-Fremantle,6160,8/11/2026,"Switchboard upgrade, heritage terrace",Wilma Flint
-Fremantle,6160,12/12/2026,Booked for next week,Barney Rubb`,
+  generic: `Suburb,Postcode,Job Date,Description,Customer Name,Suburb
+Fremantle,6160,8/11/2026,"Switchboard upgrade, heritage terrace",Wilma Flint,
+Fremantle,6160,12/12/2026,Booked for next week,Barney Rubb,Perth`,
   servicem8: `Job Number,Status,Job Address,Billing Address,Job Contact First,Job Contact Last,Mobile,Job Description,Work Completed,Completion Date,Category
 101,Completed,"12 Quarry Rd
 Fremantle WA 6160","PO Box 9, Perth",Wilma,Flint,0412 345 678,No power,"Wilma had no power at 12 Quarry Rd. New switchboard. Call (08) 9335 1234 or wilma@flint.example",2026-11-08 14:05:00,Switchboards

@@ -27,12 +27,12 @@ export function anonymousJob(
   headings: readonly string[],
   values: readonly string[],
 ): { job: AnonymousJob | string; removed: number } {
-  // Several columns can have one heading.
-  const cells = headings.map((heading, column) => [heading, values[column] ?? ''] as const);
-  const row = new Map(cells);
-  const personal = cells.filter(
-    ([heading, value]) => value !== '' && PERSONAL.test(heading) && !isSummary(heading),
-  );
+  const cells = headings
+    .map((heading, column) => [heading, values[column] ?? ''] as const)
+    .filter(([, value]) => value !== '');
+  // Several columns can have one heading. The job's own mostly stand before those of the bill.
+  const row = new Map(cells.toReversed());
+  const personal = cells.filter(([heading]) => PERSONAL.test(heading) && !isSummary(heading));
   const customers = personal
     .filter(([heading]) => CUSTOMER.test(heading) && !NO_CUSTOMER.test(heading))
     .map(([, value]) => value);

@@ -4,7 +4,8 @@ import { promisify } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
-import { openTestWindow } from '#shell/testing/test-window.ts';
+import { Application } from '#main/application.ts';
+import { openTestWindow, testSettings } from '#shell/testing/test-window.ts';
 import { buildApplication, buildCli } from '../scripts/build.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 import { callBridge, openPage } from './world/open-page.ts';
@@ -54,6 +55,19 @@ test('a later launch opens the main window anew while only another one is left',
   await other.close();
   await second.close();
   await close();
+});
+
+test('closing the window ends the application also while its files are still being built', async () => {
+  const application = new Application({
+    shell: testSettings(),
+    connector: { dataDir: temporaryFolder(), autoSpawn: false, serviceManager: null },
+    prepare: () => new Promise(() => {}),
+  });
+  const started = application.start([]);
+  const window = await application.openMainWindow();
+  await window.close();
+  await started;
+  await application.ended;
 });
 
 test('a window whose browser dies is opened again', async () => {

@@ -76,7 +76,9 @@ export class Application {
     // The browser takes longest, so it is started first.
     this.#prepared = afterThis().then(this.#options.prepare);
     const connected = this.connect().catch(() => false);
-    const [window] = await Promise.all([this.openMainWindow(), this.#prepared]);
+    const window = await this.openMainWindow();
+    // Bringing all up to date can take minutes. Whoever closes the window meanwhile doesn't want to wait for the rest.
+    await Promise.race([this.#prepared, this.ended]);
     this.#isStarted = true;
     // Whether or not a service answers: this is about who starts the next one.
     connected.then(() => offerBackgroundServiceOnce(this.connector, this.#options.shell, window));

@@ -3,12 +3,12 @@ import { NoticeBoard } from '../../acts/notice-board.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { TabPanel } from '../../components/pieces/tabs.tsx';
 import { SiteHealthStrip } from '../../components/site/site-health-strip.tsx';
+import { useSite } from '../../components/site/site-queries.ts';
 import { usePortfolio } from '../../components/site/use-portfolio.ts';
 import { SiteChart } from './chart/site-chart.tsx';
 import { SiteWorkspaceHeader } from './head/site-workspace-header.tsx';
 import { LENSES } from './lenses.ts';
 import { siteLenses } from './site-lenses.ts';
-import { useSite } from './site-queries.ts';
 import styles from './site-workspace.module.css';
 import { type SitePlace, useKept, WorkspaceContext } from './workspace.ts';
 

@@ -1,7 +1,6 @@
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
-import { useCall } from '../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { emptyListText } from '../../../components/format/empty-list-text.ts';
 import { useSectionFocus } from '../../../components/keyboard/use-section-focus.ts';
@@ -9,6 +8,7 @@ import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { Table } from '../../../components/pieces/table.tsx';
+import { useSite } from '../../../components/site/site-queries.ts';
 import { OWN_COMMAND } from '../../../own-command.ts';
 import forms from '../form.module.css';
 import styles from './lead-receipts-list.module.css';
@@ -21,8 +21,7 @@ const VERDICTS = Object.entries(VERDICT_LABELS).map(([value, label]) => ({ value
 /** The newest enquiries, each with what the owner says became of it. */
 export function LeadReceiptsList({ siteUid }: { siteUid: string }) {
   const receipts = useLeadReceipts(siteUid);
-  const site = useCall('sites.get', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
-  const timeZone = site.data?.time_zone;
+  const timeZone = useSite(siteUid).data?.time_zone;
   const notices = useNotices();
   const judging = useAct('Could not save the verdict.', { on: `lead verdicts ${siteUid}` });
   const sectionFocus = useSectionFocus();

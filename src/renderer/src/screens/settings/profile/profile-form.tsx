@@ -15,7 +15,7 @@ import { TextField } from '../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../components/pieces/toggle.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import { SiteGroupField } from '../../../components/site/site-group-field.tsx';
-import { useSite } from '../../site/site-queries.ts';
+import { useSite } from '../../../components/site/site-queries.ts';
 import styles from '../form.module.css';
 import { useTyped } from '../use-typed.ts';
 import { type ProfileValues, profileChanges, profileValues } from './profile-values.ts';

@@ -6,7 +6,7 @@ import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
-import { useSite } from '../../site/site-queries.ts';
+import { useSite } from '../../../components/site/site-queries.ts';
 import styles from '../form.module.css';
 import { useTyped } from '../use-typed.ts';
 import { parseTermList } from './typed-lists.ts';

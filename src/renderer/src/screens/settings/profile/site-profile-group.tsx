@@ -1,5 +1,5 @@
 import { NoticeBoard } from '../../../acts/notice-board.tsx';
-import { useSite } from '../../site/site-queries.ts';
+import { useSite } from '../../../components/site/site-queries.ts';
 import type { SiteGroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
 import { HolidayRegionField } from './holidays/holiday-region-field.tsx';

@@ -6,7 +6,7 @@ import { Button } from '../../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
-import { useSite } from '../../site/site-queries.ts';
+import { useSite } from '../../../components/site/site-queries.ts';
 import styles from '../form.module.css';
 import { useTyped } from '../use-typed.ts';
 

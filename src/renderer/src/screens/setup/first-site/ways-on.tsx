@@ -1,5 +1,5 @@
-import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { useSite } from '../../../components/site/site-queries.ts';
 import type { Guide } from '../use-guide.ts';
 
 interface WaysOnProps {
@@ -15,7 +15,7 @@ interface WaysOnProps {
 /** Where to go from a first check: into the site, the Inbox, or on to its searches. */
 export function WaysOn({ site, guide, hasMore, hasChecks, isMainWay }: WaysOnProps) {
   const { site_uid: siteUid, name } = site;
-  const { data, stale, error } = useCall('sites.get', { siteUid }, { invalidateDomains: ['sites'], siteUid });
+  const { data, stale, error } = useSite(siteUid);
   const isLinked = Boolean(data?.gsc_property);
   const link = guide.linkSearchConsole;
   return (

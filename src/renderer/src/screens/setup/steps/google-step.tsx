@@ -1,6 +1,6 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { useSite } from '../../../components/site/site-queries.ts';
 import { GoogleSignInCard } from '../../settings/google-sign-in/google-sign-in-card.tsx';
 import { useAppSettings } from '../../settings/use-app-settings.ts';
 import type { Guide } from '../use-guide.ts';
@@ -38,7 +38,7 @@ interface LinkSiteProps {
 /** Nothing, unless the site is known to have no property yet. */
 function LinkSite({ site, onLink }: LinkSiteProps) {
   const { site_uid: siteUid, name } = site;
-  const { data, error, stale } = useCall('sites.get', { siteUid }, { invalidateDomains: ['sites'], siteUid });
+  const { data, error, stale } = useSite(siteUid);
   if (!data || error || stale || data.gsc_property) return null;
   return (
     <Button look="primary" arrow onClick={() => onLink(siteUid)}>

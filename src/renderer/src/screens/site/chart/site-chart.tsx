@@ -1,6 +1,6 @@
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { useAlerts, useReleases, useSite, useTimeline } from '../../../components/site/site-queries.ts';
 import { FlightRecorderChart } from '../../../components/timeline/flight-recorder-chart.tsx';
-import { useAlerts, useReleases, useSite, useTimeline } from '../site-queries.ts';
 import { useWorkspace } from '../workspace.ts';
 import { chartEmptyReason } from './chart-empty-reason.ts';
 

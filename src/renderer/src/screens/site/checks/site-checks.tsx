@@ -1,6 +1,6 @@
 import { Button } from '../../../components/pieces/button.tsx';
+import { useSite } from '../../../components/site/site-queries.ts';
 import type { LensProps } from '../lenses.ts';
-import { useSite } from '../site-queries.ts';
 import { useAppStoreCheck } from './use-app-store-check.ts';
 import { useSiteCrawl } from './use-site-crawl.ts';
 

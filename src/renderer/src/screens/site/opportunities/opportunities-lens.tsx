@@ -1,10 +1,10 @@
 import { useRef } from 'react';
 import type { QuickWin } from '#bridge/records/site-opportunities.ts';
+import { useOpportunities, useSite, useTimeline } from '../../../components/site/site-queries.ts';
 import { AppStoreCard } from '../checks/app-store-card.tsx';
 import { LensError } from '../lens-error.tsx';
 import type { LensProps } from '../lenses.ts';
 import { CompetitorHistory } from '../rivals/pages/competitor-history.tsx';
-import { useOpportunities, useSite, useTimeline } from '../site-queries.ts';
 import { useDraftWorkOrder } from '../work-orders/work-order-draft.ts';
 import { useWorkspace } from '../workspace.ts';
 import { buildDraftFromInspectable } from './entries/build-draft.ts';

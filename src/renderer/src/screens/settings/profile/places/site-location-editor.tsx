@@ -13,7 +13,7 @@ import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
-import { useSite } from '../../../site/site-queries.ts';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import forms from '../../form.module.css';
 import { useTyped } from '../../use-typed.ts';
 import { AU_LOCATION_CODE, checkLocationDraft, type LocationForm, storedForm } from './location-form.ts';

@@ -6,9 +6,9 @@ import { formatInt } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { LinkButton } from '../../../../components/pieces/button.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import { HistoryWatchButton } from '../../../../components/watches/history-watch-button.tsx';
 import type { WatchKind } from '../../../../components/watches/use-site-watches.ts';
-import { useSite } from '../../site-queries.ts';
 import styles from './search-changes.module.css';
 
 interface SearchChangesProps {

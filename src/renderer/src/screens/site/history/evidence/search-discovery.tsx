@@ -9,9 +9,9 @@ import type { SiteHistory } from '#shared/history/site-history.ts';
 import { LOCALE } from '#shared/plain-date.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { LinkButton } from '../../../../components/pieces/button.tsx';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import { HistoryWatchButton } from '../../../../components/watches/history-watch-button.tsx';
 import { useOpenTarget } from '../../../../navigation/open-target.ts';
-import { useSite } from '../../site-queries.ts';
 import styles from './search-discovery.module.css';
 
 const PATTERN_LABELS: Readonly<Record<SearchPattern, string>> = {

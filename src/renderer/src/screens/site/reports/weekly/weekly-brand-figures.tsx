@@ -1,6 +1,6 @@
 import { weeklyReport } from '#shared/reports/weekly/weekly-report.ts';
 import { valueText } from '#shared/reports/weekly/weekly-words.ts';
-import { useSite } from '../../site-queries.ts';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import { useWeeklyInputs } from './use-weekly-inputs.ts';
 
 /** A site's week in short, to show an identity on. */

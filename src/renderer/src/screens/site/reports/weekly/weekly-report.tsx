@@ -1,6 +1,6 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { CallAnswer } from '../../../../bridge/use-call.ts';
-import { useSite } from '../../site-queries.ts';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import styles from './weekly.module.css';
 import { WeeklyFigures } from './weekly-figures.tsx';
 import { WeeklySchedule } from './weekly-schedule.tsx';

@@ -9,9 +9,9 @@ import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
 import { ProvenancePopover } from '../../../../components/provenance/provenance-popover.tsx';
+import { useOpportunities } from '../../../../components/site/site-queries.ts';
 import { LensError } from '../../lens-error.tsx';
 import type { LensProps } from '../../lenses.ts';
-import { useOpportunities } from '../../site-queries.ts';
 import styles from './next-actions.module.css';
 import { nextActionsEmptyText } from './next-actions-empty-text.ts';
 

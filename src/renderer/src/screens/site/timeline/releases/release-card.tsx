@@ -11,7 +11,7 @@ import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
 import { FreezeButton } from './freeze-button.tsx';
 import styles from './release-list.module.css';
-import { CALLS, useSignOff } from './use-release-acts.ts';
+import { OWNER_VERDICTS, useSignOff } from './use-sign-off.ts';
 import { VerdictEvidence } from './verdict-evidence.tsx';
 
 interface ReleaseCardProps {
@@ -46,7 +46,7 @@ export function ReleaseCard({ release, confirm }: ReleaseCardProps) {
           <span className={styles.signed}>
             Sign off:
             <span className={styles.calls}>
-              {CALLS.map((verdict) => (
+              {OWNER_VERDICTS.map((verdict) => (
                 <Button key={verdict} size="small" onClick={() => signOff(release, verdict)}>
                   {verdictMeta(verdict).label}
                 </Button>

@@ -13,7 +13,7 @@ import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import { TextAreaField } from '../../../../components/pieces/text-area-field.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
 import { Checkbox } from '../../../../components/pieces/toggle.tsx';
-import { useReleases } from '../../site-queries.ts';
+import { useReleases } from '../../../../components/site/site-queries.ts';
 import { KIND_OPTIONS } from '../order-words.ts';
 import { ScopeGlobsField } from '../scope-globs-field.tsx';
 import styles from './create-work-order-form.module.css';

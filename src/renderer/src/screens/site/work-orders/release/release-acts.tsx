@@ -5,7 +5,7 @@ import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
-import { useSite } from '../../site-queries.ts';
+import { useSite } from '../../../../components/site/site-queries.ts';
 import type { Brief } from './exported-brief.tsx';
 import styles from './release-acts.module.css';
 

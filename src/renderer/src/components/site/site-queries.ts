@@ -1,7 +1,7 @@
 import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import { useCall } from '../../bridge/use-call.ts';
 
-/** What several parts of a site's screen show. Each is read once for all of them. */
+/** What several parts of the window show of a site. Each is read once for all of them. */
 
 export function useSite(siteUid: string) {
   return useCall('sites.get', { siteUid }, { siteUid, invalidateDomains: ['sites'] });

@@ -11,6 +11,8 @@ export class BridgeError extends Error {
   declare readonly details?: ErrorDetails;
   /** The service is away. The window says so once, so screens needn't. */
   readonly offline: boolean;
+  /** The service is from before an update, and doesn't know the call yet. */
+  readonly isUnknownCall: boolean;
 
   constructor(call: string, { code, message, next, details }: ErrorBody) {
     const offline = isOfflineFailure(code, details);
@@ -20,6 +22,7 @@ export class BridgeError extends Error {
     if (next) this.next = next;
     if (details) this.details = details;
     this.offline = offline;
+    this.isUnknownCall = code === 'unknown_call' || /unknown (method|call)/i.test(message);
   }
 }
 

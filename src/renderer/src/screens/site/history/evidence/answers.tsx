@@ -1,7 +1,7 @@
 import type { AnswerCounts } from '#shared/history/history-signals.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
-import { engines, sources } from '../../answer-labels.ts';
+import { engines, sources } from '../../evidence-labels.ts';
 import { assessed } from './assessed.tsx';
 import styles from './entries.module.css';
 

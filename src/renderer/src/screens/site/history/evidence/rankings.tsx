@@ -1,15 +1,9 @@
 import type { RankingCounts } from '#shared/history/history-signals.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
+import { search } from '../../evidence-labels.ts';
 import { assessed } from './assessed.tsx';
 import styles from './entries.module.css';
-
-const KINDS: Readonly<Record<RankingCounts['kind'], string>> = {
-  serp_google: 'Google',
-  serp_bing: 'Bing',
-  local_pack: 'Local pack',
-  maps_pin: 'Maps',
-};
 
 export function Rankings({ rows }: { rows: readonly RankingCounts[] }) {
   if (rows.length === 0) return <p className={styles.instead}>No ranking checks saved for these dates.</p>;
@@ -18,7 +12,7 @@ export function Rankings({ rows }: { rows: readonly RankingCounts[] }) {
       {rows.map((row) => (
         <li key={row.kind}>
           <p>
-            <b className="strong">{KINDS[row.kind]}</b>
+            <b className="strong">{search[row.kind]}</b>
             <span className="small muted">{formatCalendarDate(row.latestDate)}</span>
           </p>
           <p>

@@ -1,6 +1,7 @@
 import { ArrowUpRight } from 'lucide-react';
 import { useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { weeklyReport } from '#shared/reports/weekly/weekly-report.ts';
 import type { CallAnswer } from '../../../../bridge/use-call.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
@@ -67,13 +68,13 @@ export function WeeklyFigures({ siteUid, site, branding }: WeeklyFiguresProps) {
             <Button
               icon={ArrowUpRight}
               data-offline-ok=""
-              onClick={() => open('timeline', `release:${frozen.id}`)}
+              onClick={() => open('timeline', inboxFocus.release(frozen.id))}
             >
               Review frozen release
             </Button>
           )}
           {inputs.search.current && (
-            <Button data-offline-ok="" onClick={() => open('investigation', 'investigation-week')}>
+            <Button data-offline-ok="" onClick={() => open('investigation', inboxFocus.investigationWeek)}>
               Investigate this week
             </Button>
           )}

@@ -40,7 +40,7 @@ export function WeeklySchedule({ siteUid }: { siteUid: string }) {
       <RetryBanner retry="Retry schedule" onRetry={reload}>
         {stale
           ? 'Reconnect to check the weekly schedule.'
-          : error?.code === 'unknown_call'
+          : error?.isUnknownCall
             ? 'Restart the Drumel service to use scheduled weekly reports.'
             : 'Could not check the weekly schedule.'}
       </RetryBanner>

@@ -1,7 +1,7 @@
 import { MessagesSquare } from 'lucide-react';
 import { citationChange, type RivalAnswer } from '#shared/competitors/rival-monitor.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
-import { engines, sources } from '../../answer-labels.ts';
+import { engines, sources } from '../../evidence-labels.ts';
 import styles from './evidence.module.css';
 import { Pair } from './pair.tsx';
 

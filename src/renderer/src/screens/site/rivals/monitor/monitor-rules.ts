@@ -15,13 +15,6 @@ export const fields: Record<RivalPage['fields'][number], string> = {
   wordCount: 'Word count',
 };
 
-export const search: Record<RivalRank['kind'], string> = {
-  serp_google: 'Google',
-  serp_bing: 'Bing',
-  local_pack: 'Local pack',
-  maps_pin: 'Maps',
-};
-
 const STATES: Record<Exclude<RivalPage['state'], 'changed'>, string> = {
   review: 'HTML changed',
   unavailable: 'No successful check',

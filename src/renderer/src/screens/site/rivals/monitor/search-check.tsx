@@ -2,8 +2,9 @@ import { ChartNoAxesColumn } from 'lucide-react';
 import type { RivalRank } from '#shared/competitors/rival-monitor.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
+import { search } from '../../evidence-labels.ts';
 import styles from './evidence.module.css';
-import { moveOf, search } from './monitor-rules.ts';
+import { moveOf } from './monitor-rules.ts';
 import { Pair } from './pair.tsx';
 
 export function SearchCheck({ rank, timeZone }: { rank: RivalRank; timeZone: string }) {

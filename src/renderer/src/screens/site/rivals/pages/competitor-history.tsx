@@ -76,7 +76,9 @@ export function CompetitorHistory({ siteUid, search = '' }: CompetitorHistoryPro
     >
       {error ? (
         <UnreadBanner retry="Try again" onRetry={reload}>
-          {failureText(error)}
+          {error.isUnknownCall
+            ? 'Restart the background service to load competitor checks after an update.'
+            : 'Could not load saved competitor checks.'}
         </UnreadBanner>
       ) : !report ? (
         <p role="status" className="muted">
@@ -145,13 +147,6 @@ function filterOptions(pages: readonly CompetitorPage[], chosen: Filter): { valu
     { value: 'all', label: 'All pages' },
     ...states.map((value) => ({ value, label: stateLabels[value] })),
   ];
-}
-
-/** A service from before an update doesn't know the call yet. */
-function failureText({ code, message }: { code: string; message: string }): string {
-  return code === 'unknown_call' || /unknown (method|call)/i.test(message)
-    ? 'Restart the background service to load competitor checks after an update.'
-    : 'Could not load saved competitor checks.';
 }
 
 function emptyText(count: number, needle: string): string {

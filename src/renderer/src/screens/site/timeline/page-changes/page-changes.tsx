@@ -74,7 +74,10 @@ function Changes({ siteUid, initialDay }: ChangesProps) {
         {stale && data && <p className="muted">Offline · Showing saved page checks</p>}
         {error && (
           <UnreadBanner retry="Try again" onRetry={reload}>
-            Could not read page changes. {nextStep(error)}
+            Could not read page changes.{' '}
+            {error.isUnknownCall
+              ? 'Restart the background service if you just updated Drumel.'
+              : error.message}
           </UnreadBanner>
         )}
         {!data &&
@@ -135,10 +138,4 @@ function emptyText({ changes, latestObservedAt }: Report, isOfDay: boolean): str
   return latestObservedAt
     ? 'No differences found between comparable page checks.'
     : 'After two successful checks of the same page, any differences will appear here.';
-}
-
-/** A service from before an update doesn't know the call yet. */
-function nextStep({ code, message }: { code: string; message: string }): string {
-  const isUnknown = code === 'unknown_call' || /unknown (method|call)/i.test(message);
-  return isUnknown ? 'Restart the background service if you just updated Drumel.' : message;
 }

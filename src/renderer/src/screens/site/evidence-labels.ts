@@ -1,6 +1,6 @@
-import type { RivalAnswer } from '#shared/competitors/rival-monitor.ts';
+import type { RivalAnswer, RivalRank } from '#shared/competitors/rival-monitor.ts';
 
-/** Who was asked */
+/** Which assistant was asked */
 export const engines: Readonly<Record<RivalAnswer['engine'], string>> = {
   google_aio: 'AI Overviews',
   google_ai_mode: 'AI Mode',
@@ -10,9 +10,17 @@ export const engines: Readonly<Record<RivalAnswer['engine'], string>> = {
   perplexity: 'Perplexity',
 };
 
-/** How the answer was had */
+/** How its answer was had */
 export const sources: Readonly<Record<RivalAnswer['source'], string>> = {
   dfs_serp: 'Search results',
   dfs_llm_scraper: 'AI response',
   manual: 'Manual',
+};
+
+/** Where a position was looked up */
+export const search: Readonly<Record<RivalRank['kind'], string>> = {
+  serp_google: 'Google',
+  serp_bing: 'Bing',
+  local_pack: 'Local pack',
+  maps_pin: 'Maps',
 };

@@ -27,8 +27,8 @@ export async function claimInstance(
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = socketPath(folder);
-  const deadline = Date.now() + PATIENCE;
-  while (Date.now() < deadline) {
+  const deadline = performance.now() + PATIENCE;
+  while (performance.now() < deadline) {
     if (lock(folder)) {
       await listen(socket, onLaterLaunch);
       return true;

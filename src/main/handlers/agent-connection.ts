@@ -39,8 +39,8 @@ function toClient({
   name,
   code,
   note,
-  ...place
+  fileHint,
 }: ReturnType<typeof connectionSnippets>[number] & Partial<McpSnippet>) {
   const format = FORMATS[client] ?? ('json' as const);
-  return { id: client, label: name, format, snippet: code, note, ...given({ fileHint: place.fileHint }) };
+  return { id: client, label: name, format, snippet: code, note, ...given({ fileHint }) };
 }

@@ -12,9 +12,13 @@ import { directoryHandlers } from './directories.ts';
 import { evidenceHandlers } from './evidence.ts';
 import { factHandlers } from './facts.ts';
 import { forwardedHandlers } from './forwarded-handlers.ts';
+import { freeRunHandlers } from './free-runs.ts';
 import { googleHandlers } from './google.ts';
+import { inboxHandlers } from './inbox.ts';
 import { jobHandlers } from './jobs.ts';
 import { leadHandlers } from './leads.ts';
+import { legacyImportHandlers } from './legacy-import.ts';
+import { liveCheckHandlers } from './live-checks.ts';
 import { locationHandlers } from './locations.ts';
 import { paidRunHandlers } from './paid-runs.ts';
 import { playbookHandlers } from './playbooks.ts';
@@ -24,7 +28,6 @@ import { prospectHandlers } from './prospects.ts';
 import { recoveryHandlers } from './recovery.ts';
 import { releaseHandlers } from './releases.ts';
 import { reportHandlers } from './reports.ts';
-import { freeRunHandlers } from './runs.ts';
 import { secretHandlers } from './secrets.ts';
 import { settingsHandlers } from './settings.ts';
 import { setupHandlers } from './setup.ts';
@@ -66,6 +69,7 @@ export function createAppHandlers(
     ...forwardedHandlers(daemon),
     ...appHandlers(daemon, host),
     ...jobHandlers(daemon),
+    ...inboxHandlers(daemon),
     ...portfolioHandlers(daemon),
     ...siteHandlers(daemon),
     ...siteLensHandlers(daemon),
@@ -78,6 +82,7 @@ export function createAppHandlers(
     ...prospectHandlers(daemon),
     ...releaseHandlers(daemon),
     ...workOrderHandlers(daemon),
+    ...liveCheckHandlers(daemon),
     ...evidenceHandlers(daemon),
     ...settingsHandlers(daemon),
     ...secretHandlers(daemon),
@@ -87,6 +92,7 @@ export function createAppHandlers(
     ...playbookHandlers(daemon, playbooks),
     ...setupHandlers(host.setup),
     ...backupHandlers(daemon),
+    ...legacyImportHandlers(daemon),
     ...recoveryHandlers(daemon, host),
     ...previewHandlers(host),
     ...reportHandlers(daemon, host),

@@ -1,5 +1,4 @@
 import type { AppHandlers, Daemon } from './app-handlers.ts';
-import { given } from './given.ts';
 
 /** Passphrases pass through here once, and no answer carries one back. */
 export function backupHandlers(daemon: Daemon) {
@@ -14,11 +13,10 @@ export function backupHandlers(daemon: Daemon) {
       return { job };
     },
     'backup.restore': async ({ archivePath, passphrase, targetDataDir }) => {
-      const folder = given({ targetDataDir: targetDataDir || undefined });
       const { job } = await daemon.call('backup.restore', {
         archivePath,
         passphrase,
-        ...folder,
+        ...(targetDataDir && { targetDataDir }),
         async: true,
       });
       return { job };
@@ -29,22 +27,5 @@ export function backupHandlers(daemon: Daemon) {
         vacuum,
         ...(dryRun && { dryRun }),
       }),
-    'settings.importLegacy': async ({ seoRoot, googleConfigPath, dryRun, overwriteSiteUids, siteGroups }) => {
-      const report = await daemon.call('import.legacy', {
-        seoRoot,
-        ...(googleConfigPath && { googleConfigPath }),
-        dryRun,
-        overwriteSiteUids,
-        ...(Object.keys(siteGroups).length > 0 && { siteGroups }),
-      });
-      return {
-        ...report,
-        spendRowsImported: report.dfsLedgerRowsImported,
-        keywordMetricsImported: report.dfsKeywordMetricsImported,
-        sitesLeftAlone: report.sitesLeftAlone ?? 0,
-        existingSites: report.existingSites ?? [],
-        newSites: report.newSites ?? [],
-      };
-    },
   } satisfies Partial<AppHandlers>;
 }

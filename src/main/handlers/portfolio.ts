@@ -1,25 +1,10 @@
-import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
 import type { SiteRecord } from '#shared/daemon-registry/outputs/sites.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
-const TRIAGE_NOTE = `Derived from live ${PRODUCT_NAME} workspace views`;
-
 export function portfolioHandlers(daemon: Daemon) {
   return {
-    'triage.list': async ({ severity, kind }) => {
-      const { items, counts } = await daemon.call('triage.list', {});
-      const isWanted = (item: (typeof items)[number]) =>
-        (severity === 'all' || item.severity === severity) && (!kind || kind === 'all' || item.kind === kind);
-      return {
-        items: items.filter(isWanted).map((item) => ({
-          ...item,
-          provenance: { source: 'v_triage_inbox', observedAt: item.due_date, note: TRIAGE_NOTE },
-        })),
-        counts,
-      };
-    },
     'portfolio.list': async ({ group, tag, search }) => {
       const [portfolio, { sites }] = await Promise.all([
         daemon.call('portfolio.list', {

@@ -32,11 +32,5 @@ export function releaseHandlers(daemon: Daemon) {
       const { release } = await daemon.call('releases.acceptProposal', accepted);
       return { release: mapReleaseCard(release) };
     },
-    'crawl.run': async ({ siteUid, maxPages }) => {
-      const { job } = await daemon.call('crawl.run', { siteUid, maxPages });
-      return { job };
-    },
-    'appStore.check': ({ siteUid, appStoreId }) =>
-      daemon.call('appStore.check', { siteUid, ...(appStoreId && { appStoreId }) }),
   } satisfies Partial<AppHandlers>;
 }

@@ -41,7 +41,7 @@ export function siteHandlers(daemon: Daemon) {
   } satisfies Partial<AppHandlers>;
 }
 
-/** An address that was only made from the domain may be that of any page, and its site begins at the first. */
+/** The form makes the address from what was typed as the domain. That may be any page of the site, which begins at its home page. */
 function homePage(domain: string, url: string): string {
   const isMade = url === `https://${domain.replace(/^https?:\/\//i, '')}`;
   return (isMade && URL.parse(url)?.origin) || url;

@@ -1,6 +1,5 @@
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 import { given } from './given.ts';
-import { listIn } from './list-in.ts';
 import { toWorkOrderItem } from './work-order-item.ts';
 
 /** A push takes as long as the line and the other end let it. */
@@ -68,26 +67,6 @@ export function workOrderHandlers(daemon: Daemon) {
         createRelease: true,
       });
       return { workOrder: toWorkOrderItem(workOrder) };
-    },
-    'canary.verify': ({ expectedH1, expectedCanonical, workOrderId, ...page }) =>
-      daemon.call('canary.verify', {
-        ...page,
-        ...(expectedH1 && { expectedH1 }),
-        ...(expectedCanonical && { expectedCanonical }),
-        ...(workOrderId && { workOrderId }),
-      }),
-    'urlInspection.list': async ({ siteUid }) => {
-      const { inspections } = await daemon.call('urlInspection.list', { siteUid });
-      return {
-        inspections: inspections.map(({ urls_json, ...inspection }) => ({
-          ...inspection,
-          urls: listIn<string>(urls_json),
-        })),
-      };
-    },
-    'urlInspection.run': async ({ siteUid, urls }) => {
-      const { results, ...quota } = await daemon.call('urlInspection.run', { siteUid, urls });
-      return { ...quota, results: results.map((result) => ({ ...result, error: result.error ?? null })) };
     },
   } satisfies Partial<AppHandlers>;
 }

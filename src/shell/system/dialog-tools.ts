@@ -1,5 +1,4 @@
 import { homedir } from 'node:os';
-import { basename, dirname } from 'node:path';
 
 export interface FolderRequest {
   title: string;
@@ -11,12 +10,6 @@ export interface FileRequest {
   title: string;
   /** Without the dot; none means every file. */
   extensions?: string[] | undefined;
-}
-
-export interface PlaceRequest {
-  title: string;
-  /** The place to begin with: a folder and a file name. */
-  path: string;
 }
 
 export interface Message {
@@ -43,7 +36,6 @@ export interface ToolCall {
 export interface DialogTool {
   folder(request: FolderRequest): ToolCall;
   file(request: FileRequest): ToolCall;
-  place(request: PlaceRequest): ToolCall;
   notice(message: Message): ToolCall;
   /** Missing where the system's own box has no buttons of one's own wording. */
   question?(question: Question): ToolCall;
@@ -77,10 +69,6 @@ export const zenity: DialogTool = {
       `--title=${title}`,
       ...(extensions?.length ? [`--file-filter=${ALLOWED_FILES} | ${patterns(extensions)}`] : []),
     ],
-  }),
-  place: ({ title, path }) => ({
-    command: 'zenity',
-    args: ['--file-selection', '--save', '--confirm-overwrite', `--title=${title}`, `--filename=${path}`],
   }),
   notice: (message) => ({
     command: 'zenity',
@@ -116,7 +104,6 @@ export const kdialog: DialogTool = {
       ...(extensions?.length ? [`${ALLOWED_FILES} (${patterns(extensions)})`] : []),
     ],
   }),
-  place: ({ title, path }) => ({ command: 'kdialog', args: ['--title', title, '--getsavefilename', path] }),
   notice: (message) => ({
     command: 'kdialog',
     args: ['--title', message.title, '--error', textOf(message)],
@@ -159,12 +146,6 @@ export const osascript: DialogTool = {
           ...extensions,
         ])
       : appleScript('POSIX path of (choose file with prompt (item 1 of argv))', [title]),
-  place: ({ title, path }) =>
-    appleScript(
-      'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv) ' +
-        'default location (POSIX file (item 3 of argv)))',
-      [title, basename(path), dirname(path)],
-    ),
   notice: (message) =>
     appleScript(
       'display dialog (item 2 of argv) with title (item 1 of argv) buttons {"OK"} default button 1 with icon stop',
@@ -207,13 +188,6 @@ export const powershell: DialogTool = {
         TITLE: title,
         FILTER: extensions?.length ? `${ALLOWED_FILES}|${patterns(extensions).replaceAll(' ', ';')}` : '',
       },
-    ),
-  place: ({ title, path }) =>
-    powerShell(
-      '$d = New-Object System.Windows.Forms.SaveFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
-        '$d.InitialDirectory = $env:DIALOG_FOLDER; $d.FileName = $env:DIALOG_NAME; ' +
-        SHOW_AND_PRINT('FileName'),
-      { TITLE: title, FOLDER: dirname(path), NAME: basename(path) },
     ),
   notice: (message) =>
     powerShell(

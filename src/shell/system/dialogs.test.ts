@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { installTool } from '../testing/install-tool.ts';
-import { askQuestion, chooseFile, chooseFolder, choosePlace } from './dialogs.ts';
+import { askQuestion, chooseFile, chooseFolder } from './dialogs.ts';
 
 const SETTINGS = { name: 'Notes', folder: '/nowhere' };
 const QUESTION = { title: 'T', message: 'Go on?', detail: '"$HOME" <b>', accept: 'Go on', refuse: 'Stay' };
@@ -12,7 +12,7 @@ test.runIf(process.platform === 'linux')('answers the chosen path, or null when 
   expect(await chooseFile({ title: 'Which?', extensions: ['json', 'csv'] })).toBe('/home/me/a folder ');
   expect(args()).toContain('--file-filter=Allowed files | *.json *.csv');
   installTool('zenity', 'exit 1');
-  expect(await choosePlace({ title: 'Save', path: '/home/me/a.html' })).toBeNull();
+  expect(await chooseFolder({ title: 'Where?' })).toBeNull();
   installTool('zenity', 'echo "Gtk-WARNING: cannot open display:" >&2; exit 1');
   await expect(chooseFolder({ title: 'Where?' })).rejects.toThrow('no screen');
   vi.stubEnv('PATH', '/nowhere');

@@ -9,7 +9,6 @@ import {
   kdialog,
   type Message,
   osascript,
-  type PlaceRequest,
   powershell,
   type Question,
   type ToolCall,
@@ -19,15 +18,11 @@ import { askInWindow } from './message-window.ts';
 import { pickFileInWindow } from './pick-file-in-window.ts';
 import { runTool, type ToolResult } from './run-tool.ts';
 
-export class DialogMissingError extends Error {
-  override name = 'DialogMissingError';
-}
-
 /** Asks for a folder, which may be made in the dialog. Null when the person cancels. */
 export async function chooseFolder({ title, folder }: FolderRequest): Promise<string | null> {
   const answer = await show((tool) => tool.folder({ title, folder: folder && resolve(folder) }));
   if (answer) return answer.path;
-  throw new DialogMissingError(
+  throw new Error(
     'Choosing a folder needs the program zenity or kdialog. Install one of them, or type the path.',
   );
 }
@@ -37,14 +32,7 @@ export async function chooseFile(request: FileRequest, window?: ShellWindow): Pr
   const answer = await show((tool) => tool.file(request));
   if (answer) return answer.path;
   if (window) return pickFileInWindow(window, request);
-  throw new DialogMissingError('Choosing a file needs the program zenity or kdialog. Install one of them.');
-}
-
-/** Asks where to save a file, and whether to replace one that is there. Null when the person cancels. */
-export async function choosePlace(request: PlaceRequest): Promise<string | null> {
-  const answer = await show((tool) => tool.place(request));
-  if (answer) return answer.path;
-  throw new DialogMissingError('Saving a file needs the program zenity or kdialog. Install one of them.');
+  throw new Error('Choosing a file needs the program zenity or kdialog. Install one of them.');
 }
 
 /** True only when the person pressed the accepting button. The question goes with the signal, and then fails. */

@@ -32,11 +32,11 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
   const { pages, property, days, stale, caveats } = report;
   const page = selectedUrl === undefined ? pages[0] : pages.find(({ key }) => key === selectedUrl);
   const current = isSiteWide ? undefined : page;
-  const isWatched = current?.key === initialUrl && days === 7 && !stale && !current?.freeze.active;
+  const mayBeWatched = current?.key === initialUrl && days === 7 && !stale && !current?.freeze.active;
 
   return (
     <div className={styles.evidence}>
-      {current && isWatched && <WatchReason report={report} page={current} />}
+      {current && mayBeWatched && <WatchReason report={report} page={current} />}
       {selectedUrl !== undefined && !page && (
         <Banner tone="warn">
           {propertyPageLabel(selectedUrl, property)} isn’t in this period’s page declines. Showing the whole

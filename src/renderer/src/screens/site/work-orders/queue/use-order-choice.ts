@@ -18,7 +18,7 @@ export function useOrderChoice(orders: readonly WorkOrderItem[] = [], first: str
     listed,
     orderId,
     selected: listed.find(({ id }) => id === orderId) ?? listed[0],
-    select: (id: string) => setChoice({ lane, orderId: id }),
+    select: (id: string) => setChoice((before) => ({ ...before, orderId: id })),
     /** Whatever lane the order is in */
     show: (id: string) => setChoice({ lane: 'all', orderId: id }),
     chooseLane: (next: LaneId) =>

@@ -1,7 +1,7 @@
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
-/** The collections that cost nothing. */
+/** The collections and checks that cost nothing. */
 export function freeRunHandlers(daemon: Daemon) {
   return {
     'runs.snapshot': async ({ siteUid, group }) => {
@@ -23,6 +23,12 @@ export function freeRunHandlers(daemon: Daemon) {
         : `${months}-month GSC backfill (US$0) queued.`;
       return { job, message };
     },
+    'crawl.run': async ({ siteUid, maxPages }) => {
+      const { job } = await daemon.call('crawl.run', { siteUid, maxPages });
+      return { job };
+    },
+    'appStore.check': ({ siteUid, appStoreId }) =>
+      daemon.call('appStore.check', { siteUid, ...(appStoreId && { appStoreId }) }),
   } satisfies Partial<AppHandlers>;
 }
 

@@ -1,5 +1,5 @@
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
-import { plural } from '#shared/plain-number.ts';
+import { plural } from '../format/figures.ts';
 
 type PayloadOf<Kind extends PaidRunPayload['kind']> = Extract<PaidRunPayload, { kind: Kind }>;
 

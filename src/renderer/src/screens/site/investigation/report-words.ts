@@ -1,7 +1,7 @@
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
-import { formatInt } from '#shared/plain-number.ts';
 import type { ComparisonCoverage, SearchPeriod } from '#shared/search/search-changes.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
+import { formatInt } from '../../../components/format/figures.ts';
 
 export type DeclinedPage = InvestigationDto['pages'][number];
 

@@ -1,6 +1,7 @@
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import { ownEntry } from '#shared/own-entry.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
+import { plural } from '../../../components/format/figures.ts';
 import type { StatusTone } from '../../../components/pieces/status-badge.tsx';
 
 /** The words that everything about Work Orders shares. */
@@ -134,7 +135,7 @@ function progressOf(
 export function claimFlagLabel({ findings, unverifiedCount }: ClaimAudit): string {
   const count = (wanted: string) => findings.filter(({ status }) => status === wanted).length;
   const mismatches = count('mismatch');
-  if (mismatches > 0) return `${mismatches} ${mismatches === 1 ? 'mismatch' : 'mismatches'}`;
+  if (mismatches > 0) return plural(mismatches, 'mismatch', 'mismatches');
   const unverified = Math.max(unverifiedCount, count('unverified'));
   return unverified > 0 ? `${unverified} unverified` : 'Not passed';
 }

@@ -2,7 +2,7 @@ import { windowLabel } from '#shared/history/history-metrics.ts';
 import type { ExperimentCheckpoint, ExperimentPeriod } from '#shared/history/site-experiments.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
-import { formatInt, nullText } from '../../../../components/format/figures.ts';
+import { formatInt, nullText, plural } from '../../../../components/format/figures.ts';
 import { changeInWords, changeOf } from './experiment-rules.ts';
 import styles from './site-experiments.module.css';
 
@@ -44,9 +44,7 @@ export function Checkpoint({ checkpoint, releaseId }: CheckpointProps) {
         <Period label="After" period={after} />
       </dl>
       {otherReleases > 0 && (
-        <p className="small muted">
-          {otherReleases} other site {otherReleases === 1 ? 'release' : 'releases'} in this period
-        </p>
+        <p className="small muted">{plural(otherReleases, 'other site release')} in this period</p>
       )}
     </li>
   );

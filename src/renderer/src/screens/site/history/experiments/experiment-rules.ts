@@ -1,5 +1,5 @@
 import type { ExperimentCheckpoint, SiteExperiment } from '#shared/history/site-experiments.ts';
-import { formatInt } from '../../../../components/format/figures.ts';
+import { plural } from '../../../../components/format/figures.ts';
 
 /** A hypothesis as it is being written, with what it was begun from. */
 export interface HypothesisDraft {
@@ -39,6 +39,5 @@ export function changeOf({ state, before, after }: ExperimentCheckpoint): number
 
 export function changeInWords(change: number): string {
   if (change === 0) return 'No change';
-  const size = Math.abs(change);
-  return `${change > 0 ? '+' : '−'}${formatInt(size)} ${size === 1 ? 'click' : 'clicks'}`;
+  return `${change > 0 ? '+' : '−'}${plural(Math.abs(change), 'click')}`;
 }

@@ -1,7 +1,7 @@
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
 import { scopeLabel } from '#shared/history/history-metrics.ts';
-import { formatInt, plural } from '#shared/plain-number.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
+import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { MethodNote } from '../../method-note.tsx';
 import { type Compared, updateService } from '../report-words.ts';

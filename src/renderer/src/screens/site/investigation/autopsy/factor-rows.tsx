@@ -1,7 +1,8 @@
 import { formatRate } from '#shared/history/history-metrics.ts';
-import { formatInt, plainNumber } from '#shared/plain-number.ts';
+import { plainNumber } from '#shared/plain-number.ts';
 import type { SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMetrics } from '#shared/search/search-changes.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
 import { toneOf } from '../report-words.ts';
 import styles from './autopsy.module.css';
 

@@ -1,6 +1,6 @@
 import { scopeLabel } from '#shared/history/history-metrics.ts';
-import { plural } from '#shared/plain-number.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
+import { plural } from '../../../../components/format/figures.ts';
 import { complete } from '../report-words.ts';
 
 interface CoverageNoteProps {

@@ -1,4 +1,4 @@
-import { formatInt } from '#shared/plain-number.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';

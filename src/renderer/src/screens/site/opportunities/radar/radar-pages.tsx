@@ -1,9 +1,8 @@
 import type { QuickWin } from '#bridge/records/site-opportunities.ts';
-import { formatInt, plural } from '#shared/plain-number.ts';
 import type { ImpactTarget, RadarPage } from '#shared/search/impact-model.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
-import { formatPosition } from '../../../../components/format/figures.ts';
+import { formatInt, formatPosition, plural } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Button, LinkButton } from '../../../../components/pieces/button.tsx';
 import { Pager } from '../../../../components/pieces/pager.tsx';

@@ -1,9 +1,8 @@
 import type { QuickWin, SiteOpportunities } from '#bridge/records/site-opportunities.ts';
-import { formatInt, plural } from '#shared/plain-number.ts';
 import type { ImpactTarget, RadarPage } from '#shared/search/impact-model.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { workOrderTitle } from '#shared/work-order-title.ts';
-import { formatPosition } from '../../../../components/format/figures.ts';
+import { formatInt, formatPosition, plural } from '../../../../components/format/figures.ts';
 import type { WorkOrderDraft } from '../../work-orders/work-order-draft.ts';
 import { impactRate, impactSource } from '../simulator/impact-words.ts';
 

@@ -1,6 +1,6 @@
-import { formatInt, plural } from '#shared/plain-number.ts';
 import { type Cohort, type ImpactTarget, impactEstimate } from '#shared/search/impact-model.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
+import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { impactChange, impactClicks, impactRate, impactSource } from './impact-words.ts';
 
 /** What the compared figures are taken from */

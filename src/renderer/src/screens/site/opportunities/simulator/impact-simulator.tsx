@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
-import { formatInt } from '#shared/plain-number.ts';
 import { type ImpactTarget, impactCohort, type RadarPage } from '#shared/search/impact-model.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
 import { MethodNote } from '../../method-note.tsx';
 import type { ImpactScope } from './impact-plan.ts';
 import styles from './impact-simulator.module.css';

@@ -1,6 +1,6 @@
 import { LOCALE } from '#shared/plain-date.ts';
-import { formatInt } from '#shared/plain-number.ts';
 import type { ImpactTarget } from '#shared/search/impact-model.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
 
 const oneDecimal = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 1 });
 const fourDecimals = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 4 });

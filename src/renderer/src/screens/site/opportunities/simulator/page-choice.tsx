@@ -1,4 +1,3 @@
-import { formatInt, plural } from '#shared/plain-number.ts';
 import {
   type Cohort,
   type Contribution,
@@ -6,6 +5,7 @@ import {
   impactEstimate,
   type RadarPage,
 } from '#shared/search/impact-model.ts';
+import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';

@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react';
-import { formatInt } from '#shared/plain-number.ts';
 import { type Cohort, type ImpactTarget, impactEstimate } from '#shared/search/impact-model.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
 import rowChoice from '../../row-choice.module.css';
 import { CopyPlan } from './copy-plan.tsx';
 import { type ImpactScope, impactPlan } from './impact-plan.ts';

@@ -36,8 +36,8 @@ type Helpers = Omit<CollectHelpers, 'safePoint'>;
  */
 export async function checkSite(site: SiteRow, helpers: Helpers): Promise<CheckedSite> {
   const answer = await fetchHomePage(helpers.service, site, helpers.signal);
-  if (!(answer instanceof HttpFailure) && answer.status < 500) return lookAround(site, answer, helpers);
-  return answer instanceof HttpFailure ? noAnswer(site, answer, helpers) : outOfOrder(site, answer, helpers);
+  if (answer instanceof HttpFailure) return noAnswer(site, answer, helpers);
+  return answer.status < 500 ? lookAround(site, answer, helpers) : outOfOrder(site, answer, helpers);
 }
 
 async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): Promise<CheckedSite> {

@@ -1,9 +1,4 @@
-import {
-  listOpenQuestions,
-  resolveQuestion,
-  saveWorkOrderEvent,
-  workOrderEvent,
-} from '#engine/storage/control/work-order-events.ts';
+import { listOpenQuestions, resolveQuestion } from '#engine/storage/control/work-order-events.ts';
 import {
   getWorkOrder,
   type WorkOrderRow,
@@ -15,6 +10,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { handBack } from './hand-back.ts';
+import { logEvent } from './log-event.ts';
 
 /** Orders on which an agent works or may work. Any other has gone on without the answer. */
 const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'claimed', 'abandoned', 'ready'];
@@ -34,22 +30,13 @@ export function answerQuestion(
   const question = eventId === undefined ? questions[0] : questions.find((each) => each.id === eventId);
   if (!question) throw notWaiting(order, eventId);
 
-  const now = isoUtcNow();
   // First the order: should the service end in between, the question is still open and can be answered again.
   const workOrder = WAITING.includes(order.status) ? handBack(stores, order) : order;
   const event = joinWrites(control.db, () => {
-    resolveQuestion(control, question, actor, now);
-    const body = { answer: text, questionId: question.id };
-    return saveWorkOrderEvent(control, {
-      workOrderId: id,
-      siteUid: order.site_uid,
-      kind: 'answer',
-      actor,
-      body,
-      now,
-    });
+    resolveQuestion(control, question, actor, isoUtcNow());
+    return logEvent(stores, order, actor, 'answer', { answer: text, questionId: question.id });
   });
-  return { workOrder, event: workOrderEvent(event) };
+  return { workOrder, event };
 }
 
 function notWaiting({ id, status }: WorkOrderRow, eventId: string | undefined): AppError {

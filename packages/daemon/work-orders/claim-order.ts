@@ -1,14 +1,13 @@
 import { listProfiles } from '#engine/storage/control/agent-profiles.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
 import { actorOf, type Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { endLapsedLeases, endLease, type LeaseHolder, renewLease, takeLease } from './lease.ts';
+import { logEvent } from './log-event.ts';
 import { assertMayWorkOn } from './may-work-on.ts';
 import { baseOfWork } from './repository/base-branch.ts';
 import { requireOrder } from './require-order.ts';
@@ -30,25 +29,21 @@ export function claimOrder(
   const { order, site } = requireOrder(stores.workspace, id);
   assertMayWorkOn(stores, order, caller);
   const holder = holderFor(service, input, caller);
-  const note = (kind: 'lease' | 'release', body: object = {}) =>
-    saveWorkOrderEvent(stores.control, {
-      ...{ workOrderId: id, siteUid: site.site_uid, kind, actor: actorOf(caller), now: isoUtcNow() },
-      body: { ...body },
-    });
   switch (action) {
     case 'claim': {
       // Whoever comes after the hours of another's lease gets the order, and needn't wait for the next sweep.
       endLapsedLeases(stores);
       const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
       const workOrder = takeLease(stores, id, holder, base, leaseHours);
-      note('lease', { holder: holder.name, until: workOrder.lease_expires_at });
+      const lease = { holder: holder.name, until: workOrder.lease_expires_at };
+      logEvent(stores, order, actorOf(caller), 'lease', lease);
       return { workOrder, action };
     }
     case 'renew':
       return { workOrder: renewLease(stores, id, holder, leaseHours), action };
     case 'release': {
       const workOrder = caller.role === 'owner' ? takeBack(service, id) : handIn(stores, id, holder);
-      note('release');
+      logEvent(stores, order, actorOf(caller), 'release');
       return { workOrder, action };
     }
   }

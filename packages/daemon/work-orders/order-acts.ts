@@ -1,4 +1,3 @@
-import { saveWorkOrderEvent, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import {
   setWorkOrderScope,
@@ -6,22 +5,20 @@ import {
   type WorkOrderStatus,
 } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import type { WorkOrderEvent } from '#shared/daemon-registry/work-order-submission.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { isoUtcNow } from '#shared/stored-time.ts';
 import { actorOf, type Caller } from '../server/caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { endLease } from './lease.ts';
+import { logEvent } from './log-event.ts';
 import { assertMayWorkOn, heldLease, isHolder } from './may-work-on.ts';
+import { pullRequestAddress } from './named-work.ts';
 import { requireOrder } from './require-order.ts';
 import { stopSubmission } from './submission/stop-submission.ts';
 
-/** What the owner and agents do with an order besides working on it. Each act is kept in the order's log. */
-
 /** In these nobody works on an order any more, whoever asks. */
-const OVER: readonly WorkOrderStatus[] = ['merged', 'verified_live', 'cancelled'];
+export const OVER: readonly WorkOrderStatus[] = ['merged', 'verified_live', 'cancelled'];
 
 export function askOwner(
   service: ServiceContext,
@@ -32,7 +29,7 @@ export function askOwner(
   const question = required(input.question, 'question');
   assertShortEnough({ question }, 'The question');
   const order = openOrder(service, input.id);
-  const event = note(service, order, caller, 'ask', { question });
+  const event = logEvent(stores, order, actorOf(caller), 'ask', { question });
   // The work stands still only when whoever does it asks.
   const stops = order.status === 'claimed' && isHolder(heldLease(stores, order), caller);
   const workOrder = stops
@@ -46,12 +43,12 @@ export function attachPr(
   { id, prUrl }: DaemonInput<'workOrders.attachPr'>,
   caller: Caller,
 ): DaemonOutput<'workOrders.attachPr'> {
+  const { stores } = service;
   const order = openOrder(service, id);
-  assertMayWorkOn(service.stores, order, caller);
+  assertMayWorkOn(stores, order, caller);
   const address = pullRequestAddress(prUrl);
-  const { workspace } = service.stores;
-  const workOrder = updateWorkOrderStatus(workspace, id, { status: order.status, prUrl: address })!;
-  return { workOrder, event: note(service, order, caller, 'attach_pr', { prUrl: address }) };
+  const workOrder = updateWorkOrderStatus(stores.workspace, id, { status: order.status, prUrl: address })!;
+  return { workOrder, event: logEvent(stores, order, actorOf(caller), 'attach_pr', { prUrl: address }) };
 }
 
 /** For good, and with it the lease and the check that still runs. */
@@ -71,7 +68,7 @@ export function cancelOrder(
   );
   const cancelledJobId = stopSubmission(service, id);
   const body = reason.trim() === '' ? {} : { reason: reason.trim() };
-  return { workOrder, event: note(service, order, caller, 'cancel', body), cancelledJobId };
+  return { workOrder, event: logEvent(stores, order, actorOf(caller), 'cancel', body), cancelledJobId };
 }
 
 export function limitScope(
@@ -88,18 +85,6 @@ export function scopeJson(scope: readonly string[] | null | undefined): string |
   return globs.length === 0 ? null : JSON.stringify(globs);
 }
 
-/** Leads the owner out of the window, so it has to be plain. */
-export function pullRequestAddress(text: string): string {
-  const url = URL.parse(text.trim());
-  if (url?.protocol === 'https:' && !url.username && !url.password && text.length <= 500) return url.href;
-  throw new AppError(
-    'invalid_input',
-    'This is no address of a pull request.',
-    { field: 'prUrl' },
-    'Give its whole address, which begins with https://.',
-  );
-}
-
 function openOrder({ stores: { workspace } }: ServiceContext, id: string): WorkOrderRow {
   const { order } = requireOrder(workspace, id);
   if (!OVER.includes(order.status)) return order;
@@ -108,17 +93,4 @@ function openOrder({ stores: { workspace } }: ServiceContext, id: string): WorkO
     id,
     status: order.status,
   });
-}
-
-function note(
-  { stores: { control } }: ServiceContext,
-  { id: workOrderId, site_uid: siteUid }: WorkOrderRow,
-  caller: Caller,
-  kind: WorkOrderEvent['kind'],
-  body: Record<string, unknown>,
-): WorkOrderEvent {
-  const actor = actorOf(caller);
-  return workOrderEvent(
-    saveWorkOrderEvent(control, { workOrderId, siteUid, kind, actor, body, now: isoUtcNow() }),
-  );
 }

@@ -10,3 +10,13 @@ export function requireOrder(workspace: WorkspaceStore, id: string): { order: Wo
   if (!site) throw new AppError('not_found', 'There is no such Work Order.', { id });
   return { order, site };
 }
+
+export function requireOrderOf(
+  workspace: WorkspaceStore,
+  { site_uid: siteUid }: SiteRow,
+  id: string,
+): WorkOrderRow {
+  const order = getWorkOrder(workspace, id);
+  if (order?.site_uid === siteUid) return order;
+  throw new AppError('not_found', 'There is no such Work Order of this site.', { id });
+}

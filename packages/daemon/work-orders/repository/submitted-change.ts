@@ -1,6 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure, runGit, runGitWith } from '../../releases/git/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
+import { commitNamed } from '../named-work.ts';
 import { branchOf } from './base-branch.ts';
 import { isGone, unreadable } from './unreadable.ts';
 
@@ -60,12 +61,7 @@ async function findHead(
   { branchName, commitSha }: Pick<Submitted, 'branchName' | 'commitSha'>,
 ): Promise<{ branch: string | null; head: string }> {
   const branch = branchName?.trim().replace(/^refs\/heads\//, '') || null;
-  const commit = commitSha?.trim().toLowerCase() || null;
-  if (commit !== null && !/^[\da-f]{7,64}$/.test(commit)) {
-    throw new AppError('invalid_input', 'A commit is named by the digits 0 to 9 and the letters a to f.', {
-      field: 'commitSha',
-    });
-  }
+  const commit = commitNamed(commitSha);
   if (branch !== null && !(await isBranchName(repository, branch))) {
     throw new AppError('invalid_input', 'This is no name that a branch can have.', { field: 'branchName' });
   }

@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
-import { getWorkOrder, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { ReleaseBundle } from '#shared/daemon-registry/outputs/work-orders.ts';
@@ -12,8 +12,10 @@ import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
+import { OVER } from '../order-acts.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { assertReadable } from '../repository/unreadable.ts';
+import { requireOrderOf } from '../require-order.ts';
 import { exportBrief } from './export-brief.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
 import { originOf } from './merged-commit.ts';
@@ -63,16 +65,10 @@ function ordersToShip(
   ids: readonly string[],
   policy: PublishPolicy,
 ): WorkOrderRow[] {
-  const orders = [...new Set(ids)].map((id) => {
-    const order = getWorkOrder(workspace, id);
-    if (order?.site_uid === site.site_uid) return order;
-    throw new AppError('not_found', 'There is no such Work Order of this site.', { id });
-  });
+  const orders = [...new Set(ids)].map((id) => requireOrderOf(workspace, site, id));
   if (orders.length === 0) throw new AppError('invalid_input', 'Choose the Work Orders to ship.');
   const isReady = ({ status, commit_sha }: WorkOrderRow) =>
-    policy === 'brief-only'
-      ? !['merged', 'verified_live', 'cancelled'].includes(status)
-      : status === 'pr_open' && commit_sha !== null;
+    policy === 'brief-only' ? !OVER.includes(status) : status === 'pr_open' && commit_sha !== null;
   const early = orders.filter((order) => !isReady(order));
   if (early.length === 0) return orders;
   const titles = early.map(({ title }) => `“${title}”`).join(', ');

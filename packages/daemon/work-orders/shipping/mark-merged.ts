@@ -15,7 +15,7 @@ import { liveReleases } from '../../releases/live-releases.ts';
 import { LONGEST_LABEL, logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { endLease } from '../lease.ts';
-import { pullRequestAddress } from '../order-acts.ts';
+import { commitNamed, pullRequestAddress } from '../named-work.ts';
 import { requireOrder } from '../require-order.ts';
 import { stopSubmission } from '../submission/stop-submission.ts';
 import { targetAddress, targetsOf } from '../targets.ts';
@@ -32,13 +32,7 @@ export async function markMerged(
   const { id, createRelease, releaseLabel } = input;
   const prUrl = input.prUrl?.trim() ? pullRequestAddress(input.prUrl) : null;
   const { site } = mergeable(workspace, id);
-  const named = input.commitSha?.trim().toLowerCase() || null;
-  if (named !== null && !/^[\da-f]{7,64}$/.test(named)) {
-    throw new AppError('invalid_input', 'A commit is named by at least 7 of the digits 0 to 9 and a to f.', {
-      field: 'commitSha',
-    });
-  }
-  const commitSha = named ?? (prUrl && (await mergedCommit(service, site, prUrl)));
+  const commitSha = commitNamed(input.commitSha) ?? (prUrl && (await mergedCommit(service, site, prUrl)));
 
   // Others may have done something with the order while GitHub was asked.
   const { order } = mergeable(workspace, id);

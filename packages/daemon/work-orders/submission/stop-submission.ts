@@ -2,15 +2,18 @@ import { changeSubmission, listSubmissions } from '#engine/storage/control/work-
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
-/** Ends the check of an order's latest submission, if one waits or runs, and answers its job. */
+/** Ends the check of an order's work, if one waits or runs, and answers its job. */
 export function stopSubmission(
   { stores: { control }, jobs }: ServiceContext,
   orderId: string,
 ): string | null {
-  const [latest] = listSubmissions(control, orderId);
-  if (!latest || (latest.status !== 'queued' && latest.status !== 'running')) return null;
+  // Not always the latest: work that was refused since has no check.
+  const open = listSubmissions(control, orderId).find(
+    ({ status }) => status === 'queued' || status === 'running',
+  );
+  if (!open) return null;
   // First the submission: its job does nothing for one that isn't waiting any more.
-  changeSubmission(control, latest.id, { status: 'cancelled', finishedAt: isoUtcNow() });
-  if (latest.job_id === null || !jobs.find(latest.job_id)) return null;
-  return jobs.cancel(latest.job_id).cancelled ? latest.job_id : null;
+  changeSubmission(control, open.id, { status: 'cancelled', finishedAt: isoUtcNow() });
+  if (open.job_id === null || !jobs.find(open.job_id)) return null;
+  return jobs.cancel(open.job_id).cancelled ? open.job_id : null;
 }

@@ -197,3 +197,16 @@ test('a check goes on after the service has stopped, and one that is cancelled g
   });
   expect(await status()).toBe('pr_open');
 });
+
+test('a check ends with its order, also when refused work was handed in since', async () => {
+  const { world, repository, agent, id, submit } = await orderedWork({ scope: ['src/menu.md'] });
+  repository.commit({ 'check.mjs': 'setTimeout(() => {}, 60_000)' });
+  await agent.call('workOrders.claim', { id, action: 'claim' });
+  repository.branch('good', { 'src/menu.md': '# Menu of today\n' });
+  repository.branch('wide', { 'src/about.md': '# We are the best\n' });
+  const { job } = await agent.call('workOrders.submit', { id, branchName: 'good' });
+  await expect(submit({ branchName: 'wide' })).rejects.toThrow('src/about.md');
+  expect(await world.call('workOrders.cancel', { id })).toMatchObject({ cancelledJobId: job.id });
+  expect((await world.call('jobs.wait', { jobId: job.id })).job.state).toBe('cancelled');
+  expect((await agent.call('workOrders.submission', { id })).workOrder.status).toBe('cancelled');
+});

@@ -1,5 +1,4 @@
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
-import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import {
   addSubmission,
   changeSubmission,
@@ -15,8 +14,9 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { actorOf, type Caller } from '../../server/caller.ts';
 import { assertShortEnough } from '../../server/record-size.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { logEvent } from '../log-event.ts';
 import { assertMayWorkOn } from '../may-work-on.ts';
-import { pullRequestAddress } from '../order-acts.ts';
+import { pullRequestAddress } from '../named-work.ts';
 import { baseOfWork } from '../repository/base-branch.ts';
 import { outsideScope } from '../repository/scope.ts';
 import { findChange, type SubmittedChange, withoutOthersWork } from '../repository/submitted-change.ts';
@@ -74,9 +74,8 @@ export async function submitOrder(
     const job = jobs.start('work_order_submit', {
       ...{ payload, actor: submission.actor, siteUid: order.site_uid },
     });
-    const { workOrderId, siteUid, actor, now } = submission;
-    const body = { ...(submission.headCommit && { commitSha: submission.headCommit }) };
-    saveWorkOrderEvent(stores.control, { workOrderId, siteUid, kind: 'submit', actor, body, now });
+    const body = submission.headCommit === null ? {} : { commitSha: submission.headCommit };
+    logEvent(stores, order, submission.actor, 'submit', body);
     return {
       started: job,
       row: changeSubmission(stores.control, added.id, { status: 'queued', jobId: job.job.id })!,

@@ -19,7 +19,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { requireOrder } from '../require-order.ts';
+import { requireOrderOf } from '../require-order.ts';
 import { targetAddress, writtenTarget } from '../targets.ts';
 import { deploymentOf, type Expectation, type LiveEvidence, livePages } from './live-pages.ts';
 
@@ -35,7 +35,7 @@ export async function verifyPage(
 ): Promise<DaemonOutput<'canary.verify'>> {
   const { workspace } = service.stores;
   const site = requireSite(workspace, input);
-  const orderOf = () => (input.workOrderId ? orderOfSite(workspace, site, input.workOrderId) : null);
+  const orderOf = () => (input.workOrderId ? requireOrderOf(workspace, site, input.workOrderId) : null);
   orderOf();
   const url = targetAddress(site, writtenTarget(site, input.url));
   if (url === null) {
@@ -63,12 +63,6 @@ export async function verifyPage(
     if (order) keepResult(workspace, site, order, result, expectations, booked);
     return result;
   });
-}
-
-function orderOfSite(workspace: WorkspaceStore, { site_uid }: SiteRow, id: string): WorkOrderRow {
-  const { order } = requireOrder(workspace, id);
-  if (order.site_uid === site_uid) return order;
-  throw new AppError('not_found', 'There is no such Work Order of this site.', { id });
 }
 
 /** One is enough for a page, however often it is looked at until then. */

@@ -72,7 +72,7 @@ export async function buildLocally(
       sandbox.home,
       folders.map((each) => join(sandbox.tree, each, 'node_modules/.bin')),
     );
-    const until = Date.now() + settings.timeoutMs;
+    const latest = performance.now() + settings.timeoutMs;
     let output = '';
     for (const run of runnable) {
       if (isBroken) {
@@ -88,7 +88,7 @@ export async function buildLocally(
       const ended = await runCommand(sandbox.wrap(command, join(sandbox.tree, folder)), {
         cwd: join(tree, folder),
         env: { ...env, npm_lifecycle_event: run.name },
-        timeoutMs: Math.max(until - Date.now(), 1),
+        timeoutMs: Math.max(latest - started, 1),
         signal: helpers.signal,
       });
       helpers.safePoint();

@@ -1,8 +1,9 @@
 // A service in a process of its own, on whose internet there is only what its parent answers. Tells its parent the
 // most memory that it has had when asked.
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
+
 import { startService } from '#daemon/service.ts';
 import type { Route } from '#daemon/sources/http/find-route.ts';
+import { memorySecrets } from '#test/support/memory-secrets.ts';
 
 const [dataDir, routes] = process.argv.slice(2) as [string, string];
 const routeTo: Record<string, Route> = JSON.parse(routes);

@@ -1,6 +1,5 @@
 // A service in a process of its own, for a test that kills it while it loads a search history.
 import { saveServiceAccount } from '#daemon/auth/google-service-account.ts';
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import { startService } from '#daemon/service.ts';
 import { createSite } from '#daemon/sites/save-site.ts';
 import { getLatestFinalDate } from '#engine/storage/warehouse/coverage.ts';
@@ -8,6 +7,7 @@ import { StandInGoogle } from '../world/google/google.ts';
 import { everyDay } from '../world/google/search-console.ts';
 import { Internet } from '../world/internet/internet.ts';
 import { SetClock } from '../world/set-clock.ts';
+import { memorySecrets } from './memory-secrets.ts';
 
 const [dataDir, now, property] = process.argv.slice(2) as [string, string, string];
 const internet = new Internet();

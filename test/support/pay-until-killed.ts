@@ -1,9 +1,10 @@
 // A service in a process of its own that confirms a paid run and collects its results, for tests that kill it meanwhile.
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
+
 import { startService } from '#daemon/service.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { SetClock, START } from '../world/set-clock.ts';
 import { freePort } from './free-port.ts';
+import { memorySecrets } from './memory-secrets.ts';
 
 const [dataDir, login, route] = process.argv.slice(2);
 const { socketPath } = await startService({

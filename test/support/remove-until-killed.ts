@@ -1,11 +1,12 @@
 // A service in a process of its own, for a test that kills it at a given step of removing a site.
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
+
 import { startService } from '#daemon/service.ts';
 import { removeSite } from '#daemon/site-removal/remove-site.ts';
 import { startRemoval } from '#daemon/site-removal/start-removal.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { SetClock } from '../world/set-clock.ts';
 import { jobTable } from './job-table.ts';
+import { memorySecrets } from './memory-secrets.ts';
 
 const [dataDir, now, slug, lastStep, millisecondsInto] = process.argv.slice(2) as string[];
 

@@ -1,8 +1,8 @@
 // A service in a process of its own, for tests that kill it in the middle of its jobs.
 import type { JobHelpers } from '#daemon/jobs/job.ts';
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import { startService } from '#daemon/service.ts';
 import { jobTable } from './job-table.ts';
+import { memorySecrets } from './memory-secrets.ts';
 
 const [dataDir, stepsDone] = process.argv.slice(2);
 const running = new Set<string>();

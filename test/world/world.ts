@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import type { ServiceLog } from '#daemon/log/service-log.ts';
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import type { SecretStore } from '#daemon/secrets/secret-store.ts';
 import { checkAnswer } from '#daemon/server/check-answer.ts';
 import { type RunningService, type ServiceOptions, startService } from '#daemon/service.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { freePort } from '../support/free-port.ts';
+import { memorySecrets } from '../support/memory-secrets.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { StandInGoogle } from './google/google.ts';
 import { Internet } from './internet/internet.ts';

@@ -1,7 +1,8 @@
 import { get } from '#engine/storage/query.ts';
-import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
+import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getLatestSiteFetch, type SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -57,16 +58,12 @@ async function lookAt(site: SiteRow, { service, signal }: Helpers): Promise<void
 }
 
 /** The address at which the site's home page is, when it answered the last check. */
-function lastAnswer({ db }: ServiceContext['stores']['workspace'], siteUid: string): string | null {
-  const latest = get<SiteCheckRow>(
-    db,
-    'SELECT * FROM site_checks WHERE site_uid = :siteUid ORDER BY checked_at DESC, id DESC LIMIT 1',
-    { siteUid },
-  );
+function lastAnswer(workspace: WorkspaceStore, siteUid: string): string | null {
+  const latest = getLatestSiteCheck(workspace, siteUid);
   return latest?.outcome === 'ok' ? latest.final_url : null;
 }
 
-function sawSomethingOnce({ db }: ServiceContext['stores']['workspace'], siteUid: string): boolean {
+function sawSomethingOnce({ db }: WorkspaceStore, siteUid: string): boolean {
   const once = get(
     db,
     `SELECT 1 FROM alert_detector_runs, json_each(quiet_json) AS quiet

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AppStoreCheck } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { answerText, type HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
@@ -75,7 +76,7 @@ async function findApp(http: HttpClient, id: string): Promise<App | null> {
       url: `${LOOKUP}?id=${id}&country=${country}`,
       timeoutMs: TIMEOUT_MS,
     });
-    const read = answer.status === 200 ? lookupSchema.safeParse(parsed(answerText(answer))) : null;
+    const read = answer.status === 200 ? lookupSchema.safeParse(parseJson(answerText(answer))) : null;
     if (!read?.success) {
       throw new HttpFailure('network_error', 'The App Store', 'gave no answer that can be read.');
     }
@@ -109,14 +110,6 @@ async function orFailure<Result>(work: Promise<Result>): Promise<Result | HttpFa
   } catch (error) {
     if (error instanceof HttpFailure) return error;
     throw error;
-  }
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
   }
 }
 

@@ -1,7 +1,7 @@
+import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 
 /** An instant in words, by the clock of whoever sits at this computer. */
 export function localTime(instant: string): string {
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
-  return plainDateTime(instant, { timeZone }) ?? instant;
+  return plainDateTime(instant, { timeZone: computerTimeZone() }) ?? instant;
 }

@@ -1,9 +1,9 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { plural } from '#shared/plain-number.ts';
 import { command, wholeNumber } from './command.ts';
 import { ensureService } from './ensure-service.ts';
+import { jobFailure } from './finished-job.ts';
 import { printAnswer } from './print-answer.ts';
 import { jsonOption, targetOf, withService, workspaceOptions } from './workspace-options.ts';
 
@@ -24,10 +24,7 @@ export default command({
     const { job, result } = await withService(target, (client) =>
       client.call('runs.runDue', {}, minutes * MINUTE_MS),
     );
-    if (!result) {
-      const { code, message, next } = job.error ?? { code: 'conflict', message: `The run was ${job.state}.` };
-      throw new AppError(code, message, {}, next ?? undefined);
-    }
+    if (!result) throw jobFailure(job);
     printAnswer(result, values, inWords);
     if (result.errors.length > 0) process.exitCode = 1;
   },

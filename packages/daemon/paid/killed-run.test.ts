@@ -7,11 +7,11 @@ import { listSpendEstimates } from '#engine/storage/spend/spend-estimates.ts';
 import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import { listRankObservations } from '#engine/storage/workspace/rank-observations.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
+import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { type Moment, StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { Internet } from '#test/world/internet/internet.ts';
 import { startWorld } from '#test/world/world.ts';
-import { memorySecrets } from '../secrets/memory-secrets.ts';
 
 const SCRIPT = join(import.meta.dirname, '../../../test/support/pay-until-killed.ts');
 

@@ -5,13 +5,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { PRIVATE_REPORT_HEADERS } from '#shared/reports/private-report.ts';
+import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { PAGES_PROJECT, PAGES_TOKEN, StandInPages } from '#test/world/publishing/pages.ts';
 import { startSftpServer } from '#test/world/publishing/sftp-server.ts';
 import { StandInStorage } from '#test/world/publishing/storage.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { reportBranding } from '../reports/report-branding.ts';
-import { memorySecrets } from '../secrets/memory-secrets.ts';
 import { publicationOf, storePublication } from './publication-records.ts';
 
 const page = (title: string) => `<!doctype html><meta name="robots" content="noindex"><h1>${title}</h1>`;

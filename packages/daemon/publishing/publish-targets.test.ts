@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld } from '#test/world/world.ts';
-import { memorySecrets } from '../secrets/memory-secrets.ts';
 
 type Target = DaemonInput<'publishTargets.save'>;
 

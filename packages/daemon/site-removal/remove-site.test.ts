@@ -12,13 +12,13 @@ import { recordReportExport } from '#engine/storage/workspace/report-exports.ts'
 import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { jobTable } from '#test/support/job-table.ts';
+import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { StandInStorage } from '#test/world/publishing/storage.ts';
 import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
 import { START } from '#test/world/set-clock.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
-import { memorySecrets } from '../secrets/memory-secrets.ts';
 import { finishRemovals } from './finish-removals.ts';
 
 const SLUG = 'tidewell-plumbing';

@@ -1,8 +1,8 @@
-import { memorySecrets } from '#daemon/secrets/memory-secrets.ts';
 import { startService } from '#daemon/service.ts';
 import { dayIn } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { freePort } from '../../support/free-port.ts';
+import { memorySecrets } from '../../support/memory-secrets.ts';
 import { StandInGoogle } from '../google/google.ts';
 import { Internet } from '../internet/internet.ts';
 import { StandInNotifier } from '../notifier.ts';

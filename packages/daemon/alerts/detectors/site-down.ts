@@ -2,7 +2,7 @@ import { all, get } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { NetworkProbeRow } from '#engine/storage/workspace/network-probes.ts';
 import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
-import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
+import { getLatestSiteCheck, type SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
@@ -74,12 +74,8 @@ export const siteDown: Detector = {
 };
 
 /** Whether anything can be learnt of the site's pages now. */
-export function isAnswering({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): boolean {
-  const latest = get<SiteCheckRow>(
-    db,
-    'SELECT * FROM site_checks WHERE site_uid = :siteUid ORDER BY checked_at DESC, id DESC LIMIT 1',
-    { siteUid },
-  );
+export function isAnswering(workspace: WorkspaceStore, site: SiteRow): boolean {
+  const latest = getLatestSiteCheck(workspace, site.site_uid);
   if (!latest || latest.outcome === 'ok') return true;
   return latest.http_status !== null && latest.http_status < 500;
 }

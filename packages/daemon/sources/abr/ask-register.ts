@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parseJson } from '#shared/parse-json.ts';
 import { answerText, type HttpClient } from '../http/http-client.ts';
 import { HttpFailure } from '../http/http-failure.ts';
 
@@ -55,11 +56,7 @@ export async function askRegister(
 
 /** The answer is a script that calls a function with the record. It is read and never run. */
 function unwrapped(script: string): unknown {
-  try {
-    return JSON.parse(script.slice(script.indexOf('(') + 1, script.lastIndexOf(')')));
-  } catch {
-    return null;
-  }
+  return parseJson(script.slice(script.indexOf('(') + 1, script.lastIndexOf(')')));
 }
 
 function keyRefused(): AppError {

@@ -1,5 +1,5 @@
 import type { Optional } from '#shared/optional.ts';
-import { all, run } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import { NOT_BEING_PURGED } from './site-removal.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -65,6 +65,14 @@ export function addSiteCheck({ db }: WorkspaceStore, check: SiteCheckInput): voi
         afterWake: check.afterWake ? 1 : 0,
       },
     ),
+  );
+}
+
+export function getLatestSiteCheck({ db }: WorkspaceStore, siteUid: string): SiteCheckRow | null {
+  return get(
+    db,
+    'SELECT * FROM site_checks WHERE site_uid = :siteUid ORDER BY checked_at DESC, id DESC LIMIT 1',
+    { siteUid },
   );
 }
 

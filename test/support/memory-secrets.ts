@@ -1,4 +1,4 @@
-import type { SecretStore } from './secret-store.ts';
+import type { SecretStore } from '#daemon/secrets/secret-store.ts';
 
 /** Secrets that go with the process, for tests. */
 export function memorySecrets(secrets = new Map<string, string>()): SecretStore {

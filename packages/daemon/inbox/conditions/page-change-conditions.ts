@@ -4,9 +4,9 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { upperFirst } from '#shared/key-to-words.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import { type Condition, condition } from '../conditions/condition.ts';
-import { ongoing } from '../conditions/occurrence.ts';
-import { type FoundChange, foundChanges } from '../insight/page-changes/found-changes.ts';
+import { type Condition, condition } from '../../conditions/condition.ts';
+import { ongoing } from '../../conditions/occurrence.ts';
+import { type FoundChange, foundChanges } from '../../insight/page-changes/found-changes.ts';
 
 const MOST_PAGES = 100;
 

@@ -38,6 +38,8 @@ type Row = Pick<
   grid_col: number | null;
   location_id: string | null;
   target_key: string | null;
+  /** When it was last asked for. Empty where it is tracked no more. */
+  asked_at: string;
 };
 
 /** Every search that the site has map grids of, the one checked last first. */
@@ -68,7 +70,8 @@ export function listStoredGrids(
   const rows = all<Row>(
     db,
     `SELECT observed_date, location_label, observation.location_coordinate, rank_pos, matched_url, matched_cid,
-       own_rating, own_reviews, top3_competitors_json, grid_row, grid_col, location_id, target_key
+       own_rating, own_reviews, top3_competitors_json, grid_row, grid_col, location_id, target_key,
+       iif(target.active, target.updated_at, '') AS asked_at
      FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
      WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
        AND observation.query_text = :query AND (:locationId IS NULL OR location_id = :locationId)
@@ -76,11 +79,10 @@ export function listStoredGrids(
      ORDER BY observed_date, observation.id`,
     { siteUid, query, locationId, since },
   );
-  return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => ({
-    date,
-    locationId: checks.at(-1)!.location_id,
-    pins: pinsOf(withLatestLayout(checks)),
-  }));
+  return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => {
+    const grid = withLatestLayout(checks);
+    return { date, locationId: grid.at(-1)!.location_id, pins: pinsOf(grid) };
+  });
 }
 
 /** Over the points where the site was found; null when there is none. */
@@ -98,9 +100,13 @@ function ranksOf(pins: readonly GeoGridPin[]): number[] {
   return pins.flatMap(({ rankPos }) => rankPos ?? []);
 }
 
-/** Two sizes can be checked on one day. The points of the one say nothing of the other. */
+/**
+ * Two sizes can be checked on one day. The points of the one say nothing of the other, so what was asked for last is
+ * shown. That needn't be what was stored last: asked for again, a grid that is there already brings nothing new.
+ */
 function withLatestLayout(checks: Row[]): Row[] {
-  const layout = layoutInKey(checks.at(-1)!.target_key);
+  const latest = checks.reduce((best, check) => (check.asked_at >= best.asked_at ? check : best));
+  const layout = layoutInKey(latest.target_key);
   return checks.filter(({ target_key }) => layoutInKey(target_key) === layout);
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -81,6 +82,11 @@ test('a map grid is priced, bought once and shown whole, also when another size 
   expect(small.pins.map(({ row, col }) => row * 5 + col)).toEqual([...Array(25).keys()]);
   expect(small.pins[0]!.lat).toBeGreaterThan(small.pins[24]!.lat);
   expect(small.pins[0]!.lng).toBeLessThan(small.pins[24]!.lng);
+
+  // Asked for again, the first is shown again, and costs nothing.
+  await world.clock.advance(MINUTE_MS);
+  expect(await buy(7)).toBe(0);
+  expect(await shown()).toMatchObject({ gridSize: 7, totalPins: 49 });
   expect(provider.book).toHaveLength(49 + 16);
 });
 

@@ -1,4 +1,4 @@
-/** Does things later. What time it is tells `new Date()`, here and everywhere; tests set both. */
+/** Does things later. The time itself comes from `new Date()`, here and everywhere. Tests set both. */
 export interface Clock {
   /** Runs the function once after a while. Calling the answer takes it back. */
   after(milliseconds: number, fn: () => void): () => void;

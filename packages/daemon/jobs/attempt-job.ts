@@ -35,7 +35,7 @@ function helpersOf(job: RunningJob, service: ServiceContext, siteTurns: Turns): 
     progress(progress) {
       const { done: before } = job.progress;
       job.report(progress);
-      // Saved at once, since a job that gets ahead isn't what ends the service, should that end now.
+      // Saved at once: should the service end now, a job that had got somewhere isn't taken for the cause.
       if (!before && job.progress.done) saveSignOfLife(service.stores.control, id, job.progress, isoUtcNow());
     },
     safePoint,

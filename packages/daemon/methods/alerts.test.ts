@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { getConfig } from '#engine/storage/control/service-config.ts';
+import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
@@ -50,6 +50,16 @@ test('a time zone is chosen only by naming another than the one that was shown',
   await call('alerts.saveSettings', { timeZone: 'Australia/Perth' });
   await call('alerts.saveSettings', { timeZone });
   expect(chosen()).toBe(timeZone);
+});
+
+test('settings that were saved before there was some kind of alert have it on', async () => {
+  const { call, service } = await watchingWorld();
+  const { settings } = await call('alerts.saveSettings', { kinds: { site_down: false } });
+  const { control } = service.context.stores;
+  const { kinds, ...saved } = JSON.parse(getConfig(control, 'alerts')!);
+  const { dead_url: _newer, ...known } = kinds;
+  setConfig(control, 'alerts', JSON.stringify({ ...saved, kinds: known }));
+  expect((await call('alerts.settings')).settings).toEqual(settings);
 });
 
 test("the webhook's address is kept whole in the keyring, and agents see only its host", async () => {

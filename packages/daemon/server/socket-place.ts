@@ -16,8 +16,8 @@ export function prepareSocketFolder(socketPath: string): void {
   const folder = dirname(socketPath);
   createPrivateFolder(folder);
   const found = lstatSync(folder);
-  // Made beforehand for this very purpose, as people do. Nobody else can be using anything in it. Whoever starts the
-  // service in the background has begun its log.
+  // People make the folder themselves, open to others as usual. While it is empty, nobody loses anything by closing it.
+  // Only a log may be there already, of whoever starts the service in the background.
   const isNew = () => readdirSync(folder).every((name) => name === 'logs');
   if (found.isDirectory() && found.uid === uid && isNew()) chmodSync(folder, 0o700);
   try {

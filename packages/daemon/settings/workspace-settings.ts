@@ -4,6 +4,7 @@ import { getConfig, setConfig } from '#engine/storage/control/service-config.ts'
 import { DEFAULT_DAILY_CAP_MICROS, DEFAULT_RUN_CAP_MICROS } from '#engine/storage/spend/reserve-spend.ts';
 import { ALL_ALERT_KINDS_ON } from '#shared/alert-kinds.ts';
 import { alertSettingsSchema } from '#shared/daemon-registry/outputs/alert-delivery.ts';
+import { alertKindSchema } from '#shared/daemon-registry/outputs/alerts.ts';
 import { microsSchema, themeModeSchema } from '#shared/daemon-registry/primitives.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parseJson } from '#shared/parse-json.ts';
@@ -31,15 +32,24 @@ const SETTINGS = {
   /** Which sign-in Google has ended, by its id in the keyring. */
   'google.ended_sign_in': setting(z.string().nullable(), null),
   /** Who is told of alerts, how and when. Without a time zone, this computer's holds. */
-  alerts: setting(alertSettingsSchema.extend({ timeZone: z.string().nullable() }), {
-    desktop: { enabled: true },
-    kinds: ALL_ALERT_KINDS_ON,
-    quietHours: { enabled: false, start: '21:00', end: '07:00' },
-    rateLimitPerHour: 10,
-    digest: { enabled: true, time: '08:00' },
-    timeZone: null,
-    webhook: { enabled: false, url: null, hasSecret: false },
-  }),
+  alerts: setting(
+    alertSettingsSchema.extend({
+      timeZone: z.string().nullable(),
+      // A newer release may know more kinds than there were when this was saved.
+      kinds: z
+        .partialRecord(alertKindSchema, z.boolean())
+        .transform((saved) => ({ ...ALL_ALERT_KINDS_ON, ...saved })),
+    }),
+    {
+      desktop: { enabled: true },
+      kinds: ALL_ALERT_KINDS_ON,
+      quietHours: { enabled: false, start: '21:00', end: '07:00' },
+      rateLimitPerHour: 10,
+      digest: { enabled: true, time: '08:00' },
+      timeZone: null,
+      webhook: { enabled: false, url: null, hasSecret: false },
+    },
+  ),
 };
 
 type Settings = typeof SETTINGS;

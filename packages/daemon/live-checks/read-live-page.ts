@@ -70,14 +70,21 @@ export function readLivePage(html: string, address: string): LivePage {
     wordCount: wordsOf({ text }).length,
     hasNav,
     hasCta,
-    jsonLdTypes: [...new Set(read.flatMap(typesIn))],
+    jsonLdTypes: typesIn(read),
     isDataSound: read.every((value) => value !== undefined),
     assets: [...assets.values()],
   };
 }
 
-function typesIn(value: unknown): string[] {
-  if (value === null || typeof value !== 'object') return [];
-  const own = '@type' in value ? [value['@type']].flat().map(String) : [];
-  return [...own, ...Object.values(value).flatMap(typesIn)];
+/** Without calling itself: a page can nest its data as deeply as it likes. */
+function typesIn(data: readonly unknown[]): string[] {
+  const types = new Set<string>();
+  const open = [...data];
+  for (const value of open) {
+    if (value === null || typeof value !== 'object') continue;
+    const own = '@type' in value ? [value['@type']].flat() : [];
+    for (const type of own) if (typeof type === 'string') types.add(type);
+    for (const inner of Object.values(value)) open.push(inner);
+  }
+  return [...types];
 }

@@ -58,16 +58,15 @@ function holderFor({ stores }: ServiceContext, { agentId }: Input, caller: Calle
   if (caller.role !== 'owner') {
     const { profileId } = caller;
     const name = tokens.find(({ profile_id }) => profile_id === profileId)?.name ?? caller.name;
-    return { agentId: name, tokenId: profileId, name };
+    return { name, tokenId: profileId };
   }
   const named = agentId?.trim() || 'owner';
   const token = tokens.find(({ profile_id, name }) => profile_id === named || name === named);
-  const name = token?.name ?? named;
-  return { agentId: name, tokenId: token?.profile_id ?? null, name };
+  return { name: token?.name ?? named, tokenId: token?.profile_id ?? null };
 }
 
-function handIn(stores: ServiceContext['stores'], id: string, { agentId }: LeaseHolder): WorkOrderRow {
-  return endLease(stores, id, () => releaseWorkOrderClaim(stores.workspace, id, agentId));
+function handIn(stores: ServiceContext['stores'], id: string, { name }: LeaseHolder): WorkOrderRow {
+  return endLease(stores, id, () => releaseWorkOrderClaim(stores.workspace, id, name));
 }
 
 /** By the owner, whoever has the order. A check that still runs for it is stopped. */

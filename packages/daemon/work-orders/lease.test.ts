@@ -6,8 +6,8 @@ import { openWorkspace } from '#test/support/open-workspace.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { endLease, renewLease, takeLease } from './lease.ts';
 
-const AGENT = { agentId: 'a', tokenId: 'token-a', name: 'agent:token-a' };
-const OTHER = { agentId: 'b', tokenId: 'token-b', name: 'agent:token-b' };
+const AGENT = { name: 'a', tokenId: 'token-a' };
+const OTHER = { name: 'b', tokenId: 'token-b' };
 
 test('a lease is whole in both databases, whatever fails between them', async () => {
   const stores = await openWorkspace();
@@ -20,7 +20,7 @@ test('a lease is whole in both databases, whatever fails between them', async ()
   const end = (agentId?: string) => endLease(stores, id, () => releaseWorkOrderClaim(workspace, id, agentId));
 
   takeLease(stores, id, AGENT, { ref: 'main', commit: 'c1' });
-  const taken = { token_id: 'token-a', holder: 'agent:token-a', base_ref: 'main', base_commit: 'c1' };
+  const taken = { token_id: 'token-a', holder: 'a', base_ref: 'main', base_commit: 'c1' };
   expect(lease()).toMatchObject(taken);
   expect(() => takeLease(stores, id, OTHER, { ref: null, commit: null })).toThrow('cannot be claimed');
   expect(() => end('b')).toThrow('is claimed by "a"');

@@ -22,11 +22,9 @@ import type { ServiceContext } from '../service-context.ts';
 type Stores = Pick<ServiceContext['stores'], 'control' | 'workspace'>;
 
 export interface LeaseHolder {
-  agentId: string;
+  name: string;
   /** Null for the owner. */
   tokenId: string | null;
-  /** The name that people are shown. */
-  name: string;
 }
 
 /** Where the work starts from, as far as the repository could be read. */
@@ -45,7 +43,7 @@ export function takeLease(
 ): WorkOrderRow {
   const { workspace } = stores;
   const order = joinWrites(workspace.db, () => {
-    claimWorkOrder(workspace, orderId, holder.agentId, hours);
+    claimWorkOrder(workspace, orderId, holder.name, hours);
     setWorkOrderLeaseRecord(workspace, orderId, { tokenId: holder.tokenId, baseCommit: base.commit });
     return requireWorkOrder(workspace, orderId);
   });
@@ -60,7 +58,7 @@ export function renewLease(
   holder: LeaseHolder,
   hours?: number,
 ): WorkOrderRow {
-  const order = renewWorkOrderLease(stores.workspace, orderId, holder.agentId, hours);
+  const order = renewWorkOrderLease(stores.workspace, orderId, holder.name, hours);
   allowToSubmit(stores, order, holder, getWorkOrderLease(stores.control, orderId)?.base_ref ?? null);
   return order;
 }

@@ -93,7 +93,7 @@ function comparison(story: Story, { daysAgo, pages, lostClicks }: ToldOrder) {
 }
 
 function lease(story: Story, order: WorkOrderRow, { actor, name, profileId }: Agents): void {
-  const holder = { agentId: name, tokenId: profileId(), name };
+  const holder = { name, tokenId: profileId() };
   const base = { ref: 'refs/heads/main', commit: commitOf('base', order) };
   takeLease(story.service.context.stores, order.id, holder, base, 96);
   note(story, order, actor(), 'lease', {});

@@ -32,13 +32,12 @@ export async function readCiChecks(
   commit: string,
   helpers: JobHelpers,
 ): Promise<CiEvidence> {
-  const until = Date.now() + LONGEST_WAIT_MS;
-  while (true) {
+  for (let waitedMs = 0; ; waitedMs += ASK_AGAIN_MS) {
     const checks = await checksOf(ciRepo!, commit, helpers);
     const evidence = judge(ciRepo!, commit, ciChecks, checks);
     // A check appears only once its program has begun.
     const isOver = evidence.failing.length > 0 || evidence.pending.length + evidence.missing.length === 0;
-    if (isOver || Date.now() + ASK_AGAIN_MS > until) return evidence;
+    if (isOver || waitedMs >= LONGEST_WAIT_MS) return evidence;
     await pause(helpers.service.clock, ASK_AGAIN_MS, helpers.signal);
   }
 }

@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
@@ -34,6 +34,6 @@ export function assertOutside(path: string, dataDir: string, field: string): voi
 
 export function existingBackup(path: string): string {
   const whole = wholePath(path, 'archivePath');
-  if (existsSync(whole)) return whole;
+  if (statSync(whole, { throwIfNoEntry: false })?.isFile()) return whole;
   throw new AppError('not_found', 'The backup file does not exist.', { reason: 'backup_missing' });
 }

@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { gitEnvironment, HARMLESS } from '../../releases/git/run-git.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
@@ -9,7 +8,9 @@ export async function* readBlobs(repository: string, objects: readonly string[])
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });
-  const over = once(reader, 'close');
+  // Whatever fails, it ends before every file was read.
+  reader.on('error', () => {});
+  const over = new Promise((resolve) => reader.once('close', resolve));
   reader.stdin.on('error', () => {});
   reader.stdin.end(objects.map((object) => `${object}\n`).join(''));
   let left = objects.length;

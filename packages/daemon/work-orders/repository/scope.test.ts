@@ -6,6 +6,7 @@ const file = (path: string, mode = '100644', linksTo: string | null = null) => (
 test.each([
   [['src/content/'], ['src/content/a/b.md', 'src/content'], ['src/contents/a.md', 'src/a.md']],
   [['src/content'], ['src/content/a.md'], ['src/content.md']],
+  [['./'], ['a.md', 'src/a.md'], []],
   [['src/*.md'], ['src/a.md', 'src/.b.md'], ['src/a/b.md', 'src/a.mdx']],
   [['src/pages/**'], ['src/pages/a.astro', 'src/pages/a/b/c.astro'], ['src/page/a.astro']],
   [['src/**/index.html'], ['src/index.html', 'src/a/b/index.html'], ['index.html', 'src/a/xindex.html']],
@@ -35,6 +36,7 @@ test('a link or another repository can’t lead out of the scope', () => {
   expect(outsideScope(['src/content/'], files)).toEqual(outside);
   const whole = [...files, file('up', '120000', '../other'), file('..a', '120000', '..b')];
   expect(outsideScope(null, whole)).toEqual(['src/content/abroad', 'up']);
+  expect(outsideScope(['**'], whole)).toEqual(['src/content/abroad', 'src/content/theme', 'up']);
 });
 
 test('a pattern made of many wildcards takes no longer than others', () => {

@@ -13,11 +13,10 @@ export function outsideScope(
 ): string[] {
   const patterns = globs?.map(patternOf);
   const isInside = (path: string) =>
-    patterns ? patterns.some((pattern) => pattern.test(path)) : !/^\.\.(?:\/|$)/.test(path);
+    !/^\.\.(?:\/|$)/.test(path) && (!patterns || patterns.some((pattern) => pattern.test(path)));
   return files
     .filter(({ path, mode, linksTo }) => {
       if ((patterns && mode === SUBMODULE) || !isInside(path)) return true;
-      // Links may lead out of the repository, to a path that no pattern knows.
       if (linksTo === null) return false;
       return posix.isAbsolute(linksTo) || !isInside(posix.join(posix.dirname(path), linksTo));
     })
@@ -29,7 +28,7 @@ export function outsideScope(
  * such as "[slug].astro", in which other tools see patterns. A folder stands for all that is in it.
  */
 function patternOf(glob: string): RegExp {
-  const path = glob.trim().replace(/^(?:\.?\/)+/, '');
+  const path = glob.trim().replace(/^(?:\.?\/)+/, '') || '**';
   const isFolder = path.endsWith('/') || !posix.basename(path).includes('*');
   const pattern = path
     .replace(/\/+$/, '')

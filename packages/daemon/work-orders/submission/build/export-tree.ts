@@ -59,8 +59,9 @@ async function filesOf(repository: string, commit: string): Promise<TreeFile[]> 
       return { mode, type, object, path: line.slice(tab + 1) };
     })
     .filter(({ type }) => type === 'blob');
-  // Git makes no such path, but reads one that somebody else made.
-  if (files.some(({ path }) => path.split('/').includes('..')))
+  // Git makes no such path, but reads one that somebody else made. On Windows, a backslash leads on too.
+  if (files.some(({ path }) => path.split(/[/\\]/).includes('..'))) {
     throw new Error('A path leads out of the tree.');
+  }
   return files;
 }

@@ -15,6 +15,12 @@ test.each([
   expect(normalizeDomain(value)).toBe(domain);
 });
 
+test('a long row of dots, as a stranger may send one, holds nobody up', () => {
+  const began = performance.now();
+  normalizeDomain(`${'.'.repeat(100_000)}!`);
+  expect(performance.now() - began).toBeLessThan(2000);
+});
+
 test('a keyword has one spelling', () => {
   expect(normalizeKeyword('\u00a0Roof \t  Repairs\n')).toBe('roof repairs');
 });

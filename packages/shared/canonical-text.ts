@@ -3,7 +3,7 @@ export function normalizeDomain(value: string | null | undefined): string {
   const text = (value ?? '').trim().toLowerCase();
   if (text === '') return '';
   const host = hostOf(text) ?? text.split('/', 1)[0]!;
-  return host.replace(/\.+$/, '').replace(/^www\./, '');
+  return host.replace(/(?<!\.)\.+$/, '').replace(/^www\./, '');
 }
 
 function hostOf(text: string): string | null {

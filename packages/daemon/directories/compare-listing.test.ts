@@ -48,6 +48,12 @@ test.each<[address: string, text: string, is: boolean]>([
   expect(hasAddress(text, address)).toBe(is);
 });
 
+test('a page with an endless number holds nobody up', () => {
+  const began = performance.now();
+  expect(hasAddress('1'.repeat(100_000), ADDRESS)).toBe(false);
+  expect(performance.now() - began).toBeLessThan(2000);
+});
+
 const BUSINESS = {
   names: ["O'Brien & Sons Plumbing Pty Ltd"],
   phones: ['03 5550 0142'],

@@ -45,7 +45,7 @@ function comparable(text: string): string {
     .toLowerCase()
     .replaceAll(/['’]/g, '')
     // Of several house numbers, the first.
-    .replaceAll(/(\d+[a-z]?)\s?[-\u2010-\u2015]\s?\d+[a-z]?(?=\s+[a-z])/g, '$1')
+    .replaceAll(/(?<!\d)(\d+[a-z]?)\s?[-\u2010-\u2015]\s?\d+[a-z]?(?=\s+[a-z])/g, '$1')
     .split(/[^a-z\d]+/);
   return ` ${words.map((word) => SHORT[word] ?? word).join(' ')} `;
 }

@@ -15,9 +15,9 @@ export function readPlace(typed: string): TypedPlace {
     /(?<=[\s,])(ACT|NSW|NT|QLD|SA|TAS|VIC|WA)(?=[\s,]|$)/i.exec(typed)?.[1]?.toUpperCase() ?? null;
   const postcode = /\b\d{4}\b/.exec(typed)?.[0] ?? null;
   const suburb = firstSuburb(typed.split(',', 1)[0]!)
-    .replace(/\s+(?:(?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA)|\d{4})(?=\s|$)/gi, '')
-    .trim()
-    .replace(/\s+/g, ' ');
+    .replace(/\s+/g, ' ')
+    .replace(/ (?:(?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA)|\d{4})(?= |$)/gi, '')
+    .trim();
   return { suburb, state: state as State | null, postcode };
 }
 

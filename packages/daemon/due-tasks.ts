@@ -14,6 +14,7 @@ import { collectPaidResults } from './paid/collect/collect-results.ts';
 import { endLiveHoldsInTime } from './paid/collect/end-live-holds.ts';
 import { owedPitches } from './paid/collect/owed-pitches.ts';
 import { deleteOldAnswers } from './paid/results/delete-old-answers.ts';
+import { restoredLinks } from './publishing/ask-restored-links.ts';
 import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
 import { weeklyDigests } from './reports/weekly-digest/weekly-digests.ts';
@@ -36,6 +37,7 @@ export const dueTasks: readonly DueTask[] = [
   collectPaidResults,
   owedPitches,
   finishRemovals,
+  restoredLinks,
   deleteOldJobs,
   deleteOldChecks,
   deleteOldReceipts,

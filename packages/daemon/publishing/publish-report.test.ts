@@ -2,9 +2,12 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
+import { setOwnConfig } from '#engine/storage/control/service-config.ts';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
-import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import { getReportExport, recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { PRIVATE_REPORT_HEADERS } from '#shared/reports/private-report.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { PAGES_PROJECT, PAGES_TOKEN, StandInPages } from '#test/world/publishing/pages.ts';
 import { startSftpServer } from '#test/world/publishing/sftp-server.ts';
@@ -187,7 +190,7 @@ test('what a public address shows is looked at, whatever its host adds or shows 
   expect(publication.state).toBe('unpublish_incomplete');
 });
 
-test('on Pages, the other reports stay, and no earlier deployment shows the one that went', async () => {
+async function pagesWorld() {
   const world = await startWorld({ dueTasks: [] });
   const pages = new StandInPages(world.internet);
   const publish = async (slug: string) => {
@@ -203,6 +206,11 @@ test('on Pages, the other reports stay, and no earlier deployment shows the one 
     const request = { reportId, targetId: target.id, dryRun: false };
     return { reportId, url: (await world.call('reports.publish', request)).publishedUrl! };
   };
+  return { world, pages, publish };
+}
+
+test('on Pages, the other reports stay, and no earlier deployment shows the one that went', async () => {
+  const { world, pages, publish } = await pagesWorld();
   const first = await publish('harbour');
   expect(first.url).toMatch(/^https:\/\/client-reports-4xz\.pages\.dev\/[\da-f]{32}\/$/);
   const second = await publish('bakery');
@@ -219,6 +227,22 @@ test('on Pages, the other reports stay, and no earlier deployment shows the one 
   expect(await read(world, first.url)).toBe(404);
   expect(await read(world, second.url)).toBe(page('bakery'));
   expect(pages.deployments).toHaveLength(1);
+});
+
+test('after a restore, a report that was taken down since the backup is not put up again', async () => {
+  const { world, publish } = await pagesWorld();
+  const [taken, staying] = [await publish('harbour'), await publish('bakery')];
+  const { workspace, control } = world.service.context.stores;
+  const inBackup = publicationOf(getReportExport(workspace, taken.reportId)!)!;
+  await world.call('reports.unpublish', { reportId: taken.reportId });
+  storePublication(workspace, taken.reportId, inBackup);
+  setOwnConfig(control, RESTORED_FROM_CONFIG_KEY, JSON.stringify({ restoredAt: isoUtcNow() }));
+
+  const added = await publish('florist');
+  expect(await read(world, taken.url)).toBe(404);
+  expect(await read(world, staying.url)).toBe(page('bakery'));
+  const { publications } = await world.call('reports.publications');
+  expect(publications.map(({ url }) => url).toSorted()).toEqual([staying.url, added.url].toSorted());
 });
 
 test('over SFTP a file appears whole, on a server whose key is known', async () => {

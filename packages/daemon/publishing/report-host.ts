@@ -13,6 +13,7 @@ import {
 import { deleteObject, putObject, type S3Bucket } from '../sources/s3/s3-objects.ts';
 import { deleteFile, putFile } from '../sources/sftp/sftp-folder.ts';
 import { type SftpServer, sftpLogin } from '../sources/sftp/sftp-login.ts';
+import { askRestoredLinks } from './ask-restored-links.ts';
 import { placeKey } from './place-key.ts';
 import { type PublicationRecord, standingReports } from './publication-records.ts';
 import { readTargetSecret, requireTargetSecret } from './target-secrets.ts';
@@ -113,10 +114,12 @@ function pageAt(secretPath: string, content: Uint8Array): PagesFile {
 
 /** The whole site of a project but for one page. Other targets may lead to the same project. */
 async function otherPages(
-  { stores: { workspace, layout } }: ServiceContext,
+  service: ServiceContext,
   place: PagesPlace,
   secretPath: string,
 ): Promise<PagesFile[]> {
+  const { workspace, layout } = service.stores;
+  await askRestoredLinks(service);
   const staying = standingReports(workspace).filter(
     ({ publication }) =>
       publication.state === 'live' &&

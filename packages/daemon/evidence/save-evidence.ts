@@ -13,7 +13,7 @@ export async function saveEvidence(layout: DataDirLayout, content: string | Uint
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   try {
     await writeFile(unfinished, content, { mode: 0o600 });
-    // Also over the same evidence from before: old evidence that nothing names yet may be cleared away.
+    // Also over the same evidence from before, which it makes new: old evidence that nothing names is cleared away.
     await atomicRenameWithRetry(unfinished, path);
   } finally {
     await rm(unfinished, { force: true });

@@ -3,7 +3,7 @@ import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import type { SiteHealthCheck } from '#shared/daemon-registry/outputs/site-health.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 
-/** What one check of a site's health found. Whatever it leaves out is unknown, and it leads to itself. */
+/** What one check of a site's health found. Whatever it leaves out is unknown; without a target, it leads to the check. */
 export type CheckResult = Pick<SiteHealthCheck, 'state' | 'detail'> &
   Partial<Omit<SiteHealthCheck, 'key' | 'label' | 'state' | 'detail'>>;
 

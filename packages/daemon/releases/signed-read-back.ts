@@ -3,7 +3,7 @@ import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import { releaseVerdictCardSchema } from '#shared/releases/release-verdict-card.ts';
 import type { ReadBack } from './read-back.ts';
 
-/** What is stored with a sign-off. The schema's own columns were first filled from the last part. */
+/** What is stored with a sign-off, and again under the names by which the schema knows how far the read-back was. */
 export function evidenceOf(evidence: ReadBack) {
   const { isFinal, readyDate, asOfDate } = evidence;
   return { ...evidence, readback: { is_final: isFinal, ready_date: readyDate, as_of_date: asOfDate } };

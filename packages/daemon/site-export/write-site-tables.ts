@@ -1,4 +1,4 @@
-import { closeSync, openSync, writeSync } from 'node:fs';
+import { appendFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import type { SiteIdentity } from '#engine/site-data/site-identity.ts';
@@ -24,6 +24,7 @@ export interface WrittenTable {
 
 /** A spreadsheet opens no more than 1,048,576 rows. */
 const MOST_ROWS = 1_000_000;
+/** So many characters are written at once. */
 const PIECE = 1_000_000;
 /** Without it, Excel takes the file for one in the system's old character set. */
 const BYTE_ORDER_MARK = '\uFEFF';
@@ -74,29 +75,22 @@ function writeRows(
   path: string,
 ): Pick<WrittenTable, 'file' | 'rows'>[] {
   const written: { file: string; rows: number }[] = [];
-  let file: number | null = null;
   let text = '';
   const flush = () => {
-    if (file !== null) writeSync(file, text);
+    if (text !== '') appendFileSync(written.at(-1)!.file, text, { mode: 0o600 });
     text = '';
   };
-  try {
-    for (const row of rows) {
-      if (file === null || written.at(-1)!.rows === MOST_ROWS) {
-        flush();
-        if (file !== null) closeSync(file);
-        const name = `${path}${written.length === 0 ? '' : `-${written.length + 1}`}.csv`;
-        file = openSync(name, 'wx', 0o600);
-        written.push({ file: name, rows: 0 });
-        text = BYTE_ORDER_MARK + csvLine(Object.keys(row));
-      }
-      text += csvLine(Object.values(row));
-      written.at(-1)!.rows += 1;
-      if (text.length > PIECE) flush();
+  for (const row of rows) {
+    if (written.length === 0 || written.at(-1)!.rows === MOST_ROWS) {
+      flush();
+      const number = written.length === 0 ? '' : `-${written.length + 1}`;
+      written.push({ file: `${path}${number}.csv`, rows: 0 });
+      text = BYTE_ORDER_MARK + csvLine(Object.keys(row));
     }
-    flush();
-  } finally {
-    if (file !== null) closeSync(file);
+    text += csvLine(Object.values(row));
+    written.at(-1)!.rows += 1;
+    if (text.length > PIECE) flush();
   }
+  flush();
   return written;
 }

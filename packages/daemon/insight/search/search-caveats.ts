@@ -3,7 +3,7 @@ import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { plural } from '#shared/plain-number.ts';
 import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
 
-/** Two figures of one report that must not be taken for parts of one sum. */
+/** Why the clicks of the pages can come to more than those of the whole site beside them. */
 export function countryCaveat(filterScope: string): string | null {
   if (filterScope === UNFILTERED) return null;
   return `Searches are counted for ${scopeLabel(filterScope)} only, but pages for all countries.`;

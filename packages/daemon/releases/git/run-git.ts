@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { promisify } from 'node:util';
 
 const LONGEST_MS = 30_000;
-/** For what nobody can wait for: the whole service does. */
+/** For an answer at once, for which the whole service stands still. */
 const LONGEST_AT_ONCE_MS = 5_000;
 const LARGEST_ANSWER = 64 * 1024 * 1024;
 

@@ -43,10 +43,12 @@ test('a release that names pages freezes them until it is read back, and one of 
     'north.example/about',
     ' ',
     '/services',
+    '/Café menu/',
+    'Café menu',
   ];
   expect(await log({ affectedPrefixes: typed, commitSha: ' ABC1234 ', label: ' New prices ' })).toMatchObject(
     {
-      affected_prefixes_json: '["/services","/pricing","/about"]',
+      affected_prefixes_json: '["/services","/pricing","/about","/Caf%C3%A9%20menu"]',
       label: 'New prices',
       commit_sha: 'abc1234',
       freeze_active: 1,

@@ -72,16 +72,19 @@ function commitOf(commit: string | null | undefined): string | null {
   throw refused('commitSha', 'A commit is named by the digits 0 to 9 and the letters a to f.');
 }
 
-/** A page as a path of the site, however it was typed: with or without its host, or the first slash. */
+/**
+ * A page as a path of the site, however it was typed: with or without its host, or the first slash. Letters beyond ASCII
+ * are spelled as in its address, by which Search Console and crawls know the page.
+ */
 function pathOf(site: SiteRow, page: string): string | null {
   const text = textOf('page', page);
   if (text === '') return null;
   const isAddress = /^[a-z][a-z\d+.-]*:/i.test(text);
-  const own = text.startsWith('/') ? text : typedPath(site, isAddress ? text : `https://${text}`);
+  const own = typedPath(site, isAddress || text.startsWith('/') ? text : `https://${text}`);
   if (own === null && isAddress) {
     throw refused('affectedPrefixes', `"${text}" is no page of ${site.domain}.`);
   }
-  return parsePageUrl(own ?? text)!.path;
+  return parsePageUrl(own ?? typedPath(site, `/${text}`) ?? text)!.path;
 }
 
 function refused(field: string, message: string): AppError {

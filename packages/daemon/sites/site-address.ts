@@ -4,7 +4,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isPublicAddress } from '../sources/http/public-address.ts';
 
 /** Names that lead nowhere but to this computer or the network around it. */
-const PRIVATE_NAMES = /(^|\.)(localhost|local|internal)\.?$/;
+const PRIVATE_NAMES = /^[^.]+\.?$|\.(?:localhost|local|internal)\.?$/;
 
 /** The bare host of a web address, whatever way it was typed. */
 export function hostIn(address: string): string {

@@ -3,7 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
-import { saveFault } from '../sites/faulty-settings.ts';
+import { type SourceSetting, saveFault } from '../sites/faulty-settings.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { type Missing, missingFor } from './missing.ts';
 import { saveSourceResult } from './source-result.ts';
@@ -12,8 +12,7 @@ import { saveSourceResult } from './source-result.ts';
 export interface Source {
   /** As it stands in a sentence, such as "Search Console". */
   readonly name: string;
-  /** Which of the site's settings says what it is asked about. */
-  readonly setting: 'gsc_property' | 'ga4_property_id' | 'url';
+  readonly setting: SourceSetting;
 }
 
 /** Reads the figures of a site that a source has had to offer since last time, and stores them. */

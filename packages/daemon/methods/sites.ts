@@ -4,8 +4,9 @@ import { matchRepositories } from '../repositories/match-repositories.ts';
 import type { Handlers } from '../server/handler.ts';
 import { storedSiteIcon } from '../site-checks/site-icon.ts';
 import { exportPath } from '../site-export/export-path.ts';
-import { removalPlan, requireIdentity } from '../site-removal/removal-plan.ts';
+import { removalPlan } from '../site-removal/removal-plan.ts';
 import { startRemoval } from '../site-removal/start-removal.ts';
+import { requireIdentity } from '../sites/require-identity.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { createSite, updateSite } from '../sites/save-site.ts';
 import { segmentationOf } from '../sites/segmentation.ts';
@@ -23,7 +24,7 @@ export const siteHandlers = {
     matchRepositories(stores.workspace, searchDirs, apply),
   'sites.export': async ({ siteUid, outputPath, async: isAsync = false }, service) => {
     // Also of a site whose removal has begun: what is left of it can still be saved.
-    requireIdentity(service, siteUid);
+    requireIdentity(service.stores.workspace, siteUid);
     const payload = { siteUid, outputPath: exportPath(outputPath, service.stores.layout.root) };
     const started = service.jobs.start('site_export', { payload, siteUid, actor: 'owner' });
     return isAsync ? started : service.jobs.finished(started);

@@ -8,10 +8,10 @@ import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
+import { searchCoverage } from '../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/store-tasks.ts';
 import { commonSearchDay, MOST_DAYS_BACK } from './common-search-day.ts';
-import { searchCoverage } from './search-coverage.ts';
 
 type PeriodFigures = Pick<
   PortfolioRow,

@@ -12,7 +12,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { requireIdentity } from '../site-removal/removal-plan.ts';
+import { requireIdentity } from '../sites/require-identity.ts';
 import { evidenceFileName } from './evidence-file-name.ts';
 import { alreadyThere } from './export-path.ts';
 import { readme } from './readme.ts';
@@ -27,7 +27,7 @@ export async function exportSite(
   { service, signal, progress }: JobHelpers,
 ): Promise<SiteExportResult> {
   const { layout, workspace } = service.stores;
-  const site = requireIdentity(service, siteUid);
+  const site = requireIdentity(workspace, siteUid);
   const partial = `${outputPath}.${randomBytes(4).toString('hex')}.partial`;
   const folder = createCopiesFolder(layout, partial);
   try {

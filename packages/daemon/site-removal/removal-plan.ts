@@ -1,15 +1,15 @@
 import { statSync } from 'node:fs';
 import { findBackups } from '#engine/backup/find-backups.ts';
 import { previousDataDirs } from '#engine/daemon/inspect-stores.ts';
-import { type SiteIdentity, siteIdentity } from '#engine/site-data/site-identity.ts';
+import type { SiteIdentity } from '#engine/site-data/site-identity.ts';
 import { countSiteRows, soughtSite } from '#engine/site-data/site-rows.ts';
 import { isBeingPurged } from '#engine/storage/workspace/site-removal.ts';
 import { getSiteIncludingHidden, listSites } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { SitePurgeBackupFile, SitePurgePlan } from '#shared/daemon-registry/outputs/site-removal.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import { plural } from '#shared/plain-number.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { requireIdentity } from '../sites/require-identity.ts';
 import { type PublishedCopy, publishedCopies } from './published-copies.ts';
 
 const MOST_BACKUPS = 200;
@@ -17,7 +17,7 @@ const MOST_BACKUPS = 200;
 /** What removing a site would take with it, and what stands in its way. */
 export async function removalPlan(service: ServiceContext, siteUid: string): Promise<SitePurgePlan> {
   const { control, dfs, workspace } = service.stores;
-  const site = requireIdentity(service, siteUid);
+  const site = requireIdentity(workspace, siteUid);
   const sought = soughtSite(workspace, site);
   const spend = countSiteRows(dfs.db, 'dfs', sought);
   const counted = [
@@ -39,13 +39,6 @@ export async function removalPlan(service: ServiceContext, siteUid: string): Pro
     backups,
     cannotReach: outOfReach(service, siteUid, copies, backups),
   };
-}
-
-/** Of a site that is there, hidden or not. */
-export function requireIdentity({ stores }: ServiceContext, siteUid: string): SiteIdentity {
-  const site = siteIdentity(stores.workspace, siteUid);
-  if (site) return site;
-  throw new AppError('not_found', 'There is no such site.', { siteUid });
 }
 
 export function confirmPhrase({ slug }: SiteIdentity): string {

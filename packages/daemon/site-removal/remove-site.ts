@@ -35,8 +35,9 @@ import { deleteSyncToken } from '../enquiries/enquiry-source.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { deleteSecretsOfSite } from '../publishing/publish-targets.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { requireIdentity } from '../sites/require-identity.ts';
 import { publishedCopies, takeDownCopies } from './published-copies.ts';
-import { backupsWith, outOfReach, requireIdentity } from './removal-plan.ts';
+import { backupsWith, outOfReach } from './removal-plan.ts';
 
 /** What has been removed so far. Without a digest, the site's rows are not all gone yet. */
 type Removed = SitePurgeResult;
@@ -69,7 +70,7 @@ async function deleteEverything(
   const { service, jobId, saveCursor } = helpers;
   const { stores, storeWork } = service;
   const { control, dfs, layout } = stores;
-  const site = requireIdentity(service, siteUid);
+  const site = requireIdentity(stores.workspace, siteUid);
   if (!earlier) helpers.progress({ done: 0, total: STEPS, label: 'Taking down published reports' });
   const removed = earlier ?? (await nothingYet(service, siteUid));
   const begin = (done: number, label: string) => {

@@ -8,8 +8,9 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { MOST_JOBS } from '../jobs/job-page.ts';
 import type { StartedJob } from '../jobs/job-runner.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { requireIdentity } from '../sites/require-identity.ts';
 import { publishedCopies } from './published-copies.ts';
-import { blockingJobs, confirmPhrase, requireIdentity } from './removal-plan.ts';
+import { blockingJobs, confirmPhrase } from './removal-plan.ts';
 
 /**
  * Hides a site and has everything about it deleted. All of this happens at once: nothing can begin to work on the site
@@ -20,7 +21,7 @@ export function startRemoval(
   { siteUid, confirm, linksRemovedByOwner = false }: Omit<DaemonInput<'sites.delete'>, 'async'>,
 ): StartedJob<SitePurgeResult> {
   const { workspace } = service.stores;
-  const site = requireIdentity(service, siteUid);
+  const site = requireIdentity(workspace, siteUid);
   if (confirm.trim() !== confirmPhrase(site)) {
     throw new AppError(
       'invalid_input',

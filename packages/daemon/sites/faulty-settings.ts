@@ -7,12 +7,13 @@ import {
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
-import type { Source } from '../collect/collector.ts';
 
 const KIND = 'site_settings';
 
-/** The one that has no column of its own: where the site's enquiries are fetched, and with which token. */
-type FaultySetting = Source['setting'] | 'enquiries';
+/** The setting that says what a source is asked about, by its column. */
+export type SourceSetting = 'gsc_property' | 'ga4_property_id' | 'url';
+/** The last has no column of its own: where the site's enquiries are fetched, and with which token. */
+type FaultySetting = SourceSetting | 'enquiries';
 
 /** A setting that keeps a source from being read stands in the Inbox until it is put right. */
 export function saveFault(
@@ -42,7 +43,7 @@ export function saveFault(
 /** What was wrong with a setting says nothing of what it was changed to. */
 export function deleteFaults(workspace: WorkspaceStore, before: SiteRow, site: SiteRow): void {
   for (const { id, evidence_json } of listCrawlFindings(workspace, site.site_uid, { findingKind: KIND })) {
-    const setting = safeJsonObject(evidence_json).setting as Source['setting'];
+    const setting = safeJsonObject(evidence_json).setting as SourceSetting;
     if (site[setting] !== before[setting]) resolveCrawlFinding(workspace, id);
   }
 }

@@ -16,8 +16,8 @@ import { analyticsProperty } from '../../collect/analytics/analytics-property.ts
 import { dailyEnquiries } from '../../enquiries/summarise-enquiries.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { timelineNotes } from '../../notes/timeline-notes.ts';
-import { searchCoverage } from '../../portfolio/search-coverage.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { searchCoverage } from '../../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 import type { TaskStores } from '../../store-work/store-tasks.ts';

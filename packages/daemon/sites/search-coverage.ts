@@ -3,8 +3,8 @@ import { gscPropertyKind, listSources } from '#engine/storage/warehouse/sources.
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { GscCoverage } from '#shared/daemon-registry/outputs/gsc-coverage.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import type { SearchProperty } from '../sites/search-property.ts';
-import { searchScope } from '../sites/search-scope.ts';
+import type { SearchProperty } from './search-property.ts';
+import { searchScope } from './search-scope.ts';
 
 /** How far a site's search figures reach. Its gaps are not counted here: that takes reading all days of all sites. */
 export function searchCoverage(

@@ -3,7 +3,7 @@ import { periodEnding } from '#shared/history/periods.ts';
 import { pathOnSite } from '../sites/page-address.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 /** A page that people found in searches lately. */
 export interface SearchedPage {

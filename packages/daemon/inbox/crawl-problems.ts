@@ -7,7 +7,7 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import type { Condition } from '../conditions/condition.ts';
 import { placeOf } from '../conditions/place-of.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { untilWritten } from './until-written.ts';
 
 type PageFinding = Pick<CrawlFindingRow, 'page_url' | 'severity' | 'title' | 'detail'>;

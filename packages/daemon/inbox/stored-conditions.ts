@@ -1,7 +1,7 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { alertConditions } from '../alerts/alert-conditions.ts';
 import type { Condition } from '../conditions/condition.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { pageChangeConditions } from './conditions/page-change-conditions.ts';
 import { proposalConditions } from './conditions/proposal-conditions.ts';
 import { prospectConditions } from './conditions/prospect-conditions.ts';

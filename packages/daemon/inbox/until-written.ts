@@ -1,5 +1,5 @@
 import { writtenVersion } from '#engine/storage/query.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 const kept = new WeakMap<TaskStores, Map<string, { version: string; value: unknown }>>();
 

@@ -2,7 +2,7 @@ import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 /** How far back to look for a day that enough sites have. */
 export const MOST_DAYS_BACK = 35;

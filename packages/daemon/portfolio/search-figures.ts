@@ -10,7 +10,7 @@ import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts'
 import { searchTotals } from '#shared/search/search-totals.ts';
 import { searchCoverage } from '../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { commonSearchDay, MOST_DAYS_BACK } from './common-search-day.ts';
 
 type PeriodFigures = Pick<

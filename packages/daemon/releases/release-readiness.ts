@@ -3,7 +3,7 @@ import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { unjudgedReleases } from './live-releases.ts';
 import { readBackNow } from './verdict-card.ts';
 

@@ -4,7 +4,7 @@ import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { liveReleases } from './live-releases.ts';
 import { verdictCard } from './verdict-card.ts';
 

@@ -8,7 +8,7 @@ import { layoutFor } from '#engine/storage/data-dir.ts';
 import { openToRead } from '#engine/storage/generations/check-generation.ts';
 import type { StoreKey } from '#engine/storage/refusals.ts';
 import { csvLine } from '#shared/csv.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 export interface TablesWanted {
   site: SiteIdentity;

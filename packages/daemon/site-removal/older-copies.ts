@@ -2,7 +2,7 @@ import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
 import { deleteSiteRows, type SoughtSite } from '#engine/site-data/site-rows.ts';
 import { APPLICATION_IDS, openDatabase } from '#engine/storage/sqlite-file.ts';
 import { endRemovalOf } from '#engine/storage/workspace/site-removal.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 export interface CleanedCopies {
   cleaned: number;

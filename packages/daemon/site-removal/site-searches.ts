@@ -6,7 +6,7 @@ import {
   type TreatedRows,
 } from '#engine/site-data/site-rows.ts';
 import { takeKnownIds } from '#engine/storage/warehouse/interned-texts.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 
 export function countSiteSearches({ gsc }: TaskStores, site: SoughtSite): TreatedRows {
   return countSiteRows(gsc.db, 'gsc', site);

@@ -7,7 +7,7 @@ import {
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { queryClassifier } from '#gsc-segments/query-classifier.ts';
-import type { TaskStores } from '../store-work/store-tasks.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import { segmentationOf, segmentRules } from './segmentation.ts';
 
 /** Each commit makes open screens read again, so there are few. More at once would take too much memory. */

@@ -2,8 +2,11 @@ import { Worker } from 'node:worker_threads';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { EventHub } from '../events/event-hub.ts';
-import type { StoreTaskName, StoreTasks, TaskInput, TaskOutput } from './store-tasks.ts';
-import type { WorkerMessage, WorkerRequest, WorkerSetup } from './store-worker.ts';
+import type { readingTasks, writingTasks } from '../store-tasks.ts';
+import type { TaskName, WorkerMessage, WorkerRequest, WorkerSetup } from './store-worker.ts';
+
+type Reading = typeof readingTasks;
+type Writing = typeof writingTasks;
 
 const READERS = 2;
 /** A thread takes 20 MB, and a twentieth of a second to start again. */
@@ -24,21 +27,24 @@ export class StoreWork {
     };
   }
 
-  read<Name extends ReadingTask>(task: Name, input: TaskInput<Name>): Promise<TaskOutput<Name>> {
+  read<Name extends keyof Reading>(
+    task: Name,
+    input: Parameters<Reading[Name]>[1],
+  ): Promise<ReturnType<Reading[Name]>> {
     const { writer, readers } = this.#threads;
     // Each further thread takes some 50 MB.
     const idle = [writer, ...readers].find((thread) => thread.isRunning && thread.waiting === 0);
     const idlest = readers.reduce((best, thread) => (thread.waiting < best.waiting ? thread : best));
-    return (idle ?? idlest).run(task, input) as Promise<TaskOutput<Name>>;
+    return (idle ?? idlest).run(task, input) as Promise<ReturnType<Reading[Name]>>;
   }
 
   /** What is handed over isn't copied, and can't be used here any more. */
-  write<Name extends WritingTask>(
+  write<Name extends keyof Writing>(
     task: Name,
-    input: TaskInput<Name>,
+    input: Parameters<Writing[Name]>[1],
     handedOver: ArrayBuffer[] = [],
-  ): Promise<TaskOutput<Name>> {
-    return this.#threads.writer.run(task, input, handedOver) as Promise<TaskOutput<Name>>;
+  ): Promise<ReturnType<Writing[Name]>> {
+    return this.#threads.writer.run(task, input, handedOver) as Promise<ReturnType<Writing[Name]>>;
   }
 
   async stop(): Promise<void> {
@@ -46,13 +52,6 @@ export class StoreWork {
     await Promise.all([writer, ...readers].map((thread) => thread.stop()));
   }
 }
-
-type ReadingTask = {
-  [Name in StoreTaskName]: StoreTasks[Name]['writes'] extends true ? never : Name;
-}[StoreTaskName];
-type WritingTask = {
-  [Name in StoreTaskName]: StoreTasks[Name]['writes'] extends true ? Name : never;
-}[StoreTaskName];
 
 /** A thread that starts with its first task. */
 class StoreThread {
@@ -76,7 +75,7 @@ class StoreThread {
     return this.#tasks.size;
   }
 
-  run(task: StoreTaskName, input: unknown, handedOver: ArrayBuffer[] = []): Promise<unknown> {
+  run(task: TaskName, input: unknown, handedOver: ArrayBuffer[] = []): Promise<unknown> {
     const id = ++this.#lastId;
     const answer = Promise.withResolvers<unknown>();
     this.#tasks.set(id, answer);

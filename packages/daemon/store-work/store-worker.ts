@@ -5,7 +5,8 @@ import { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
-import { type StoreTask, type StoreTaskName, storeTasks, type TaskStores } from './store-tasks.ts';
+import { readingTasks, writingTasks } from '../store-tasks.ts';
+import type { TaskStores } from './task-stores.ts';
 
 /** What a thread of store work is told and what it answers. */
 
@@ -15,9 +16,11 @@ export interface WorkerSetup {
   writes: boolean;
 }
 
+export type TaskName = keyof typeof tasks;
+
 export interface WorkerRequest {
   id: number;
-  task: StoreTaskName;
+  task: TaskName;
   input: unknown;
 }
 
@@ -26,13 +29,14 @@ export type WorkerMessage =
   | { type: 'done'; id: number; output: unknown }
   | { type: 'failed'; id: number; error: ReturnType<AppError['toEnvelope']>['error'] };
 
+const tasks = { ...readingTasks, ...writingTasks };
 const port = parentPort!;
 const { dataDir, workspaceDb, writes } = workerData as WorkerSetup;
 const stores = openStores();
 
 port.on('message', ({ id, task, input }: WorkerRequest) => {
   try {
-    const { run } = storeTasks[task] as StoreTask<unknown, unknown>;
+    const run = tasks[task] as (stores: TaskStores, input: unknown) => unknown;
     tell({ type: 'done', id, output: run(stores, input) });
   } catch (error) {
     tell({ type: 'failed', id, error: toPlainAppError(error).toEnvelope().error });

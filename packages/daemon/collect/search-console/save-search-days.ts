@@ -15,7 +15,7 @@ import {
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
 import { MOST_ROWS, readRows, type UnreadRows } from '../../sources/google/search-rows.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 
 /** Everything that a day needs to count as collected. A total is null on a day without searches. */
 export interface FetchedDay {

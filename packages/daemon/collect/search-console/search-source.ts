@@ -1,5 +1,5 @@
 import { activateSource, markBackfillComplete } from '#engine/storage/warehouse/sources.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 
 export interface PropertyInUse {
   siteUid: string;

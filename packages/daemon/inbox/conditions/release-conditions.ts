@@ -9,7 +9,7 @@ import { openExperiments } from '../../insight/experiments/open-experiments.ts';
 import { completeCheckpoints } from '../../releases/checkpoints.ts';
 import { unjudgedReleases } from '../../releases/live-releases.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 
 /** For each release that the owner expects something of, every comparison whose days are all there. */
 export function releaseConditions(

@@ -11,7 +11,7 @@ import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import type { SearchPeriod } from '#shared/search/search-changes.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { latestSearches } from '../search/latest-searches.ts';
 import { organicTraffic } from '../timeline/organic-traffic.ts';
 import { briefedSites } from './briefed-sites.ts';

@@ -6,7 +6,7 @@ import { CHECKPOINTS, completeCheckpoints } from '../../releases/checkpoints.ts'
 import { unjudgedReleases } from '../../releases/live-releases.ts';
 import { GSC_LAG_DAYS } from '../../releases/read-back.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { openExperiments } from '../experiments/open-experiments.ts';
 
 /** How far the comparisons around a site's releases have come that the owner expects something of. */

@@ -3,7 +3,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { unlessDamaged } from '../unless-damaged.ts';
 import { compareWatches } from '../watches/compare-watches.ts';
 

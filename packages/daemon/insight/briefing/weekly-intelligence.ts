@@ -13,7 +13,7 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { compareHistory } from '../history/compare-history.ts';
 import { briefedSites } from './briefed-sites.ts';
 import { competitorChecks } from './competitor-checks.ts';

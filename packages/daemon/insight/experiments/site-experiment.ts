@@ -11,7 +11,7 @@ import { liveReleases } from '../../releases/live-releases.ts';
 import { releaseAddresses } from '../../releases/release-days.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { type MeasuredRelease, releaseCheckpoints } from './release-checkpoints.ts';
 
 type Recorded = Pick<ReleaseExpectation, 'releaseDate' | 'prefixes' | 'property' | 'sourceId' | 'scope'>;

@@ -5,7 +5,7 @@ import { isIsoDate } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { SiteExperiments, SiteExperimentsInput } from '#shared/history/site-experiments.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { siteExperiment } from './site-experiment.ts';
 
 /** A site's releases, and the one asked for with what was expected and what came of it. */

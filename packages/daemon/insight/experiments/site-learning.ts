@@ -1,7 +1,7 @@
 import { getExpectations } from '#engine/storage/workspace/release-expectations.ts';
 import type { SiteLearning, SiteLearningInput } from '#shared/history/site-learning.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { siteWatches } from '../watches/site-watches.ts';
 import { siteExperiment } from './site-experiment.ts';
 import { datedReleases } from './site-experiments.ts';

@@ -7,7 +7,7 @@ import { analyticsProperty } from '../../collect/analytics/analytics-property.ts
 import { dayOfSite, timeZoneOf } from '../../sites/day-of-site.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { historyPeriod } from './history-period.ts';
 
 /** A site as it is now: where its searches are counted, and what day it is there. */

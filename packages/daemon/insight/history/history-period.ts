@@ -12,7 +12,7 @@ import { sum } from '#shared/sum.ts';
 import type { Known } from '#shared/timeline/known-values.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { historySignals } from './history-signals.ts';
 
 type Readings = Omit<HistoryDay, 'date'>;

@@ -8,7 +8,7 @@ import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { noCoverage } from '../search/row-coverage.ts';
 import { countryCaveat } from '../search/search-caveats.ts';
 import { searchRankings } from '../search/search-rankings.ts';

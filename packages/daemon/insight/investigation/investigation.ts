@@ -12,7 +12,7 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { comparePages } from '../search/compare-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';

@@ -4,7 +4,7 @@ import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/fli
 import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { formatInt } from '#shared/plain-number.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { snapshotProvenance } from '../snapshot-provenance.ts';
 import { type SearchDiagnosis, searchDiagnosis } from './search-diagnosis.ts';
 

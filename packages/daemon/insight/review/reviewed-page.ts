@@ -8,7 +8,7 @@ import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { comparePages } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
 import { searchRankings } from '../search/search-rankings.ts';

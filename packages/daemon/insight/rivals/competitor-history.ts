@@ -12,7 +12,7 @@ import {
 import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { withoutParameters } from '../../sites/without-parameters.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { pageKey, type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';
 
 export const MOST_PAGES_SENT = 60;

@@ -11,7 +11,7 @@ import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { listPageChecks, MOST_PAGES_SENT, type PageChecks } from './competitor-history.ts';
 import { type KnownBatches, type SavedCitations, savedCitations } from './rival-citations.ts';
 import { type RivalSearch, type Shortlist, savedShortlists } from './saved-shortlists.ts';

@@ -2,7 +2,7 @@ import { listLatestPageContentHashes } from '#engine/storage/workspace/page-cont
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { cleanSearch } from '#shared/page-url.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { keyOfResult, pageKey, type ShortlistResult, savedShortlists } from './saved-shortlists.ts';
 
 /** A visit takes a moment, and nobody compares more. */

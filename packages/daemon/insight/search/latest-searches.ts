@@ -6,7 +6,7 @@ import { plainDate } from '#shared/plain-date.ts';
 import type { SiteSearchChanges } from '#shared/search/search-changes.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isSearchStale } from './is-search-stale.ts';
 import { searchPeriod } from './search-period.ts';
 

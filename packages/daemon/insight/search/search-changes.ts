@@ -3,7 +3,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { SearchRankings, SiteSearchChanges } from '#shared/search/search-changes.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { latestSearches } from './latest-searches.ts';
 import { noCoverage } from './row-coverage.ts';
 import { rowCaveats } from './search-caveats.ts';

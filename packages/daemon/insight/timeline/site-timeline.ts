@@ -20,7 +20,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { searchCoverage } from '../../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { snapshotProvenance } from '../snapshot-provenance.ts';
 import { classificationOf, type ListedQueries, listedQueries, searchSegments } from './search-segments.ts';
 

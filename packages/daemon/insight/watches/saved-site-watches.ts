@@ -3,7 +3,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteWatches } from '#shared/history/site-watches.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 
 /** A site's watches as they are saved, without any figures. */
 export function savedSiteWatches(

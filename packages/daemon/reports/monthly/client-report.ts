@@ -8,7 +8,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { summariseEnquiries } from '../../enquiries/summarise-enquiries.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { reportedReleases } from './reported-releases.ts';
 import { reportedSearches } from './reported-searches.ts';
 

@@ -6,7 +6,7 @@ import { liveReleases } from '../../releases/live-releases.ts';
 import type { ReadBack } from '../../releases/read-back.ts';
 import { signedReadBack } from '../../releases/signed-read-back.ts';
 import { verdictCard } from '../../releases/verdict-card.ts';
-import type { TaskStores } from '../../store-work/store-tasks.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 
 type Outcome = Pick<ReportedRelease, 'verdict' | 'readyDate' | 'evidence'>;
 

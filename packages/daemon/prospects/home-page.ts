@@ -4,7 +4,7 @@ import { visitPage } from '../crawl/request-page.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { findNoIndex } from '../site-checks/find-no-index.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
-import { readPage } from '../site-checks/read-page.ts';
+import { readHead } from '../site-checks/read-head.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 
@@ -86,6 +86,6 @@ function whatItSays(answer: HttpAnswer) {
   const html = answerText(answer);
   const content = readContent(html, url);
   const { title, h1 } = content;
-  const isUnlisted = findNoIndex(readPage(html, url), headers, new Date()) !== null;
+  const isUnlisted = findNoIndex(readHead(html, url), headers, new Date()) !== null;
   return { httpStatus, title, h1, hasText: wordsOf(content).length >= LEAST_WORDS, isUnlisted };
 }

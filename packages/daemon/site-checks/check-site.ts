@@ -13,7 +13,7 @@ import { fetchSiteFile } from './fetch-site-file.ts';
 import { findNoIndex } from './find-no-index.ts';
 import { indexingOf, saveIndexing } from './indexing.ts';
 import { isOnline, offline } from './own-connection.ts';
-import { readPage } from './read-page.ts';
+import { readHead } from './read-head.ts';
 import { robotsInForce } from './robots-access.ts';
 import { MOST_ROBOTS_BYTES } from './robots-txt.ts';
 import { saveFindings } from './save-findings.ts';
@@ -45,15 +45,15 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
   const { workspace } = service.stores;
   const { status, url, redirects, headers } = answer;
   clearSiteUnreachable(workspace, site.site_uid, isoUtcNow());
-  const page = readPage(answerText(answer), url);
-  const noIndex = findNoIndex(page, headers, new Date());
+  const head = readHead(answerText(answer), url);
+  const noIndex = findNoIndex(head, headers, new Date());
   saveFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));
   const [{ robots, sitemaps, isNamed }, certificate] = await Promise.all([
     checkCrawlerFiles(site, url, helpers),
     secure ? checkCertificate(service, site, new URL(secure).host, signal) : null,
-    saveSiteIcon(site, page, url, helpers),
+    saveSiteIcon(site, head, url, helpers),
   ]);
   const { isAllowed, detail } = indexingOf(answer, noIndex, robots);
   saveIndexing(site, { isAllowed, detail: `${detail} ${sitemapsInWords(sitemaps, isNamed)}` }, helpers);
@@ -61,7 +61,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
     httpStatus: status,
     failure: null,
     evidence: {
-      homePage: { url, status, redirects, robots: page.robots, xRobotsTag: headers.get('x-robots-tag') },
+      homePage: { url, status, redirects, robots: head.robots, xRobotsTag: headers.get('x-robots-tag') },
       robotsTxt: shown(robots),
       sitemaps: sitemaps.map(shown),
       certificate,

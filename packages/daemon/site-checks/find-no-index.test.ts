@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { findNoIndex } from './find-no-index.ts';
-import { readPage } from './read-page.ts';
+import { readHead } from './read-head.ts';
 
 const NOW = new Date('2026-12-08T00:00:00Z');
 
@@ -12,8 +12,8 @@ test.each([
   ['unavailable_after: Friday, 25-Jun-27 15:00:00 EST', false],
   ['unavailable_after: soon', false],
 ])('"%s" leaves the page out: %s', (says, isLeftOut) => {
-  const page = readPage(`<meta name="robots" content="${says}">`, 'https://shop.example/');
+  const head = readHead(`<meta name="robots" content="${says}">`, 'https://shop.example/');
   const header = new Headers({ 'x-robots-tag': `googlebot: ${says}` });
-  const found = [findNoIndex(page, new Headers(), NOW), findNoIndex(readPage('', ''), header, NOW)];
+  const found = [findNoIndex(head, new Headers(), NOW), findNoIndex(readHead('', ''), header, NOW)];
   expect(found).toEqual(isLeftOut ? [{ where: 'page', says }, expect.anything()] : [null, null]);
 });

@@ -1,4 +1,4 @@
-import type { Page } from './read-page.ts';
+import type { PageHead } from './read-head.ts';
 
 /** Where a page asks search engines to leave it out, in its own words. */
 export interface NoIndex {
@@ -11,8 +11,8 @@ const MOST_SHOWN = 100;
 const WITH_VALUE = /^(unavailable_after|max-[a-z-]+)$/;
 
 /** Whether a page or the headers it came with ask Google, or everybody, to leave it out. Null when not. */
-export function findNoIndex(page: Page, headers: Headers, now: Date): NoIndex | null {
-  const meta = page.robots.find(({ content }) => forbids(content.split(','), now));
+export function findNoIndex(head: PageHead, headers: Headers, now: Date): NoIndex | null {
+  const meta = head.robots.find(({ content }) => forbids(content.split(','), now));
   if (meta) return { where: 'page', says: meta.content.slice(0, MOST_SHOWN) };
   const header = headers.get('x-robots-tag');
   if (header === null || !forbids(forGoogle(header), now)) return null;

@@ -11,7 +11,7 @@ import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import type { Page } from './read-page.ts';
+import type { PageHead } from './read-head.ts';
 
 const METRIC = 'favicon_blob_sha256';
 const MOST_TRIED = 4;
@@ -30,11 +30,11 @@ const PICTURES: readonly (readonly [contentType: string, start: RegExp])[] = [
 /** Keeps a site's icon, as evidence that a figure names. */
 export async function saveSiteIcon(
   site: SiteRow,
-  page: Page,
+  head: PageHead,
   address: string,
   { service, signal, runId }: Omit<CollectHelpers, 'safePoint'>,
 ): Promise<void> {
-  const icon = await fetchIcon(service, page, address, signal);
+  const icon = await fetchIcon(service, head, address, signal);
   if (!icon) return;
   const { layout, workspace } = service.stores;
   const siteUid = site.site_uid;
@@ -69,7 +69,7 @@ export async function storedSiteIcon(
 /** The first of a site's icons that is a picture. */
 async function fetchIcon(
   { http }: ServiceContext,
-  { icons }: Page,
+  { icons }: PageHead,
   address: string,
   signal: AbortSignal,
 ): Promise<Buffer | null> {

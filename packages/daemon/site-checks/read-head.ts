@@ -1,7 +1,7 @@
 import { FlatParser } from './flat-parser.ts';
 
 /** What a page says about itself to search engines and browsers. */
-export interface Page {
+export interface PageHead {
   /** What it asks of crawlers, each by the name it calls them; "robots" means all. */
   robots: { agent: string; content: string }[];
   /** The addresses of its icons, those made for browsers first. */
@@ -9,8 +9,8 @@ export interface Page {
 }
 
 /** Reads the HTML of a page that came from an address. */
-export function readPage(html: string, address: string): Page {
-  const robots: Page['robots'] = [];
+export function readHead(html: string, address: string): PageHead {
+  const robots: PageHead['robots'] = [];
   const icons = { browser: [] as string[], touch: [] as string[] };
   let base = address;
   const parser = new FlatParser({

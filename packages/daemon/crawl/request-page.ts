@@ -21,6 +21,11 @@ export function requestPage(http: HttpClient, url: string, signal: AbortSignal):
   });
 }
 
+/** Whether an answer is a page, and neither an error nor a file. */
+export function isPage({ status, headers }: HttpAnswer): boolean {
+  return status >= 200 && status < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
+}
+
 /**
  * A page of somebody else's, wherever its own site has moved it. Null when a step leads to where crawlers aren't
  * wanted, or may not be. A redirect to another site is the answer itself.

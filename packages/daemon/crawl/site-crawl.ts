@@ -16,7 +16,7 @@ import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
 import { PageResources } from './page-resources.ts';
 import { fingerprintOf, type PageContent, readContent, wordsOf } from './read-content.ts';
-import { requestPage } from './request-page.ts';
+import { isPage, requestPage } from './request-page.ts';
 import { type ScriptedGap, scriptedGap } from './scripted-gap.ts';
 
 export interface CrawlOptions {
@@ -197,8 +197,7 @@ export class SiteCrawl {
       return;
     }
     if (target || status < 400) this.#refusal = null;
-    const isPage = status >= 200 && status < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
-    if (isPage) await this.#read(known, answer);
+    if (isPage(answer)) await this.#read(known, answer);
   }
 
   async #ask(url: string): Promise<HttpAnswer | null> {

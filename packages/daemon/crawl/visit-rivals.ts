@@ -8,7 +8,7 @@ import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from './crawler-rules.ts';
 import { fingerprintOf, readContent, wordsOf } from './read-content.ts';
-import { visitPage } from './request-page.ts';
+import { isPage, visitPage } from './request-page.ts';
 import { visitHosts } from './visit-hosts.ts';
 
 export interface RivalVisits {
@@ -53,10 +53,10 @@ async function visitRival(
   try {
     const answer = await visitPage(service.http, rules, address, signal);
     if (!answer) return null;
-    const { status, headers } = answer;
-    if (status < 200 || status > 299) return { status, page: null };
+    const { status } = answer;
+    if (isPage(answer)) return { status, page: answer };
     // A file has no title or heading to compare.
-    return /html|^$/i.test(headers.get('content-type') ?? '') ? { status, page: answer } : null;
+    return status >= 200 && status < 300 ? null : { status, page: null };
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     if (error.reason === 'blocked_by_guard') return null;

@@ -1,6 +1,6 @@
 import { CrawlerRules } from '../crawl/crawler-rules.ts';
 import { readContent, wordsOf } from '../crawl/read-content.ts';
-import { visitPage } from '../crawl/request-page.ts';
+import { isPage, visitPage } from '../crawl/request-page.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { findNoIndex } from '../site-checks/find-no-index.ts';
 import { TURNED_AWAY } from '../site-checks/indexing.ts';
@@ -81,8 +81,7 @@ function refusalIn({ status }: HttpAnswer): HomePage['problem'] {
 /** The title of an error page says nothing about the business. */
 function whatItSays(answer: HttpAnswer) {
   const { status: httpStatus, headers, url } = answer;
-  const isPage = httpStatus >= 200 && httpStatus < 300 && /html|^$/i.test(headers.get('content-type') ?? '');
-  if (!isPage) return { ...NOTHING_SEEN, httpStatus };
+  if (!isPage(answer)) return { ...NOTHING_SEEN, httpStatus };
   const html = answerText(answer);
   const content = readContent(html, url);
   const { title, h1 } = content;

@@ -26,8 +26,10 @@ export function isHolder(lease: WorkOrderLeaseRow | null, caller: Caller): boole
  */
 export function assertMayWorkOn(stores: ServiceContext['stores'], order: WorkOrderRow, caller: Caller): void {
   if (caller.role === 'owner') return;
-  const [submitted] = order.status === 'pr_open' ? listSubmissions(stores.control, order.id) : [];
-  const holder = submitted ?? heldLease(stores, order);
+  const submitted =
+    order.status === 'pr_open' &&
+    listSubmissions(stores.control, order.id).find(({ status }) => status !== 'refused');
+  const holder = submitted || heldLease(stores, order);
   if (!holder || holder.token_id === caller.profileId) return;
   throw new AppError(
     'conflict',

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
-import { changeSubmission } from '#engine/storage/control/work-order-submissions.ts';
+import { addSubmission, changeSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import { createRelease, setReleaseFreeze } from '#engine/storage/workspace/releases.ts';
 import { HOUR_MS } from '#shared/durations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -99,9 +100,15 @@ test('the scheduled run ends leases, and gives out held orders once nothing free
 });
 
 test('checked work stays with the agent who submitted it, though nobody has the lease any more', async () => {
-  const { id, ada, ben } = await openOrder();
+  const { world, siteUid, id, ada, ben } = await openOrder();
   const { workOrder } = await ada.call('workOrders.submit', { id, summary: 'Wrote the menu.', async: false });
   expect(workOrder).toMatchObject({ status: 'pr_open', lease_token_id: null });
+  // Handed in by another while the check ran.
+  addSubmission(world.service.context.stores.control, {
+    ...{ workOrderId: id, siteUid, tokenId: ben.id, actor: `agent:${ben.id}`, status: 'refused' },
+    ...{ baseCommit: null, headCommit: null, branchName: null, summary: null, now: isoUtcNow() },
+    ...{ changedFiles: ['.env'], outOfScope: ['.env'] },
+  });
   const others = { details: { reason: 'submitted_by_other' } };
   const prUrl = 'https://github.com/acme/site/pull/1';
   await expect(ben.call('workOrders.attachPr', { id, prUrl })).rejects.toMatchObject(others);

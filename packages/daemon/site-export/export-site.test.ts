@@ -68,7 +68,7 @@ test('an export takes no other file’s place, and none in the data folder', asy
     domain: 'bakery.example',
     url: 'https://bakery.example',
   };
-  const { siteUid } = { siteUid: (await call('sites.create', about)).site.site_uid };
+  const siteUid = (await call('sites.create', about)).site.site_uid;
   const folder = temporaryFolder();
   const taken = join(folder, 'taken.zip');
   writeFileSync(taken, 'mine');

@@ -83,6 +83,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
     label: 'Start',
     commitSha: start,
   });
+  await call('releases.manage', { action: 'log', siteUid, releaseDate: '2027-02-01', label: 'Planned' });
   const before = filesOf(repository.folder);
   const { proposals, scans } = await call('releases.scanGit', { siteUid });
   expect(scans).toMatchObject([{ outcome: 'ok', deployRef: 'main', headCommit: typo, proposalCount: 2 }]);
@@ -138,7 +139,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
     scans: [{ proposalCount: 1 }],
   });
   expect((await call('releases.scanGit')).proposals).toMatchObject([{ proposalKey: menu!.proposalKey }]);
-  expect((await call('releases.list', { siteUid })).releases).toHaveLength(2);
+  expect((await call('releases.list', { siteUid })).releases).toHaveLength(3);
 
   const byHand = { action: 'log', siteUid, label: 'New menu', commitSha: typo.slice(0, 10) } as const;
   await call('releases.manage', byHand);

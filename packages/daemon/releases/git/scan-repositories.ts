@@ -66,9 +66,12 @@ async function scanSite(
 ): Promise<{ scan: NewScan; proposals: NewProposal[] }> {
   const unread = { deployRef: null, headCommit: null };
   if (!site.repo_path) return { scan: { outcome: 'no_repo', reason: null, ...unread }, proposals: [] };
-  const [last] = listReleases(workspace, site.site_uid);
-  const lastDay = last && isIsoDate(last.release_date) ? last.release_date : null;
-  const first = lastDay ?? addDays(dayOfSite(site, new Date()), -DAYS_BEFORE_FIRST);
+  const today = dayOfSite(site, new Date());
+  // One may be planned for later, and older records may hold any text for a date.
+  const last = listReleases(workspace, site.site_uid).find(
+    ({ release_date: day }) => isIsoDate(day) && day <= today,
+  );
+  const first = last?.release_date ?? addDays(today, -DAYS_BEFORE_FIRST);
   const history = await readHistory({
     repoPath: site.repo_path,
     folder: site.app_subdir,

@@ -34,7 +34,12 @@ export class McpEndpoint {
 
   /** Null while nothing listens. */
   get address(): string | null {
-    return this.#server.listening ? `http://${HOST}:${this.#context().runtime.mcpPort}${PATH}` : null;
+    return this.#server.listening ? this.lastingAddress : null;
+  }
+
+  /** Where agents connect, as soon as the port is free. */
+  get lastingAddress(): string {
+    return `http://${HOST}:${this.#context().runtime.mcpPort}${PATH}`;
   }
 
   /**

@@ -10,19 +10,13 @@ export const backupHandlers = {
   'backup.export': async ({ outputPath, passphrase, async }, service, caller) => {
     const archivePath = backupPath(outputPath, service.stores.layout.root);
     const payload = { archivePath, passphraseId: handOver(newPassphrase(passphrase)) };
-    return wholeAnswer(
-      service,
-      service.jobs.start('backup_export', { payload, actor: actorOf(caller) }),
-      async,
-    );
+    const started = service.jobs.start('backup_export', { payload, actor: actorOf(caller) });
+    return wholeAnswer(service, started, async);
   },
   'backup.verify': async ({ archivePath, passphrase, async }, service, caller) => {
     const payload = { archivePath: existingBackup(archivePath), passphraseId: handOver(passphrase) };
-    return wholeAnswer(
-      service,
-      service.jobs.start('backup_verify', { payload, actor: actorOf(caller) }),
-      async,
-    );
+    const started = service.jobs.start('backup_verify', { payload, actor: actorOf(caller) });
+    return wholeAnswer(service, started, async);
   },
   'backup.restore': async ({ archivePath, passphrase, targetDataDir, async }, service, caller) => {
     const payload = {
@@ -30,11 +24,8 @@ export const backupHandlers = {
       targetDir: targetDataDir ? wholePath(targetDataDir, 'targetDataDir') : null,
       passphraseId: handOver(passphrase),
     };
-    return wholeAnswer(
-      service,
-      service.jobs.start('backup_restore', { payload, actor: actorOf(caller) }),
-      async,
-    );
+    const started = service.jobs.start('backup_restore', { payload, actor: actorOf(caller) });
+    return wholeAnswer(service, started, async);
   },
   'backup.schedule': (_input, service) => scheduleStatus(service),
   'backup.saveSchedule': (input, service) => saveSchedule(service, input),

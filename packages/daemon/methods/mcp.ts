@@ -9,10 +9,7 @@ export const mcpHandlers = {
     return { profiles: listAgentTokens(service), mcpAddress, mcpPort };
   },
   'mcp.printConfig': (input, service) => ({
-    snippets: connectionConfig(
-      service.mcp.address ?? `http://127.0.0.1:${service.runtime.mcpPort}/mcp`,
-      input,
-    ),
+    snippets: connectionConfig(service.mcp.lastingAddress, input),
   }),
   'mcp.tokens.create': ({ name, grants }, service) => createAgentToken(service, name, grants),
   'mcp.tokens.revoke': async ({ profileId }, service) => {

@@ -35,7 +35,9 @@ export async function startWebhooks(service: ServiceContext): Promise<void> {
     if (job && (!job.terminal || job.result?.paused === true)) continue;
     // A restored backup may hold some that were sent long ago.
     const isTooLate = now.getTime() - Date.parse(delivery.at) > DAY_MS;
-    const over = job?.state === 'cancelled' ? 'cancelled' : isTooLate ? 'too_late' : null;
+    // An older job was another delivery's: in a database that was lost and begun anew, their numbers come again.
+    const isCancelled = job?.state === 'cancelled' && job.createdAt >= delivery.at;
+    const over = isCancelled ? 'cancelled' : isTooLate ? 'too_late' : null;
     if (over === null) startWebhook(service, delivery, 'scheduler');
     else settleDelivery(stores.workspace, delivery.id, 'failed', over, isoUtcNow(now));
   }

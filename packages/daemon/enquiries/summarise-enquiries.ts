@@ -8,6 +8,7 @@ import type { LeadSummary } from '#shared/daemon-registry/outputs/lead-receipts.
 import { validZone } from '#shared/plain-date.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import {
   COUNTING_RULES,
   countEnquiries,
@@ -20,7 +21,7 @@ import { enquirySource } from './enquiry-source.ts';
 
 /** The enquiries of a period beside those of the period before and of a year earlier. */
 export function summariseEnquiries(
-  workspace: WorkspaceStore,
+  { workspace }: Pick<TaskStores, 'workspace'>,
   { siteUid, slug, ...asked }: DaemonInput<'enquiries.summary'>,
 ): EnquirySummaryResult {
   const site = requireSite(workspace, { siteUid, slug });
@@ -41,8 +42,11 @@ export function summariseEnquiries(
 }
 
 /** All enquiries of a site by their verdicts. */
-export function summariseVerdicts(workspace: WorkspaceStore, site: SiteRow): LeadSummary {
-  const { known, timeZone, today } = enquiriesOf(workspace, site);
+export function summariseVerdicts(
+  { workspace }: Pick<TaskStores, 'workspace'>,
+  siteUid: string,
+): LeadSummary {
+  const { known, timeZone, today } = enquiriesOf(workspace, requireSite(workspace, { siteUid }));
   const enquiries = countEnquiries(known, allTime(timeZone), today);
   const { received, won, lost, spam, wonValue } = enquiries;
   const isCounted = received !== null;

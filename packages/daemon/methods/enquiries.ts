@@ -1,6 +1,5 @@
-import { summariseEnquiries } from '../enquiries/summarise-enquiries.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const enquiryHandlers = {
-  'enquiries.summary': (input, { stores }) => summariseEnquiries(stores.workspace, input),
+  'enquiries.summary': (input, { storeWork }) => storeWork.read('summariseEnquiries', input),
 } satisfies Partial<Handlers>;

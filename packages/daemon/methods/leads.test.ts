@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
+import { listAllLeadReceipts, upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { runCommandLine } from '../cli/run-command-line.ts';
+import { enquirySource, storeSource } from '../enquiries/enquiry-source.ts';
 import { hourlySync } from '../enquiries/hourly-sync.ts';
+import { summariseVerdicts } from '../enquiries/summarise-enquiries.ts';
 
 const WORKER = 'https://leads.example.com';
 const TOKEN = 'sync-token-of-the-site-0123456789abcdef';
@@ -300,29 +302,26 @@ test('the command line records what a won enquiry is worth', async () => {
 });
 
 test('a long answer lets others have their turn, and counts once all of it is stored', async () => {
-  const { call, siteUid, internet, connect } = await withWorker();
-  const receipts = Array.from({ length: 5_000 }, (_, at) => receipt(`r-${at}`));
+  const { call, siteUid, internet, service, connect, list } = await withWorker();
+  const { events, stores } = service.context;
+  const receipts = Array.from({ length: 1_000 }, (_, at) => receipt(`r-${at}`));
   internet.host('leads.example.com', () => Response.json({ receipts, cursor: 'end' }));
-  await connect();
-  const list = () => call('leads.list', { siteUid, limit: 5_000 });
   const sync = () => call('leads.sync', { siteUid });
+  await connect();
 
-  const broken = sync();
-  broken.catch(() => {});
-  const summary = await vi.waitFor(
-    async () => {
-      const { receipts, summary } = await list();
-      expect(receipts.length).toBeGreaterThan(0);
-      return summary;
-    },
-    { interval: 1, timeout: 20_000 },
-  );
-  expect(summary).toMatchObject({ total: null, enquiries: { status: 'not_synced' } });
-  await call('leads.saveConfig', { siteUid, endpointUrl: 'https://other.example.com' });
-  await expect(broken).rejects.toMatchObject({ code: 'conflict' });
-  expect((await list()).receipts.length).toBeLessThan(5_000);
+  let totalMeanwhile: number | null | undefined;
+  const endListening = events.listen(() => {
+    const stored = listAllLeadReceipts(stores.workspace, siteUid).length;
+    if (stored === 0 || stored === receipts.length) return;
+    endListening();
+    totalMeanwhile = summariseVerdicts(stores, siteUid).total;
+    const source = enquirySource(stores.workspace, siteUid)!;
+    storeSource(stores.workspace, siteUid, { ...source, address: 'https://other.example.com' });
+  });
+  await expect(sync()).rejects.toMatchObject({ code: 'conflict' });
+  expect(totalMeanwhile).toBeNull();
 
   await connect();
-  expect(await sync()).toMatchObject({ synced: 5_000, cursor: 'end' });
-  expect((await list()).summary.total).toBe(5_000);
+  expect(await sync()).toMatchObject({ synced: 1_000, cursor: 'end' });
+  expect((await list()).summary.total).toBe(1_000);
 });

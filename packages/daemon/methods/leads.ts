@@ -6,20 +6,15 @@ import {
 import type { LeadReceipt } from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { saveSource } from '../enquiries/enquiry-source.ts';
-import { summariseVerdicts } from '../enquiries/summarise-enquiries.ts';
 import { syncEnquiries } from '../enquiries/sync-enquiries.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
-import { requireSite } from '../sites/require-site.ts';
 
 export const leadHandlers = {
-  'leads.list': ({ siteUid, limit }, service) => {
-    const { workspace } = service.stores;
-    const site = requireSite(workspace, { siteUid });
-    return {
-      receipts: listLeadReceipts(workspace, siteUid, limit).map(withoutExternalId).filter(roomInAnswer()),
-      summary: summariseVerdicts(workspace, site),
-    };
+  'leads.list': async ({ siteUid, limit }, { stores: { workspace }, storeWork }) => {
+    const summary = await storeWork.read('summariseVerdicts', siteUid);
+    const receipts = listLeadReceipts(workspace, siteUid, limit);
+    return { receipts: receipts.map(withoutExternalId).filter(roomInAnswer()), summary };
   },
   'leads.sync': (input, service) => syncEnquiries(service, input),
   'leads.saveConfig': async (input, service) => {

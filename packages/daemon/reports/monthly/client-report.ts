@@ -32,7 +32,7 @@ export function clientReport(stores: TaskStores, request: ReportRequest): Client
   const { siteUid, includeDraftVerdicts = true } = request;
   const site = requireSite(workspace, { siteUid });
   const asked = periodAsked(request, dayOfSite(site, new Date()));
-  const { current, previous, lastYear, timeZoneSource } = summariseEnquiries(workspace, {
+  const { current, previous, lastYear, timeZoneSource } = summariseEnquiries(stores, {
     siteUid,
     ...asked,
   });

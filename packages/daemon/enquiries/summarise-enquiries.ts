@@ -63,6 +63,12 @@ export function summariseVerdicts(
   };
 }
 
+/** How many enquiries a site had in its latest days, today among them. Null where nobody counted them. */
+export function recentEnquiries(workspace: WorkspaceStore, site: SiteRow, days: number): number | null {
+  const { known, timeZone, today } = enquiriesOf(workspace, site);
+  return countEnquiries(known, enquiryPeriods({ days }, today, timeZone).current, today).received;
+}
+
 /** Looks up the enquiries of each day; null where they are unknown. */
 export function dailyEnquiries(workspace: WorkspaceStore, site: SiteRow): (date: string) => number | null {
   const { known, timeZone } = enquiriesOf(workspace, site);

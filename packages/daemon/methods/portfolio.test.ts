@@ -3,6 +3,7 @@ import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SITE_PURGE_MARKER_PREFIX } from '#engine/storage/workspace/site-removal.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
@@ -121,4 +122,16 @@ test('a row holds what this UTC month cost and what crawls found, and sites unde
   });
   expect((await world.call('portfolio.list')).rows).toHaveLength(1);
   expect((await world.call('portfolio.list', { tag: 'tag' })).rows).toEqual([]);
+});
+
+test('a site has as many enquiries as its own summary counts, without tests and repeated ones', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace);
+  for (const leadReference of ['A-1', 'A-1', 'Test', 'A-2']) {
+    upsertLeadReceipt(workspace, { siteUid, receivedAt: '2026-12-02T01:00:00Z', leadReference });
+  }
+  const { current } = await call('enquiries.summary', { siteUid, days: 28 });
+  expect(current.received).toBe(2);
+  expect((await call('portfolio.list')).rows).toMatchObject([{ verified_enquiries_28d: 2 }]);
 });

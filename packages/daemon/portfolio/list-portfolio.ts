@@ -5,17 +5,17 @@ import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { compareNames } from '#shared/compare-names.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { DAY_MS } from '#shared/durations.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
-import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
+import { utcDay, utcMonth } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
+import { recentEnquiries } from '../enquiries/summarise-enquiries.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 
 type Filter = NonNullable<DaemonInput<'portfolio.list'>>;
 
-const PERIOD_MS = 28 * DAY_MS;
+const PERIOD = 28;
 /** Traffic that stopped coming longer ago says nothing of how a site does now. */
 const MOST_DAYS_OLD = 7;
 
@@ -32,7 +32,7 @@ export async function listPortfolio(
   const now = new Date();
   const { workspace, dfs } = stores;
   const traffic = bySite(listGa4Periods(workspace, addDays(utcDay(now), -MOST_DAYS_OLD)));
-  const figures = bySite(listPortfolioFigures(workspace, isoUtcNow(new Date(now.getTime() - PERIOD_MS))));
+  const figures = bySite(listPortfolioFigures(workspace));
   const spend = monthSpendBySite(dfs, utcMonth(now));
   const releases = Map.groupBy(listReleases(workspace), ({ site_uid }) => site_uid);
 
@@ -54,7 +54,7 @@ export async function listPortfolio(
         ...searches.get(site_uid)!,
         ga4_organic_sessions_28d: traffic.get(site_uid)?.organic_sessions ?? null,
         ga4_key_events_raw_28d: traffic.get(site_uid)?.key_events ?? null,
-        verified_enquiries_28d: known.has_lead_receipts ? known.enquiries : null,
+        verified_enquiries_28d: known.has_lead_receipts ? recentEnquiries(workspace, site, PERIOD) : null,
         has_lead_receipts: known.has_lead_receipts === 1,
         home_http_status: known.http_status,
         active_freeze_until: freeze.until,

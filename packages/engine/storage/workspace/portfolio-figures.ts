@@ -10,11 +10,9 @@ export interface PortfolioFigures {
   /** What the site answered when last checked; null also when it didn't answer. */
   http_status: number | null;
   has_lead_receipts: 0 | 1;
-  enquiries: number;
 }
 
-/** Counts enquiries from an instant on. Spam is none. */
-export function listPortfolioFigures(workspace: WorkspaceStore, enquiriesSince: string): PortfolioFigures[] {
+export function listPortfolioFigures(workspace: WorkspaceStore): PortfolioFigures[] {
   return all(
     workspace.db,
     `SELECT site_uid, last_run_at,
@@ -22,12 +20,8 @@ export function listPortfolioFigures(workspace: WorkspaceStore, enquiriesSince: 
          WHERE site_uid = site.site_uid AND finding_kind = 'crawl' AND resolved_at IS NULL) AS open_crawl_findings,
        (SELECT http_status FROM site_checks WHERE site_uid = site.site_uid ORDER BY checked_at DESC LIMIT 1)
          AS http_status,
-       EXISTS (SELECT 1 FROM lead_receipts WHERE site_uid = site.site_uid) AS has_lead_receipts,
-       (SELECT count(*) FROM lead_receipts
-         WHERE site_uid = site.site_uid AND received_at >= :enquiriesSince AND client_verdict <> 'spam')
-         AS enquiries
+       EXISTS (SELECT 1 FROM lead_receipts WHERE site_uid = site.site_uid) AS has_lead_receipts
      FROM v_sites AS site`,
-    { enquiriesSince },
   );
 }
 

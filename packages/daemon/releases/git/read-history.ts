@@ -43,6 +43,14 @@ export interface HistoryWanted {
 }
 
 const MOST_COMMITS = 1_000;
+/** As git lists a history by itself. People set it to leave out files of merges, or to follow one file through its names. */
+const USUAL_LOG = [
+  'log.diffMerges=separate',
+  'log.follow=false',
+  'log.showRoot=true',
+  'i18n.logOutputEncoding=UTF-8',
+].flatMap((set) => ['-c', set]);
+
 export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
   const { repoPath } = wanted;
   try {
@@ -67,6 +75,7 @@ async function read({ repoPath, folder, after, since }: HistoryWanted): Promise<
   }
   const isKnown = after !== null && (await isIn(git, after, ref.name));
   const log = await git(
+    ...USUAL_LOG,
     'log',
     ...['--first-parent', '-m', '--name-only', '--no-renames', '--no-ext-diff', '--no-textconv', '-z'],
     ...(folder ? [`--relative=${folder}`] : []),

@@ -21,7 +21,12 @@ class TrickyRepository {
     this.git('init', '-q', '-b', 'main');
     const settings = ['core.fsmonitor', 'core.pager', 'gpg.program', 'diff.external', 'diff.odd.textconv'];
     for (const name of settings) this.git('config', name, program);
-    for (const name of ['log.showSignature', 'commit.gpgSign']) this.git('config', name, 'true');
+    for (const name of ['log.showSignature', 'commit.gpgSign', 'log.follow'])
+      this.git('config', name, 'true');
+    // Whoever likes these for their own reading has the same releases proposed.
+    this.git('config', 'log.diffMerges', 'combined');
+    this.git('config', 'log.showRoot', 'false');
+    this.git('config', 'i18n.logOutputEncoding', 'latin1');
     this.git('config', 'user.name', 'Sam');
     this.git('config', 'user.email', 'sam@north.example');
     this.#write('.gitattributes');
@@ -70,7 +75,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
   repository.git('checkout', '-q', 'main');
   repository.dated('2026-12-05T20:00:00Z', 'merge', '-q', '--no-ff', '-m', 'New menu', 'menu');
   const merged = repository.git('rev-parse', 'HEAD');
-  const typo = repository.commit('2026-12-06T02:00:00Z', 'Mend a typo', 'menu/menu.js');
+  const typo = repository.commit('2026-12-06T02:00:00Z', 'Mend the café’s menu', 'menu/menu.js');
   expect(repository.hasRun()).toBe(true);
 
   const { call, service } = await startWorld();
@@ -94,7 +99,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
       baseCommit: tagged,
       firstCommit: merged,
       lastCommit: typo,
-      commits: [{ subject: 'New menu' }, { subject: 'Mend a typo' }],
+      commits: [{ subject: 'New menu' }, { subject: 'Mend the café’s menu' }],
       pages: ['/menu'],
       changedFiles: 2,
       unmappedFiles: 1,

@@ -107,6 +107,17 @@ test('paid checks are sent as they were shown, and their results are kept with t
   expect(provider.asked).toHaveLength(asked);
 });
 
+test('a business that is nowhere on the map is told as that, but not to itself', async () => {
+  const { price, confirm, list } = await startPitching();
+  const { result } = await confirm((await price({ mode: 'live', ...centre })).preview!.previewId);
+  const counts = { mapsTop3Count: 0, mapsTotalPins: 25 };
+  expect(result).toMatchObject({ summary: counts });
+  const [prospect] = await list();
+  expect(prospect).toMatchObject(counts);
+  // It may have a listing under another name.
+  expect(readFileSync(prospect!.latestPitchPath!, 'utf8')).not.toContain('On Google Maps');
+});
+
 test('a new prospect gets the default monthly cap, and its price is held against it', async () => {
   const { world, price, confirm, list } = await startPitching();
   await world.call('settings.updateSpendCaps', { defaultMonthlySiteCapMicros: 10_000 });

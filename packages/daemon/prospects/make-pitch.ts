@@ -7,16 +7,18 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { ProspectAuditSummary } from '#shared/daemon-registry/outputs/prospects.ts';
 import { pitchDocument } from '#shared/reports/pitch/pitch-document.ts';
-import { isWorthSending, type PitchFacts, top3Of } from '#shared/reports/pitch/pitch-facts.ts';
+import { isWorthSending, type PitchFacts } from '#shared/reports/pitch/pitch-facts.ts';
 import { pitchFindings } from '#shared/reports/pitch/pitch-findings.ts';
 import { validateWhiteLabelConfig } from '#shared/reports/white-label.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
+import { countAmongFirst } from '../local-maps/stored-grids.ts';
 import { exportFolder } from '../reports/export-folder.ts';
 import { paperFonts } from '../reports/paper-fonts.ts';
 import { reportBranding } from '../reports/report-branding.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { FreeLook } from './free-look.ts';
-import { pitchFacts } from './pitch-facts.ts';
+import { latestGrid, type MapGrid } from './latest-grid.ts';
+import { oldestServing, pitchFacts } from './pitch-facts.ts';
 
 const KIND = 'prospect_pitch';
 
@@ -38,7 +40,8 @@ export async function makePitch(
 ): Promise<Pitch> {
   const { workspace, layout } = stores;
   const facts = pitchFacts(workspace, site, look);
-  const summary = summaryOf(site, look, facts);
+  const grid = latestGrid(workspace, site.site_uid, oldestServing(facts.lookedOn));
+  const summary = summaryOf(site, look, facts, grid);
   if (!isWorthSending(facts)) return { path: null, summary };
   // A damaged identity is told on the screen, and holds up nothing: the page bears none then.
   const { branding } = reportBranding(workspace, null);
@@ -80,8 +83,13 @@ export function pitchedResults(
   return lookId === runId ? Number(paidResults) : null;
 }
 
-function summaryOf(site: SiteRow, look: FreeLook, facts: PitchFacts): ProspectAuditSummary {
-  const { map, answers } = facts;
+function summaryOf(
+  site: SiteRow,
+  look: FreeLook,
+  facts: PitchFacts,
+  grid: MapGrid | null,
+): ProspectAuditSummary {
+  const { answers } = facts;
   return {
     url: site.url,
     domain: site.domain,
@@ -95,8 +103,9 @@ function summaryOf(site: SiteRow, look: FreeLook, facts: PitchFacts): ProspectAu
     psiMobileLcpSource: look.lcpSource,
     psiMobileCls: look.cls,
     psiMobileInpMs: look.inpMs,
-    mapsTop3Count: map && top3Of(map),
-    mapsTotalPins: map?.ranks.length ?? null,
+    // Also where the business was found nowhere, of which its page says nothing.
+    mapsTop3Count: grid && countAmongFirst(grid.pins, 3),
+    mapsTotalPins: grid?.pins.length ?? null,
     aioCheckedCount: answers.checked,
     aioPresentCount: answers.present,
     aioCitedCount: answers.cited,

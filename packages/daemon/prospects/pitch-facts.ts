@@ -24,8 +24,7 @@ const SEEN_BY = {
 /** What there is to tell a prospect after an audit. What an earlier one found is no longer news. */
 export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeLook): PitchFacts {
   const lookedOn = dayOfSite(site, new Date(look.at));
-  // An answer that somebody bought the day before serves a day longer.
-  const since = addDays(lookedOn, -1);
+  const since = oldestServing(lookedOn);
   const suburb = look.locality === null ? null : readPlace(look.locality).suburb || null;
   const found = searchResults(workspace, site.site_uid, since);
   // In the order in which they were asked for, since the first matter most.
@@ -48,6 +47,11 @@ export function pitchFacts(workspace: WorkspaceStore, site: SiteRow, look: FreeL
     searches: results.map(({ query, rank }) => ({ query, rank })),
     answers: countOverviews(results),
   };
+}
+
+/** The day from which results belong to an audit: an answer that somebody bought the day before serves a day longer. */
+export function oldestServing(lookedOn: string): string {
+  return addDays(lookedOn, -1);
 }
 
 function pageOf(

@@ -12,7 +12,6 @@ import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { remembered } from '#shared/remembered.ts';
-import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
@@ -22,6 +21,7 @@ import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
+import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
 import { type FoundSplit, type SplitQuery, splitFreeze, splitOf, worstSplits } from './split-queries.ts';
 
 /** What a site could gain in search, worked out of the searches that it has. */
@@ -35,8 +35,6 @@ export interface SearchDiagnosis {
   cannibalisation: Cannibalisation[];
 }
 
-/** Figures are told for a month. */
-const BASIS_DAYS = 28;
 const BEST_POSITION = 4;
 const WORST_POSITION = 20;
 const RADAR_POSITIONS = [10, 8, 5];
@@ -44,17 +42,6 @@ const RADAR_POSITIONS = [10, 8, 5];
 /** What a query and a page need in 28 days to count; more on a large site, whose answer would grow without end. */
 const MIN_IMPRESSIONS = 10;
 const MOST_PAIRS = 2000;
-
-/** How much a click is worth to a local business, by the kind of search. */
-const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
-  core_local: 1.5,
-  general_service_guide: 1,
-  conversational_prompt: 0.8,
-  ambiguous_out_of_area: 0.3,
-  brand: 0.2,
-};
-
-type ListedPair = WindowPair & { query_text: string; page_url: string; segment: QuerySegment };
 
 export function searchDiagnosis(
   { gsc, workspace }: TaskStores,
@@ -73,8 +60,7 @@ export function searchDiagnosis(
       ? readPairs({ gsc, workspace }, site, property, window)
       : { listed: [], rates: new ClickRates(), minImpressions: MIN_IMPRESSIONS, splits: [] };
   const freezeOf = pageFreezes(listReleases(workspace, site.site_uid), dayOfSite(site, now));
-  const basis = basisOf(days, coverage.finalDays, property !== null);
-  const scale = BASIS_DAYS / coverage.finalDays;
+  const basis = quickWinBasis(days, coverage.finalDays, property !== null);
   return {
     window,
     dataThrough,
@@ -88,12 +74,7 @@ export function searchDiagnosis(
       minCtrSample: MIN_CTR_SAMPLE,
       targets: RADAR_POSITIONS.map((position) => ({ position, ...rates.at(position) })),
     },
-    quickWins:
-      basis.status === 'rejected'
-        ? []
-        : listed
-            .map((pair) => quickWin(pair, rates, scale, freezeOf(pair.page_url)))
-            .sort((a, b) => b.weightedScore - a.weightedScore || b.impressions - a.impressions),
+    quickWins: basis.status === 'rejected' ? [] : quickWins(listed, rates, coverage.finalDays, freezeOf),
     basis,
     cannibalisation: splits.map((split) => ({
       ...split,
@@ -184,47 +165,4 @@ function leastOf(impressions: number, days: number): number {
 function leastImpressions(reachable: readonly WindowPair[], days: number): number {
   const shown = reachable.map(({ impressions }) => (impressions * BASIS_DAYS) / days).sort((a, b) => b - a);
   return Math.max(MIN_IMPRESSIONS, Math.ceil(shown[MOST_PAIRS] ?? 0));
-}
-
-/** Days that are missing stop the radar. The other estimates are worth having all the same, made of those there are. */
-function basisOf(days: number, finalDays: number, isLinked: boolean): QuickWinBasis {
-  const basis = { windowDays: days, basisDays: BASIS_DAYS };
-  const rejected = (reason: string): QuickWinBasis => ({ status: 'rejected', ...basis, reason });
-  if (!isLinked) return rejected('No Search Console property is linked.');
-  if (days < BASIS_DAYS) return rejected(`The window has ${days} days, and an estimate needs ${BASIS_DAYS}.`);
-  if (finalDays === 0) return rejected('No final Search Console days have been collected yet.');
-  return finalDays === BASIS_DAYS
-    ? { status: 'native', ...basis, reason: null }
-    : { status: 'normalised', ...basis, reason: `Figures of ${finalDays} days, counted for ${BASIS_DAYS}.` };
-}
-
-function quickWin(pair: ListedPair, rates: ClickRates, scale: number, freeze: RouteFreeze): QuickWin {
-  const { clicks, impressions, position, segment } = pair;
-  const [first, third] = [rates.at(1), rates.at(3)];
-  const gain = (ctr: number) => Math.max(0, Math.round((impressions * ctr - clicks) * scale));
-  const gains = [gain(third.ctr), gain(first.ctr)].sort((a, b) => a - b) as [number, number];
-  const own = [first, third].filter(({ sample }) => sample !== null).length;
-  const segmentWeight = SEGMENT_WEIGHTS[segment];
-  return {
-    query: pair.query_text,
-    page: pair.page_url,
-    clicks,
-    impressions,
-    position,
-    ctr: impressions > 0 ? clicks / impressions : 0,
-    segment,
-    segmentWeight,
-    estimatedAdditionalClicks: {
-      low: gains[0],
-      high: gains[1],
-      basis: own === 2 ? 'site_observed_ctr' : own === 0 ? 'default_conservative_curve' : 'mixed',
-      targetPositionBest: 1,
-      targetPositionWorst: 3,
-    },
-    weightedScore: Number((((gains[0] + gains[1]) / 2) * segmentWeight).toFixed(2)),
-    frozen: freeze.active,
-    freezeUntil: freeze.until,
-    searchVolume: null,
-    reason: segment === 'core_local' ? 'A local search, which brings customers from the area.' : '',
-  };
 }

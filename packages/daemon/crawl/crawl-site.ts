@@ -21,10 +21,10 @@ import { missingFor } from '../collect/missing.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { type CrawledSite, Crawler } from './crawler.ts';
 import { findProblems } from './find-problems.ts';
 import { findStarvedPages } from './find-starved-pages.ts';
 import type { SearchedPage } from './searched-pages.ts';
-import { type CrawledSite, SiteCrawl } from './site-crawl.ts';
 import { visitRivals } from './visit-rivals.ts';
 
 export interface CrawlRequest {
@@ -83,13 +83,13 @@ async function readPages(
     if (seen.push(page) >= PAGES_A_WRITE) save();
   };
   const home = URL.parse(site.url)?.origin ?? '';
-  const crawl = new SiteCrawl(
+  const crawler = new Crawler(
     site,
     { maxPages, maxDepth, searched: searched.map(({ path }) => home + path), observe },
     helpers,
   );
   try {
-    return { ...(await crawl.read()), searched };
+    return { ...(await crawler.read()), searched };
   } finally {
     // What was seen holds, however the crawl ends.
     save();

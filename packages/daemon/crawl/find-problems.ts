@@ -2,8 +2,8 @@ import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { cutText } from '#shared/cut-text.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { formatInt } from '#shared/plain-number.ts';
+import type { CrawledPage, CrawledSite } from './crawler.ts';
 import type { KnownAddress, KnownAddresses } from './known-addresses.ts';
-import type { CrawledPage, CrawledSite } from './site-crawl.ts';
 
 /** The problems that a crawl looks for, in the order in which they are told. Titles hold for each page that has it. */
 const RULES = {

@@ -1,7 +1,7 @@
 import type { FindingInput } from '#engine/storage/workspace/crawl-findings.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
+import type { CrawledSite } from './crawler.ts';
 import { SEARCHED_DAYS, type SearchedPage } from './searched-pages.ts';
-import type { CrawledSite } from './site-crawl.ts';
 
 /** With fewer pages, hardly any has more links than this. */
 const FEWEST_PAGES = 6;

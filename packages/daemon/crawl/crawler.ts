@@ -78,7 +78,7 @@ const BROKEN_BROWSER: Missing = {
 };
 
 /** Reads a site's pages one after another, as they are served and as a browser shows them. */
-export class SiteCrawl {
+export class Crawler {
   readonly #site: SiteRow;
   readonly #options: CrawlOptions;
   readonly #helpers: JobHelpers;

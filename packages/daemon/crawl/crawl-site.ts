@@ -106,9 +106,9 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
   const starved = isWhole ? ofRun(findStarvedPages(crawled, searched)) : [];
   joinWrites(workspace.db, () => {
     if (pages.length === 0) return;
-    const kept = isWhole
-      ? []
-      : openProblems(workspace, siteUid).filter(({ pageUrl }) => !addresses.wasAsked(pageUrl));
+    const kept = openProblems(workspace, siteUid).filter(({ pageUrl }) =>
+      addresses.mayBeAsBefore(pageUrl, isWhole),
+    );
     replaceFindingsForKind(workspace, siteUid, 'crawl', [...problems, ...kept]);
     if (isWhole) replaceFindingsForKind(workspace, siteUid, 'link_starvation', starved);
   });

@@ -180,6 +180,7 @@ export class Crawler {
     this.#requests += 1;
     const answer = await this.#ask(known.url);
     this.#lastTookMs = performance.now() - began;
+    known.gaveNoAnswer = answer === null;
     if (!answer) return;
     const { status, headers } = answer;
     known.status = status;

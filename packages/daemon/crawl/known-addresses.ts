@@ -11,6 +11,7 @@ export interface KnownAddress {
   linkedFrom: number[];
   /** What it answered. Null until it was asked, or when it gave no answer. */
   status: number | null;
+  gaveNoAnswer: boolean;
   /** Where it redirects to. */
   leadsTo: string | null;
 }
@@ -52,7 +53,7 @@ export class KnownAddresses {
     let known = this.#known.get(url.href);
     if (!known) {
       if (!this.#hasRoomFor(url)) return null;
-      known = { url: url.href, depth, linkedFrom: [], status: null, leadsTo: null };
+      known = { url: url.href, depth, linkedFrom: [], status: null, gaveNoAnswer: false, leadsTo: null };
       this.#known.set(url.href, known);
       this.#waiting.push(known);
     }
@@ -65,9 +66,10 @@ export class KnownAddresses {
     return this.#waiting.shift() ?? null;
   }
 
-  /** Whether this crawl knows how the page is now. */
-  wasAsked(url: string): boolean {
-    return (this.#known.get(url)?.status ?? null) !== null;
+  /** Whether a page may still be as an earlier crawl found it. What a whole crawl has heard nothing of is gone. */
+  mayBeAsBefore(url: string, isWhole: boolean): boolean {
+    const known = this.#known.get(url);
+    return isWhole ? known?.gaveNoAnswer === true : (known?.status ?? null) === null;
   }
 
   /** The addresses that pages link to, but that are another page's by now. */

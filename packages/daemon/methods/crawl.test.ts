@@ -145,7 +145,7 @@ test.each<[string, Pages | null, robots: () => Response, result: object, told: R
   },
 );
 
-test('a short crawl leaves alone what a longer one found on other pages', async () => {
+test('a crawl leaves alone what an earlier one found on pages that it didn’t see', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
   const pages: Pages = { '/': page('Home', links('/a', '/b')), '/a': '<p>A</p>', '/b': '<p>B</p>' };
@@ -155,6 +155,9 @@ test('a short crawl leaves alone what a longer one found on other pages', async 
       .filter(({ evidence_json }) => JSON.parse(evidence_json).rule === 'missing_title')
       .map(({ page_url }) => new URL(page_url).pathname)
       .sort();
+  await world.call('crawl.run', { siteUid, async: false });
+  expect(untitled()).toEqual(['/a', '/b']);
+  pages['/a'] = () => Response.error();
   await world.call('crawl.run', { siteUid, async: false });
   expect(untitled()).toEqual(['/a', '/b']);
   pages['/a'] = page('A', '');

@@ -19,7 +19,7 @@ export function indexable(
   if (home.state === 'stopped') {
     return { ...times, state: 'unknown', detail: "It can't be told while the site doesn't answer." };
   }
-  // A home page that turned the check away is told of as that already.
+  // That the home page turned the check away is said by the check of whether it answers.
   const isUnseen = isAllowed === null && home.state !== 'ok';
   return { ...times, state: isAllowed ? 'ok' : isUnseen ? 'unknown' : 'attention', detail };
 }

@@ -71,7 +71,7 @@ function requireRelease({ workspace }: WorkspaceManager, { releaseId, siteUid, s
   return { release, site: requireSite(workspace, { siteUid: release.site_uid }) };
 }
 
-/** A release with its card. Whoever looks at one without a verdict brings up to date when that can be read. */
+/** A release with its card. While it has no verdict, the look at it also saves from when on there can be one. */
 export function withVerdict(
   { workspace, gsc }: WorkspaceManager,
   site: SiteRow,

@@ -45,7 +45,7 @@ export function confirmPhrase({ slug }: SiteIdentity): string {
   return `purge ${slug}`;
 }
 
-/** Jobs that could write to the site: its own, and those that go over all sites. A removal is in nobody's way. */
+/** Jobs that could write to the site: its own, and those that go over all sites. Backups and removals take turns anyway. */
 export function blockingJobs({ jobs }: ServiceContext, siteUid: string): JobView[] {
   return jobs
     .active()

@@ -8,7 +8,7 @@ import { releaseCoversPage, releaseNamesPages } from '#shared/releases/route-fre
 import type { Investigation, InvestigationRelease } from '#shared/search/investigation.ts';
 import { sum } from '#shared/sum.ts';
 
-/** The releases within two adjoining periods, newest first. Of the pages that are looked at, each names its own. */
+/** The releases within two adjoining periods, newest first, each with its pages and those investigated that it touched. */
 export function investigatedReleases(
   releases: readonly ReleaseRow[],
   { previous, current }: TwoPeriods,

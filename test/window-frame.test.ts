@@ -203,3 +203,15 @@ test('a change is read once for all who show it', async () => {
   const methods = ['daemon.status', 'portfolio.list', 'sites.health', 'sites.list', 'triage.list'];
   expect(asked.mock.calls.map(([method]) => method).sort()).toEqual(methods);
 });
+
+test('a screen that can not be shown leaves the rest of the window standing, and can be tried again', async () => {
+  const page = await (await startWorld()).window();
+  await page.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await page.route(/setup-screen.*js$/, (route) => route.abort());
+  await page.reload();
+  await page.getByText('This screen could not be shown').waitFor();
+  await page.getByRole('button', { name: /^Portfolio/ }).waitFor();
+  await page.unroute(/setup-screen.*js$/);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByRole('heading', { name: 'Welcome' }).waitFor();
+});

@@ -104,7 +104,13 @@ export function App({ brandMarkSrc }: AppProps) {
     return (
       <>
         <main id="main-content" className={styles.alone}>
-          <RecoveryScreen status={recovery.status} onRecovered={service.reload} onRefresh={recovery.reload} />
+          <ScreenBoundary>
+            <RecoveryScreen
+              status={recovery.status}
+              onRecovered={service.reload}
+              onRefresh={recovery.reload}
+            />
+          </ScreenBoundary>
         </main>
         <LiveAnnouncer />
         <Tooltips />
@@ -142,19 +148,19 @@ export function App({ brandMarkSrc }: AppProps) {
         />
         <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1} {...keptFocus}>
           <OfflineState onRetry={service.reload} />
-          {setupProgress ? (
-            <SetupScreen
-              progress={setupProgress}
-              onProgress={setup.setProgress}
-              onClose={() => places.change({ setupOpen: false })}
-              onOpenSettings={openSettings}
-              onOpenPortfolioAdd={addSite}
-              onOpenInbox={() => navigate('inbox')}
-              onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
-            />
-          ) : (
-            <OfflineGate>
-              <ScreenBoundary key={places.destination}>
+          <ScreenBoundary key={setupProgress ? 'setup' : places.destination}>
+            {setupProgress ? (
+              <SetupScreen
+                progress={setupProgress}
+                onProgress={setup.setProgress}
+                onClose={() => places.change({ setupOpen: false })}
+                onOpenSettings={openSettings}
+                onOpenPortfolioAdd={addSite}
+                onOpenInbox={() => navigate('inbox')}
+                onExploreSite={(siteUid, linked) => openSite(siteUid, linked ? 'investigation' : 'timeline')}
+              />
+            ) : (
+              <OfflineGate>
                 <NoticeBoard>
                   <OpenScreen
                     places={places}
@@ -164,9 +170,9 @@ export function App({ brandMarkSrc }: AppProps) {
                     onOpenSetup={setup.openAgain}
                   />
                 </NoticeBoard>
-              </ScreenBoundary>
-            </OfflineGate>
-          )}
+              </OfflineGate>
+            )}
+          </ScreenBoundary>
         </main>
         <ActivityTapeDrawer open={activityOpen} onClose={() => setActivityOpen(false)} />
         <LiveAnnouncer />

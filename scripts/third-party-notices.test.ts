@@ -7,6 +7,8 @@ import { collectNotices, noticesAsMarkdown } from './third-party-notices.ts';
 test('everything bundled, the runtime, the font and the bundled data are named with their licences', async () => {
   const notices = collectNotices();
   const named = notices.packages.map(({ name }) => name);
+  const versions = notices.packages.map(({ name, version }) => `${name} ${version}`);
+  expect(versions).toEqual([...new Set(versions)]);
   const programs = await Promise.all([buildCli(), buildApplication()]);
   const sources = programs.flatMap((entry) =>
     Object.keys(JSON.parse(readFileSync(join(dirname(entry), 'sources.json'), 'utf8'))),

@@ -35,14 +35,16 @@ const ENGINE = `The window is drawn by a browser that is installed on this compu
 
 export function collectNotices(): Notices {
   const [nodeLicence] = globSync(`${RUNTIME}/{,node_modules/node-*/}LICENSE`, { cwd: root });
+  const packages = shippedFolders().map((folder) => readPackage(folder));
   return {
     product: PRODUCT_NAME,
     version: packageJson.version,
     data: DATA,
     runtime: [{ ...readPackage(RUNTIME, nodeLicence && dirname(nodeLicence)), name: 'Node.js' }],
     engine: ENGINE,
-    packages: shippedFolders()
-      .map((folder) => readPackage(folder))
+    // The same version may be installed in several places.
+    packages: [...Map.groupBy(packages, ({ name, version }) => `${name} ${version}`).values()]
+      .map(([first]) => first!)
       .sort((a, b) => a.name.localeCompare(b.name)),
   };
 }

@@ -78,7 +78,8 @@ function PlaybookDetail({ slug }: { slug: string }) {
     act.run(async () => {
       await invoke('playbooks.saveAddendum', { slug, siteUid: null, addendumMarkdown: addendum });
       query.show({ ...query.data!, addendumMarkdown: addendum });
-      setTyped(null);
+      // What was typed since it was sent stays.
+      setTyped((now) => (now === typed ? null : now));
       notices.tell(`Saved global addendum for "${slug}.md". Base playbook remains read-only.`);
     });
   return (

@@ -1,4 +1,5 @@
 import type { FormEvent } from 'react';
+import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
@@ -27,7 +28,7 @@ export function SiteAgentsGroup({ siteUid }: SiteGroupProps) {
         title="Build checks for agent work"
         note={saved && <StatusBadge {...savedBadge(saved)} />}
       >
-        <VerificationForm siteUid={siteUid} settings={saved} onSaved={query.reload} />
+        <VerificationForm siteUid={siteUid} settings={saved} onSaved={query.show} />
       </Section>
     </>
   );
@@ -44,7 +45,7 @@ interface VerificationFormProps {
   siteUid: string;
   /** Undefined until they have been read */
   settings: SiteVerificationSettings | undefined;
-  onSaved: () => void;
+  onSaved: (answer: BridgeResult<'verification.set'>) => void;
 }
 
 function VerificationForm({ siteUid, settings, onSaved }: VerificationFormProps) {
@@ -62,10 +63,9 @@ function VerificationForm({ siteUid, settings, onSaved }: VerificationFormProps)
     // The time limit is shown in whole minutes, so one that nobody has typed stays as it is.
     const { minutes = '' } = typed;
     void act.run(async () => {
-      await invoke('verification.set', toSettings(siteUid, { ...draft, minutes }));
+      onSaved(await invoke('verification.set', toSettings(siteUid, { ...draft, minutes })));
       saved();
       notices.tell('Saved build verification.');
-      onSaved();
     });
   }
   return (

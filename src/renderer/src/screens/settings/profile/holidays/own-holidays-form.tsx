@@ -65,9 +65,13 @@ export function OwnHolidaysForm({ region: regionOfSite, ownYears, onChanged }: O
   }
 
   async function readFile(file: File) {
-    if (file.size <= MOST_BYTES) return edit({ csv: await file.text() });
     notices.clear('notice');
-    notices.fail('That file is too large for one year of holidays (more than 20,000 characters).');
+    await act.run(async () => {
+      if (file.size > MOST_BYTES) {
+        throw new Error('That file is too large for one year of holidays (more than 20,000 characters).');
+      }
+      edit({ csv: await file.text() });
+    });
   }
 
   async function check(event: FormEvent) {

@@ -1,6 +1,7 @@
 import { Activity, Binoculars, Inbox, Settings, Table2, Terminal } from 'lucide-react';
 import { useCall } from '../../bridge/use-call.ts';
 import { formatInt, plural } from '../../components/format/figures.ts';
+import { BrandMark, Wordmark } from '../../components/pieces/brand.tsx';
 import { Choice } from '../../components/pieces/choice.tsx';
 import { Mark } from '../../components/pieces/mark.tsx';
 import { tip } from '../../components/pieces/tip.ts';
@@ -8,7 +9,6 @@ import { usePortfolio } from '../../components/site/use-portfolio.ts';
 import type { ThemeMode } from '../theme/theme.ts';
 import { useServiceStatus } from '../use-service-status.ts';
 import type { Destination } from '../whereabouts.ts';
-import { BrandMark, Wordmark } from './brand.tsx';
 import styles from './left-rail.module.css';
 import { mcpFooterText } from './mcp-footer-text.ts';
 import { RailEntry } from './rail-entry.tsx';

@@ -3,9 +3,9 @@ import type { RecoveryStatus, StorageProblem } from '#bridge/records/recovery-st
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { NoticeBoard } from '../../../acts/notice-board.tsx';
 import { invoke } from '../../../bridge/invoke.ts';
+import { BrandMark, Wordmark } from '../../../components/pieces/brand.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
-import { BrandMark, Wordmark } from '../../../shell/rail/brand.tsx';
 import { DatabaseTable } from './database-table.tsx';
 import styles from './recovery-screen.module.css';
 import { RestoreCard } from './restore-card.tsx';

@@ -3,10 +3,10 @@ import type { RefObject } from 'react';
 import { DEMO_ADDRESS, PRODUCT_NAME } from '#shared/brand.ts';
 import { SETUP_STEP_TITLES } from '#shared/setup/setup-step-titles.ts';
 import type { SetupStepId } from '#shared/setup/setup-steps.ts';
-import appIcon from '../../../../../../assets/brand/app-icon-256.png';
 import { useNotices } from '../../../acts/notices.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
+import { BrandMark } from '../../../components/pieces/brand.tsx';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 import styles from './welcome-step.module.css';
@@ -44,7 +44,7 @@ export function WelcomeStep({ heading, shortcut, onStart }: WelcomeStepProps) {
   }
   return (
     <>
-      <img src={appIcon} width={64} height={64} alt="" draggable={false} />
+      <BrandMark size={64} />
       <h2 ref={heading} tabIndex={-1} className={`ask ${styles.hello}`}>
         Welcome
       </h2>

@@ -1,6 +1,6 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import appIcon from '../../../../../assets/brand/app-icon-256.png';
-import styles from './left-rail.module.css';
+import styles from './brand.module.css';
 
 interface BrandMarkProps {
   /** In pixels */

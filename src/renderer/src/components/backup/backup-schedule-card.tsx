@@ -14,6 +14,7 @@ import { Section } from '../pieces/section.tsx';
 import { StatusBadge } from '../pieces/status-badge.tsx';
 import { TextField } from '../pieces/text-field.tsx';
 import { Checkbox } from '../pieces/toggle.tsx';
+import { UnreadBanner } from '../pieces/unread-banner.tsx';
 import { useConfirm } from '../pieces/use-confirm.tsx';
 import styles from './backup-schedule-card.module.css';
 import { KeptBackups } from './kept-backups.tsx';
@@ -28,7 +29,7 @@ interface BackupScheduleCardProps {
 /** Turns the nightly backup on, and tells how it goes. */
 export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCardProps) {
   const schedule = useCall('backup.schedule', {}, { invalidateDomains: ['runs', 'triage'] });
-  const status = schedule.data?.settings && Array.isArray(schedule.data.files) ? schedule.data : null;
+  const status = schedule.data;
   return (
     <Section
       level={3}
@@ -43,16 +44,9 @@ export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCard
       {status ? (
         <Schedule status={status} passphraseNote={passphraseNote} onSaved={schedule.reload} />
       ) : schedule.error ? (
-        <Banner
-          tone="fail"
-          actions={
-            <Button size="small" onClick={schedule.reload}>
-              Try again
-            </Button>
-          }
-        >
+        <UnreadBanner retry="Try again" onRetry={schedule.reload}>
           Could not load the backup schedule: {schedule.error.message} Nothing can be changed until it loads.
-        </Banner>
+        </UnreadBanner>
       ) : (
         <p role="status" className="muted">
           Reading the backup schedule…

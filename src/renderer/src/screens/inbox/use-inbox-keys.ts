@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { isDialogOpen } from '../../components/keyboard/is-dialog-open.ts';
 import { isTypingTarget } from '../../components/keyboard/is-typing-target.ts';
 
 interface InboxKeys {
@@ -9,7 +10,6 @@ interface InboxKeys {
   onEscape: () => void;
 }
 
-const DIALOG = '[role="dialog"], [role="alertdialog"], [aria-modal="true"]';
 /** Enter presses what has the focus there. */
 const PRESSED = 'button, summary, a';
 
@@ -17,7 +17,7 @@ const PRESSED = 'button, summary, a';
 export function useInboxKeys(keys: InboxKeys): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target as Element;
-    if (event.metaKey || event.ctrlKey || event.altKey || document.querySelector(DIALOG)) return;
+    if (event.metaKey || event.ctrlKey || event.altKey || isDialogOpen()) return;
     if (event.key === 'Escape') {
       // An answer that was begun would be lost.
       if (!(target instanceof HTMLTextAreaElement && target.value)) keys.onEscape();
@@ -36,8 +36,7 @@ export function useInboxKeys(keys: InboxKeys): void {
     if (event.key === 'Enter' && !event.repeat && !target.closest(PRESSED)) keys.onEnter();
   });
   useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
   }, []);
 }

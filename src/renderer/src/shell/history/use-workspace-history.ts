@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isDialogOpen } from '../../components/keyboard/is-dialog-open.ts';
 import { isTypingTarget } from '../../components/keyboard/is-typing-target.ts';
 import { type AppTarget, sameTarget } from '../../navigation/place.ts';
 import { readHashTarget } from '../../navigation/use-hash-navigation.ts';
@@ -60,8 +61,4 @@ function stepOf({ key, altKey, metaKey, shiftKey, ctrlKey }: KeyboardEvent): 'ba
   if (shiftKey || ctrlKey) return;
   if (altKey) return ({ ArrowLeft: 'back', ArrowRight: 'forward' } as const)[key];
   if (metaKey) return ({ '[': 'back', ']': 'forward' } as const)[key];
-}
-
-function isDialogOpen(): boolean {
-  return document.querySelector('[aria-modal="true"], [role="dialog"], [role="alertdialog"]') !== null;
 }

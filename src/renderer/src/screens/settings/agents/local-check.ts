@@ -1,4 +1,5 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { scopeLabel } from '#shared/history/history-metrics.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
@@ -35,9 +36,6 @@ const period = ({ startDate, endDate, knownDays }: Window, days: number) =>
 const reading = (value: number | null | undefined, unit: string) =>
   typeof value === 'number' ? `${formatInt(value)} ${unit}` : `${unit} unavailable`;
 
-const scope = (filter: string) =>
-  filter === 'unfiltered' ? 'All countries' : filter.replace(/^country:/, '').toUpperCase();
-
 const held = ({ until }: RouteFreeze) =>
   `Release freeze active${until ? ` until ${formatCalendarDate(until)}` : ''}. Check affected pages before editing.`;
 
@@ -64,7 +62,7 @@ export function briefingAnswer({
   return {
     headline: reading(current?.clicks, 'Google clicks'),
     context: joined(
-      scope(search.scope),
+      scopeLabel(search.scope),
       current ? period(current, WEEK) : 'No Search Console dates',
       stale && 'Older data',
     ),
@@ -129,7 +127,7 @@ export function investigationAnswer(report: BridgeResult<'site.investigation'>):
   return {
     headline: reading(current?.clicks, 'Google clicks'),
     context: joined(
-      scope(report.filterScope),
+      scopeLabel(report.filterScope),
       current ? period(current, FOUR_WEEKS) : 'No Search Console dates',
       stale && 'Older data',
     ),
@@ -153,7 +151,7 @@ function pageLines({ pages, pageCoverage, property, freeze, current }: BridgeRes
   const label = propertyPageLabel(page.key, property);
   const isHeldLonger = page.freeze.active && !(freeze.active && freeze.until === page.freeze.until);
   return [
-    joined(label, delta(page.clicksChange), scope(filterScope)),
+    joined(label, delta(page.clicksChange), scopeLabel(filterScope)),
     ...(isHeldLonger ? [joined(label, held(page.freeze))] : []),
   ];
 }

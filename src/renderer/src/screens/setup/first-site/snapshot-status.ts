@@ -2,6 +2,7 @@ import type { AppJob } from '#bridge/records/app-job.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { jobString } from '../../../jobs/job-result.ts';
 import { jobProblem } from '../../../jobs/job-words.ts';
+import { outcomeProblem } from '../../../jobs/outcome-problem.ts';
 
 interface SnapshotFacts {
   /** The latest one; null when there was none. */
@@ -27,7 +28,7 @@ export interface SnapshotStatus {
 /** How a site's free check stands, in words. */
 export function snapshotStatus({ job, hasEvidence, ...facts }: SnapshotFacts): SnapshotStatus {
   const isWorking = job !== null && !job.terminal;
-  const problem = job?.terminal ? problemOf(job) : null;
+  const problem = job?.terminal ? (jobProblem(job) ?? outcomeProblem(job)) : null;
   const isUnderWay = facts.isStarting || (isWorking && !facts.isUnreadable);
   const status = (line: string) => ({ line, problem, isUnderWay });
   if (facts.isStarting) return status('Starting your snapshot…');
@@ -47,12 +48,4 @@ export function snapshotStatus({ job, hasEvidence, ...facts }: SnapshotFacts): S
 export function hasResult(job: AppJob, checkedAt: string | null): boolean {
   if (job.state !== 'succeeded') return false;
   return jobString(job, 'outcome') !== 'failed' || (checkedAt ?? '') >= (job.startedAt ?? job.createdAt);
-}
-
-/** A snapshot succeeds as a job also when it brought nothing. */
-function problemOf(job: AppJob): string | null {
-  const outcome = jobString(job, 'outcome');
-  if (job.state !== 'succeeded') return jobProblem(job);
-  if (outcome === 'failed') return 'The snapshot failed.';
-  return outcome === 'partial' ? 'Some checks could not finish.' : null;
 }

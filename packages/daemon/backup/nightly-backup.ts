@@ -20,7 +20,7 @@ import {
   scheduleSettings,
 } from './backup-schedule.ts';
 
-/** Once for each night, also when the computer slept through the hour. */
+/** Once for each night, also when the computer slept through the hour or the folder's drive is connected later. */
 export const nightlyBackup: DueJob = {
   name: 'nightly_backup',
   isDue(_lastDone, service) {
@@ -31,7 +31,7 @@ export const nightlyBackup: DueJob = {
       .map((time) => Date.parse(time ?? '1970-01-01'))
       // One in the future is of a clock that has been set right since.
       .filter((time) => time <= Date.now());
-    return Math.max(0, ...done) < lastNight(service).getTime();
+    return Math.max(0, ...done) < lastNight(service).getTime() && existsSync(settings.folder);
   },
   start(service) {
     const scheduledFor = isoUtcNow(lastNight(service));

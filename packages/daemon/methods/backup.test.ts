@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -143,6 +144,12 @@ test('a clock that was ahead keeps no backup from being made, nor an old one fro
   clock.set(now);
   expect(nightlyBackup.isDue(null, service.context)).toBe(true);
   expect(await call('backup.schedule')).toMatchObject({ stale: true, newestVerifiedAt: null });
+
+  // It waits for a drive that isn't connected.
+  renameSync(folder, `${folder}-away`);
+  expect(nightlyBackup.isDue(null, service.context)).toBe(false);
+  renameSync(`${folder}-away`, folder);
+  expect(nightlyBackup.isDue(null, service.context)).toBe(true);
 });
 
 test('a night that the end of the service cuts short, or an old backup that stays, is made up for', async () => {

@@ -21,13 +21,13 @@ const MOST_BYTES = 262_144;
 const ADDRESS_FILES: readonly (readonly [file: string, address: RegExp])[] = [
   ...['CNAME', 'public/CNAME', 'static/CNAME'].map((file) => [file, /^\s*([\w.-]+)\s*$/] as const),
   ...['js', 'mjs', 'ts', 'mts'].map(
-    (end) => [`astro.config.${end}`, /^\s*site\s*:\s*['"`](https?:[^'"`]+)/m] as const,
+    (end) => [`astro.config.${end}`, /^[ \t]*site\s*:\s*['"`](https?:[^'"`]+)/m] as const,
   ),
   ...['js', 'mjs', 'cjs'].map(
     (end) => [`next-sitemap.config.${end}`, /\bsiteUrl\s*:[^\n]*?['"`](https?:[^'"`]+)/] as const,
   ),
   ['gatsby-config.js', /\bsiteUrl\s*:\s*['"`](https?:[^'"`]+)/],
-  ['hugo.toml', /^\s*baseURL\s*=\s*['"](https?:[^'"]+)/im],
+  ['hugo.toml', /^[ \t]*baseURL\s*=\s*['"](https?:[^'"]+)/im],
   ['_config.yml', /^url\s*:\s*['"]?(https?:[^'"\s]+)/m],
 ];
 

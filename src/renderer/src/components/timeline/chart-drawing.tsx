@@ -97,7 +97,7 @@ const Ground = memo(({ scales, model: { lag }, domain, holidays, freezes }: Grou
         </g>
       ))}
       {lag && lagStart !== null && (
-        <g className={styles.lag}>
+        <g>
           <title>{`No final Search Console data collected after ${formatDay(lag.finalDataDate)}.`}</title>
           <rect
             x={lagStart}

@@ -47,9 +47,7 @@ export function StandingPanel({
             <span id={`${id}-title`}>{title}</span>
             {note && <span className={styles.note}>{note}</span>}
           </span>
-          <span id={`${id}-summary`} className={styles.summary}>
-            {summary}
-          </span>
+          <span id={`${id}-summary`}>{summary}</span>
           <ChevronDown />
         </button>
       </h2>

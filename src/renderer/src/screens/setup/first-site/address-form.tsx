@@ -34,60 +34,58 @@ export function AddressForm({ address, onAddress, isBusy, canCheck, ...ways }: A
     <form onSubmit={submit} noValidate>
       <h3 className="ask">Can Google index your home page?</h3>
       <p className={styles.lede}>Check your site’s response and indexing rules. No Google sign-in needed.</p>
-      <div className={styles.address}>
-        <Field
-          label="Website address"
-          error={
-            isRefused && (
-              <span role="alert">
-                Enter a public website address such as {EXAMPLE}, without a username or password.
-              </span>
-            )
-          }
-          hint={
-            !isRefused &&
-            (page ? (
-              <>
-                Save as <b className="strong">{page.name}</b> and check {page.url}
-              </>
-            ) : (
-              'Paste any page URL. Only the home address is saved.'
-            ))
-          }
-        >
-          {(control) => (
-            <div className={styles.pasted}>
-              <Globe />
-              <input
-                {...control}
-                ref={field}
-                className={controls.input}
-                type="text"
-                inputMode="url"
-                placeholder={EXAMPLE}
-                autoCapitalize="none"
-                autoComplete="off"
-                spellCheck={false}
-                readOnly={isBusy}
-                value={address}
-                onChange={(event) => {
-                  setIsRefused(false);
-                  onAddress(event.target.value);
-                }}
-              />
-              <Button type="submit" look="primary" disabled={isBusy || !canCheck}>
-                {isBusy ? (
-                  'Adding site…'
-                ) : (
-                  <>
-                    Check my site <ArrowRight />
-                  </>
-                )}
-              </Button>
-            </div>
-          )}
-        </Field>
-      </div>
+      <Field
+        label="Website address"
+        error={
+          isRefused && (
+            <span role="alert">
+              Enter a public website address such as {EXAMPLE}, without a username or password.
+            </span>
+          )
+        }
+        hint={
+          !isRefused &&
+          (page ? (
+            <>
+              Save as <b className="strong">{page.name}</b> and check {page.url}
+            </>
+          ) : (
+            'Paste any page URL. Only the home address is saved.'
+          ))
+        }
+      >
+        {(control) => (
+          <div className={styles.pasted}>
+            <Globe />
+            <input
+              {...control}
+              ref={field}
+              className={controls.input}
+              type="text"
+              inputMode="url"
+              placeholder={EXAMPLE}
+              autoCapitalize="none"
+              autoComplete="off"
+              spellCheck={false}
+              readOnly={isBusy}
+              value={address}
+              onChange={(event) => {
+                setIsRefused(false);
+                onAddress(event.target.value);
+              }}
+            />
+            <Button type="submit" look="primary" disabled={isBusy || !canCheck}>
+              {isBusy ? (
+                'Adding site…'
+              ) : (
+                <>
+                  Check my site <ArrowRight />
+                </>
+              )}
+            </Button>
+          </div>
+        )}
+      </Field>
       <footer className={styles.terms}>
         <ShieldCheck />
         Free snapshot · US$0

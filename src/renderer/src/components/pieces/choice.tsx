@@ -34,7 +34,6 @@ export function Choice<Value extends string | number>({
   ...props
 }: ChoiceProps<Value>) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label={label} className={styles.choice} data-size={size} {...props}>
       {options.map(({ icon: Icon, ...option }) => (
         <button

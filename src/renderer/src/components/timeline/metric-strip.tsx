@@ -20,7 +20,6 @@ interface MetricStripProps {
 export function MetricStrip({ series, hasGa4, days, inspection, onMode }: MetricStripProps) {
   const { pinned } = inspection;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label="Series to plot and totals over known days" className={styles.strip}>
       {metricToggles(series, hasGa4).map(({ next, ...toggle }) => (
         <MetricToggle

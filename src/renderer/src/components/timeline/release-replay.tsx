@@ -116,7 +116,6 @@ export function ReleaseReplay(props: ReleaseReplayProps) {
         </p>
       </div>
 
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div
         role="group"
         aria-label="Daily figures, with a separate scale for each line"

@@ -24,7 +24,6 @@ export function PortfolioFilters({ view, onChange, sites, tags, isWeekly }: Port
   const { group, search, tag, sort, days } = view;
   return (
     <ScreenTools className={styles.tools}>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div role="group" aria-label="Filter portfolio by group" className={styles.groups} data-offline-ok="">
         {groupsToOffer(sites, group, isWeekly).map((each) => (
           <button

@@ -44,7 +44,6 @@ export function PaletteEntries({ sections, selected, onSelect, onRun, onScrollTo
     <section className={styles.list} aria-label="Commands and sites" onScroll={onScroll}>
       {sections.length === 0 && <p className="muted">No matching sites or commands.</p>}
       {sections.map(({ group, entries }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
         <div key={group} role="group" aria-labelledby={`${id}-${group}`}>
           <h2 id={`${id}-${group}`}>{GROUP_HEADINGS[group]}</h2>
           {entries.map(entry)}

@@ -29,7 +29,6 @@ export function TrackedSites({ currentUid, onSelectSite, onAddSite }: TrackedSit
         <IconButton icon={Plus} size="small" label="Add a site to the portfolio" onClick={onAddSite} />
       </div>
       {sites && sites.length > 0 && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
         <div role="group" aria-label="Tracked sites" className={styles.sites}>
           {sites.map((site) => (
             <SiteEntry

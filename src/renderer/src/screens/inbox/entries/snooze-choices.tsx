@@ -23,7 +23,6 @@ export function SnoozeChoices({ entry, after }: SnoozeChoicesProps) {
   // With a reason the buttons keep the keyboard's focus while they wait.
   const busy = isBusy && 'This is being saved.';
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label={`Snooze “${entry.title}” for`} className={styles.snooze}>
       {SNOOZE_PRESETS.filter(({ days }) => days <= limit).map(({ label, days }, at) => (
         <Button

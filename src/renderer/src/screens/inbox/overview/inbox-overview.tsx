@@ -92,7 +92,6 @@ export function InboxOverview({ counts, sites, ...props }: InboxOverviewProps) {
       >
         {partial && <p className="small muted">First {counts.total} open entries</p>}
         <PriorityPlot counts={counts} highlight={preview ?? severity} />
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
         <div role="group" aria-label="Filter by severity" className={styles.choices}>
           {PRIORITIES.map(priority)}
         </div>
@@ -106,7 +105,6 @@ export function InboxOverview({ counts, sites, ...props }: InboxOverviewProps) {
             </LinkButton>
           }
         >
-          {/* biome-ignore lint/a11y/useSemanticElements: as above. */}
           <div role="group" aria-label="Filter by site" className={styles.choices}>
             {sites.map(site)}
           </div>

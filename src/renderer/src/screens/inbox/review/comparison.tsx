@@ -23,7 +23,6 @@ export function Comparison({ days, period }: ComparisonProps) {
     </div>
   );
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label={`${days}-day comparison`} className={styles.comparison}>
       <p>
         <b className={styles.change}>{signed(change)}</b> {words} over {days} days

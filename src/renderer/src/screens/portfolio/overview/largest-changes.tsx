@@ -18,7 +18,6 @@ export function LargestChanges({ leaders, days, onOpen }: LargestChangesProps) {
   if (leaders.length === 0) return <p className="muted">No sites with two complete periods to compare.</p>;
   const largest = Math.max(...leaders.map(({ change }) => Math.abs(change)));
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label="Largest changes in Search Console clicks" className={styles.list}>
       {leaders.map(({ row: { site_uid, name }, current, previous, change }) => (
         <button

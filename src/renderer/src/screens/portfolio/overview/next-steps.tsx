@@ -42,7 +42,6 @@ export function NextSteps({ rows, health, comparison, onSelectSite, loading, una
     <Section
       aria-label="Site priorities and click changes"
       title={
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
         <span role="group" aria-label="Portfolio highlights" className={styles.views}>
           <button
             type="button"

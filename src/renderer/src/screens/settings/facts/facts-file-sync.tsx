@@ -79,7 +79,6 @@ export function FactsFileSync({ siteUid }: { siteUid: string }) {
     });
   }
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label="Facts-as-Code" className={styles.file}>
       <span>
         Facts-as-Code (<span className="mono">site-facts.json</span>)

@@ -29,7 +29,6 @@ export function GoogleOwnClientGuide({ scopes }: GoogleOwnClientGuideProps) {
         Create a client of the type <b className="strong">Desktop app</b> in Google Cloud. If you have one
         already, skip to the import below.
       </p>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div role="group" aria-label="Google Cloud setup guides" className={styles.ways}>
         {WAYS.map(({ way, label, icon }) => (
           <Button

@@ -55,7 +55,6 @@ export function GridControls({ siteUid }: LensProps) {
           ))}
         </datalist>
         {queryText === '' && mapsQueries.length > 0 && (
-          // biome-ignore lint/a11y/useSemanticElements: a set of fields has a frame and a legend of its own.
           <div role="group" aria-label="Tracked Maps queries" className={styles.tracked}>
             {mapsQueries.slice(0, MOST_BUTTONS).map((tracked) => (
               <Button key={tracked} look="quiet" size="small" onClick={() => setQuery(tracked)}>

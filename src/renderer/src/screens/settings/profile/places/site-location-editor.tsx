@@ -114,7 +114,6 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
       title="Business location"
       note={
         locations.length > 1 && (
-          // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
           <div role="group" aria-label="Location to edit" className={styles.places}>
             {locations.map(({ id, label }) => (
               <Button

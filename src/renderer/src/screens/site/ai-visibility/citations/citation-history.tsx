@@ -46,7 +46,6 @@ export function CitationHistory({ siteUid, samples, stale = false }: CitationHis
         </p>
       )}
       {rows.length > 1 && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form.
         <div role="group" aria-label="Choose a saved question" className={styles.questions}>
           {rows.map((row) => (
             <button

@@ -29,7 +29,6 @@ export function HistoryEvidence({ report, tab, setTab, onInspect }: HistoryEvide
   const periods = `${current.startDate} ${current.endDate} ${previous.startDate}`;
   return (
     <section className={styles.evidence}>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div role="group" aria-label="Explore saved evidence" className={styles.tabs}>
         {EVIDENCE_TABS.map(({ key, title, icon: Icon, hint }) => (
           <button

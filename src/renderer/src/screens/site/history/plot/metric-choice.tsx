@@ -22,7 +22,6 @@ interface MetricChoiceProps {
 /** The totals of the period. The pressed one is drawn below. */
 export function MetricChoice({ report, chosen, onPick }: MetricChoiceProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" aria-label="Chart metric" className={styles.metrics}>
       {historyMetrics.map((metric) => {
         const { key, label, description, coverage } = metric;

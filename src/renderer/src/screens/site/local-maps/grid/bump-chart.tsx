@@ -52,7 +52,6 @@ export function BumpChart({ history }: { history: readonly RankSeries[] }) {
         <p className="muted">Collect at least 2 weekly grid snapshots to plot competitor rank movement.</p>
       ) : (
         <div className={styles.halves}>
-          {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in for a drawing. */}
           <div
             role="group"
             // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys read its dates.
@@ -113,7 +112,6 @@ export function BumpChart({ history }: { history: readonly RankSeries[] }) {
               ))}
             </svg>
           </div>
-          {/* biome-ignore lint/a11y/useSemanticElements: buttons that change a drawing are no form. */}
           <div className={styles.series} role="group" aria-label="Toggle competitor rank series">
             {series.map((each, place) => {
               const rank = latestRank(each);

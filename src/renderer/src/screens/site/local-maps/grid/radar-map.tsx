@@ -46,7 +46,6 @@ export function RadarMap(props: RadarMapProps) {
 
   return (
     // Not an image: screen readers would then pass over the pins.
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in for a drawing.
     <svg
       className={styles.radar}
       viewBox="0 0 420 420"
@@ -121,7 +120,6 @@ export function RadarMap(props: RadarMapProps) {
         const isSelected = index === selected;
         const name = pin.label || `Pin (${pin.row + 1},${pin.col + 1})`;
         return (
-          // biome-ignore lint/a11y/useSemanticElements: a button can't stand in a drawing.
           <g
             key={`${pin.row} ${pin.col}`}
             className={styles.pin}

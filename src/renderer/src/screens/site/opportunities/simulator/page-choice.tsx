@@ -43,7 +43,6 @@ export function PageChoice({ pages, cohort, target, property, selection, onChang
           {isWhole ? 'Clear selection' : 'Select all'}
         </Button>
       </header>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div role="group" aria-label="Pages to model" className={styles.choices}>
         <p aria-hidden="true">
           <span />

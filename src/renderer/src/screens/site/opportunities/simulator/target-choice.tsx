@@ -42,7 +42,6 @@ export function TargetChoice({ cohort, targets, target, scope, onChange }: Targe
           <Change value={change} />
         </p>
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div role="group" aria-label="Choose a target position" className={styles.targets}>
         <p aria-hidden="true">
           <span>Target</span>

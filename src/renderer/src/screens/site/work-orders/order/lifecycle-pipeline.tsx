@@ -12,7 +12,6 @@ export function LifecyclePipeline({ order }: { order: WorkOrderItem }) {
   const { stages, caption } = buildLifecyclePipeline(order, build);
   const { label, tone } = statusMeta(order.status);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own.
     <div role="group" className={styles.way} aria-label={`Work Order lifecycle pipeline: ${label}`}>
       <ol>
         {stages.map((stage, index) => {

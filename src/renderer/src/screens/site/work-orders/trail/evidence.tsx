@@ -61,7 +61,6 @@ export function Evidence({ order, siteUid, disabled, onOpenOrder }: EvidenceProp
   return (
     <>
       <Summary order={order} />
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a legend and a frame of its own. */}
       <div role="group" className={styles.steps} aria-label="Evidence by stage" data-offline-ok="">
         {steps(order).map(({ id, name, info, state }, index) => (
           <button

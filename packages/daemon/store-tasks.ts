@@ -2,7 +2,7 @@ import { shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts
 import { saveSearchDays } from './collect/search-console/save-search-days.ts';
 import { markHistoryComplete, useSearchProperty } from './collect/search-console/search-source.ts';
 import { searchedPages } from './crawl/searched-pages.ts';
-import { summariseEnquiries, summariseVerdicts } from './enquiries/summarise-enquiries.ts';
+import { recentEnquiries, summariseEnquiries, summariseVerdicts } from './enquiries/summarise-enquiries.ts';
 import { describeCrawlProblems } from './inbox/crawl-problems.ts';
 import { storedConditions } from './inbox/stored-conditions.ts';
 import { dailyBriefing } from './insight/briefing/daily-briefing.ts';
@@ -82,6 +82,7 @@ export const readingTasks = {
   geoGridSnapshot,
   summariseEnquiries,
   summariseVerdicts,
+  recentEnquiries,
   clientReport,
   readJobHistory,
 } satisfies StoreTasks;

@@ -1,10 +1,11 @@
 import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { dayIn } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { EnquirySummaryResult } from '#shared/daemon-registry/enquiry-summary.ts';
 import type { LeadSummary } from '#shared/daemon-registry/outputs/lead-receipts.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { validZone } from '#shared/plain-date.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -63,16 +64,33 @@ export function summariseVerdicts(
   };
 }
 
-/** How many enquiries a site had in its latest days, today among them. Null where nobody counted them. */
-export function recentEnquiries(workspace: WorkspaceStore, site: SiteRow, days: number): number | null {
-  const { known, timeZone, today } = enquiriesOf(workspace, site);
-  return countEnquiries(known, enquiryPeriods({ days }, today, timeZone).current, today).received;
+/** How many enquiries each site had in its latest days, today among them. Null where nobody counted them. */
+export function recentEnquiries({ workspace }: TaskStores, days: number): Map<string, number | null> {
+  const countOf = (site: SiteRow) =>
+    unlessDamaged(() => {
+      const { known, timeZone, today } = enquiriesOf(workspace, site);
+      return countEnquiries(known, enquiryPeriods({ days }, today, timeZone).current, today).received;
+    });
+  return new Map(listSites(workspace).map((site) => [site.site_uid, countOf(site)]));
 }
 
 /** Looks up the enquiries of each day; null where they are unknown. */
 export function dailyEnquiries(workspace: WorkspaceStore, site: SiteRow): (date: string) => number | null {
-  const { known, timeZone } = enquiriesOf(workspace, site);
-  return enquiriesByDay(known, timeZone);
+  const enquiriesOn = unlessDamaged(() => {
+    const { known, timeZone } = enquiriesOf(workspace, site);
+    return enquiriesByDay(known, timeZone);
+  });
+  return enquiriesOn ?? (() => null);
+}
+
+/** Where enquiries are one figure among many, a damaged setting of theirs must not hide the others. Its own screen tells. */
+function unlessDamaged<Result>(read: () => Result): Result | null {
+  try {
+    return read();
+  } catch (error) {
+    if (error instanceof AppError && error.code === 'storage_unavailable') return null;
+    throw error;
+  }
 }
 
 function enquiriesOf(workspace: WorkspaceStore, { site_uid: siteUid, time_zone }: SiteRow) {

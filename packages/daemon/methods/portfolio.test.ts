@@ -134,4 +134,7 @@ test('a site has as many enquiries as its own summary counts, without tests and 
   const { current } = await call('enquiries.summary', { siteUid, days: 28 });
   expect(current.received).toBe(2);
   expect((await call('portfolio.list')).rows).toMatchObject([{ verified_enquiries_28d: 2 }]);
+  workspace.setMeta(`site.enquiries.${siteUid}`, '{');
+  expect((await call('portfolio.list')).rows).toMatchObject([{ verified_enquiries_28d: null }]);
+  await call('site.timeline', { siteUid });
 });

@@ -9,7 +9,6 @@ import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import { utcDay, utcMonth } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
-import { recentEnquiries } from '../enquiries/summarise-enquiries.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 
@@ -29,6 +28,7 @@ export async function listPortfolio(
     'searchFigures',
     new Set(collecting.flatMap(({ siteUid }) => siteUid ?? [])),
   );
+  const enquiries = await storeWork.read('recentEnquiries', PERIOD);
   const now = new Date();
   const { workspace, dfs } = stores;
   const traffic = bySite(listGa4Periods(workspace, addDays(utcDay(now), -MOST_DAYS_OLD)));
@@ -54,7 +54,7 @@ export async function listPortfolio(
         ...searches.get(site_uid)!,
         ga4_organic_sessions_28d: traffic.get(site_uid)?.organic_sessions ?? null,
         ga4_key_events_raw_28d: traffic.get(site_uid)?.key_events ?? null,
-        verified_enquiries_28d: known.has_lead_receipts ? recentEnquiries(workspace, site, PERIOD) : null,
+        verified_enquiries_28d: known.has_lead_receipts ? (enquiries.get(site_uid) ?? null) : null,
         has_lead_receipts: known.has_lead_receipts === 1,
         home_http_status: known.http_status,
         active_freeze_until: freeze.until,

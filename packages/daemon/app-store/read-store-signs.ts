@@ -1,4 +1,4 @@
-import { TagParser } from '../site-checks/flat-parser.ts';
+import { TagParser } from '../sources/web/flat-parser.ts';
 
 /** How a page points to an app. */
 export interface StoreSigns {

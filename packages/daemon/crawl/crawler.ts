@@ -6,17 +6,16 @@ import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Missing } from '../collect/missing.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { pathOnSite } from '../sites/page-address.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { CrawlerRules } from './crawler-rules.ts';
+import { CrawlerRules } from '../sources/web/crawler-rules.ts';
+import { fingerprintOf, type PageContent, readContent, wordsOf } from '../sources/web/read-content.ts';
+import { isPage, requestPage, TURNED_AWAY } from '../sources/web/request-page.ts';
 import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
 import { PageResources } from './page-resources.ts';
-import { fingerprintOf, type PageContent, readContent, wordsOf } from './read-content.ts';
-import { isPage, requestPage } from './request-page.ts';
 import { type ScriptedGap, scriptedGap } from './scripted-gap.ts';
 
 export interface CrawlOptions {

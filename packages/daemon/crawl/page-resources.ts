@@ -1,7 +1,7 @@
 import type { CommandInput } from '#engine/browser/protocol.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { HttpClient } from '../sources/http/http-client.ts';
-import type { CrawlerRules } from './crawler-rules.ts';
+import type { CrawlerRules } from '../sources/web/crawler-rules.ts';
 
 export type Answer = Omit<CommandInput<'Fetch.fulfillRequest'> & object, 'requestId'>;
 

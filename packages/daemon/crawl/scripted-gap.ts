@@ -1,4 +1,4 @@
-import { type PageContent, wordsOf } from './read-content.ts';
+import { type PageContent, wordsOf } from '../sources/web/read-content.ts';
 
 /** How a page as it is served falls short of what visitors see, once its scripts have run. */
 export interface ScriptedGap {

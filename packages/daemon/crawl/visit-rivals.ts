@@ -6,10 +6,10 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { CrawlerRules } from './crawler-rules.ts';
-import { fingerprintOf, readContent, wordsOf } from './read-content.ts';
-import { isPage, visitPage } from './request-page.ts';
-import { visitHosts } from './visit-hosts.ts';
+import { CrawlerRules } from '../sources/web/crawler-rules.ts';
+import { fingerprintOf, readContent, wordsOf } from '../sources/web/read-content.ts';
+import { isPage, visitPage } from '../sources/web/request-page.ts';
+import { visitHosts } from '../sources/web/visit-hosts.ts';
 
 export interface RivalVisits {
   checked: number;

@@ -1,6 +1,6 @@
-import { readContent } from '../crawl/read-content.ts';
-import { TagParser } from '../site-checks/flat-parser.ts';
 import { namesAny } from '../sites/names-any.ts';
+import { TagParser } from '../sources/web/flat-parser.ts';
+import { readContent } from '../sources/web/read-content.ts';
 import type { Business } from './business.ts';
 import { hasPhoneNumber, phoneNumbersIn } from './phone-numbers.ts';
 import { hasAddress, hasAnyAddress } from './street-addresses.ts';

@@ -2,12 +2,12 @@ import { all } from '#engine/storage/query.ts';
 import { listDirectoryProfiles } from '#engine/storage/workspace/directory-profiles.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import type { CrawlerRules } from '../crawl/crawler-rules.ts';
-import { readContent } from '../crawl/read-content.ts';
-import { visitPage } from '../crawl/request-page.ts';
 import { namesAny } from '../sites/names-any.ts';
 import { answerText, type HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import type { CrawlerRules } from '../sources/web/crawler-rules.ts';
+import { readContent } from '../sources/web/read-content.ts';
+import { visitPage } from '../sources/web/request-page.ts';
 import type { Business } from './business.ts';
 import { directoryOf } from './known-directories.ts';
 

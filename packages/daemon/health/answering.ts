@@ -2,7 +2,7 @@ import type { NetworkProbeRow } from '#engine/storage/workspace/network-probes.t
 import type { SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
-import { TURNED_AWAY } from '../site-checks/indexing.ts';
+import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import type { CheckResult } from './health-check.ts';
 
 /** A site that answered this shortly before a failed check may have missed just that one. */

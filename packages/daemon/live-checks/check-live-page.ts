@@ -4,10 +4,10 @@ import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { aiCrawlerAccess } from '../site-checks/robots-access.ts';
-import { MOST_ROBOTS_BYTES } from '../site-checks/robots-txt.ts';
 import { answerText, type HttpAnswer, type HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
+import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
 import { type Asset, readLivePage } from './read-live-page.ts';
 
 /** What the check asks of every page. */

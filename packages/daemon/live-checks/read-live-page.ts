@@ -1,6 +1,6 @@
 import { parseJson } from '#shared/parse-json.ts';
-import { readContent, wordsOf } from '../crawl/read-content.ts';
-import { TagParser } from '../site-checks/flat-parser.ts';
+import { TagParser } from '../sources/web/flat-parser.ts';
+import { readContent, wordsOf } from '../sources/web/read-content.ts';
 
 export interface Asset {
   url: string;

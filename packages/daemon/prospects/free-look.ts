@@ -8,8 +8,8 @@ import { psiMetricSourceSchema } from '#shared/daemon-registry/primitives.ts';
 import { missingFor } from '../collect/missing.ts';
 import { phoneSpeed } from '../collect/page-speed.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { TURNED_AWAY } from '../site-checks/indexing.ts';
 import { isOffline, isOnline, offline } from '../site-checks/own-connection.ts';
+import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import type { AuditPayload } from './audit-payload.ts';
 import { readHomePage } from './home-page.ts';
 

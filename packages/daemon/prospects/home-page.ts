@@ -1,12 +1,11 @@
-import { CrawlerRules } from '../crawl/crawler-rules.ts';
-import { readContent, wordsOf } from '../crawl/read-content.ts';
-import { isPage, visitPage } from '../crawl/request-page.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import { findNoIndex } from '../site-checks/find-no-index.ts';
-import { TURNED_AWAY } from '../site-checks/indexing.ts';
-import { readHead } from '../site-checks/read-head.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { CrawlerRules } from '../sources/web/crawler-rules.ts';
+import { findNoIndex } from '../sources/web/find-no-index.ts';
+import { readContent, wordsOf } from '../sources/web/read-content.ts';
+import { readHead } from '../sources/web/read-head.ts';
+import { isPage, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {

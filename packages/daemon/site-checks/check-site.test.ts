@@ -6,7 +6,7 @@ import { getLatestSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import type { Answer, HostOptions } from '#test/world/internet/internet.ts';
 import { startWorld, type World } from '#test/world/world.ts';
-import { aiCrawlerAccess } from './robots-access.ts';
+import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 
 const html = (head: string, headers = {}) =>
   new Response(`<!doctype html><head>${head}</head>`, {

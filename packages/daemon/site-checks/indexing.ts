@@ -11,8 +11,9 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { CollectHelpers } from '../collect/collector.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
-import type { NoIndex } from './find-no-index.ts';
-import { searchEngineAccess } from './robots-access.ts';
+import type { NoIndex } from '../sources/web/find-no-index.ts';
+import { TURNED_AWAY } from '../sources/web/request-page.ts';
+import { searchEngineAccess } from '../sources/web/robots-access.ts';
 
 /** Whether search engines may list a site's home page. */
 export interface Indexing {
@@ -23,9 +24,6 @@ export interface Indexing {
 }
 
 const METRIC = 'home_page_indexable';
-
-/** Statuses with which a site turns away whoever looks like a program. */
-export const TURNED_AWAY: readonly number[] = [401, 403, 429];
 
 export function indexingOf(answer: HttpAnswer, noIndex: NoIndex | null, robots: SiteFetchRow): Indexing {
   const { status, url } = answer;

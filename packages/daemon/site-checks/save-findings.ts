@@ -2,8 +2,8 @@ import { type FindingInput, replaceFindingsForKind } from '#engine/storage/works
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
-import type { NoIndex } from './find-no-index.ts';
-import { TURNED_AWAY } from './indexing.ts';
+import type { NoIndex } from '../sources/web/find-no-index.ts';
+import { TURNED_AWAY } from '../sources/web/request-page.ts';
 
 /** Puts what is wrong with a home page that answers into the Inbox, and takes out what no longer is. */
 export function saveFindings(

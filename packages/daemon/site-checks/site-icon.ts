@@ -11,7 +11,7 @@ import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import type { PageHead } from './read-head.ts';
+import type { PageHead } from '../sources/web/read-head.ts';
 
 const METRIC = 'favicon_blob_sha256';
 const MOST_TRIED = 4;

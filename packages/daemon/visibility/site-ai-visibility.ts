@@ -6,7 +6,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listTrackedTargets } from '#engine/storage/workspace/tracked-targets.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { SiteAiVisibility } from '#shared/daemon-registry/outputs/site-lenses.ts';
-import { aiCrawlerAccess } from '../site-checks/robots-access.ts';
+import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 
 /** Which AI crawlers a site lets in, and what AI Overviews and Bing made of it. */
 export function siteAiVisibility(workspace: WorkspaceStore, site: SiteRow): SiteAiVisibility {

@@ -1,5 +1,5 @@
 import { saveDiagnosis } from '#daemon/collect/search-console/save-diagnosis.ts';
-import { readContent, wordsOf } from '#daemon/crawl/read-content.ts';
+import { readContent, wordsOf } from '#daemon/sources/web/read-content.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';

@@ -2,8 +2,8 @@ import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
-import { robotsInForce } from '../../site-checks/robots-access.ts';
-import { type RobotsTxt, robotsVerdict, rulesFor } from '../../site-checks/robots-txt.ts';
+import { robotsInForce } from '../../sources/web/robots-access.ts';
+import { type RobotsTxt, robotsVerdict, rulesFor } from '../../sources/web/robots-txt.ts';
 import type { TrafficPage } from '../traffic-pages.ts';
 import {
   type FetchedFile,

@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AlertKind } from '#shared/alert-kinds.ts';
 import { HOUR_MS } from '#shared/durations.ts';
-import { robotsInForce } from '../../site-checks/robots-access.ts';
+import { robotsInForce } from '../../sources/web/robots-access.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { baselineOf, type FetchedFile, isAccepted, isTurnedAway, recentFetches } from './fetched-files.ts';
 import { judgeRobots } from './judge-robots.ts';

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { Slots } from '../jobs/slots.ts';
+import { Slots } from '../../jobs/slots.ts';
 import type { CrawlerRules } from './crawler-rules.ts';
 
 const HOSTS_AT_ONCE = 4;

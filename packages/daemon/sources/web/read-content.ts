@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto';
 import { cutText } from '#shared/cut-text.ts';
-import { TagParser } from '../site-checks/flat-parser.ts';
+import { TagParser } from './flat-parser.ts';
 
 /** What a page says to its readers, and where it leads. */
 export interface PageContent {

@@ -1,13 +1,8 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { type RobotsFetch, robotsInForce } from '../site-checks/robots-access.ts';
-import {
-  crawlDelayFor,
-  MOST_ROBOTS_BYTES,
-  type RobotsTxt,
-  robotsVerdict,
-} from '../site-checks/robots-txt.ts';
-import type { HttpClient } from '../sources/http/http-client.ts';
-import { HttpFailure } from '../sources/http/http-failure.ts';
+import type { HttpClient } from '../http/http-client.ts';
+import { HttpFailure } from '../http/http-failure.ts';
+import { type RobotsFetch, robotsInForce } from './robots-access.ts';
+import { crawlDelayFor, MOST_ROBOTS_BYTES, type RobotsTxt, robotsVerdict } from './robots-txt.ts';
 
 const TIMEOUT_MS = 15_000;
 const SHORTEST_PAUSE_MS = 250;

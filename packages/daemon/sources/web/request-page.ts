@@ -1,5 +1,5 @@
 import { normalizeDomain } from '#shared/canonical-text.ts';
-import type { HttpAnswer, HttpClient } from '../sources/http/http-client.ts';
+import type { HttpAnswer, HttpClient } from '../http/http-client.ts';
 import type { CrawlerRules } from './crawler-rules.ts';
 
 const TIMEOUT_MS = 20_000;
@@ -20,6 +20,9 @@ export function requestPage(http: HttpClient, url: string, signal: AbortSignal):
     signal,
   });
 }
+
+/** Statuses with which a site turns away whoever looks like a program. */
+export const TURNED_AWAY: readonly number[] = [401, 403, 429];
 
 /** Whether an answer is a page, and neither an error nor a file. */
 export function isPage({ status, headers }: HttpAnswer): boolean {

@@ -29,12 +29,14 @@ test('a day is opened and left by keyboard, and a comparison set by hand comes b
   await slider.waitFor();
   const byHand = await compared.textContent();
 
+  await dates.press('Enter');
   await slider.press('Home');
   await keyboard.press('ArrowRight');
   await keyboard.press('Enter');
   await page.getByRole('button', { name: 'Return to 28 days' }).press('Enter');
   await slider.waitFor();
   expect(await compared.textContent()).toBe(byHand);
+  expect(await page.getByLabel('End date', { exact: true }).count()).toBe(0);
 });
 
 test('what someone else saved meanwhile is never overwritten by a hypothesis begun before', async () => {

@@ -1,5 +1,5 @@
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react';
-import { type ReactNode, type RefObject, useId, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { windowLabel } from '#shared/history/history-metrics.ts';
 import { periodEnding } from '#shared/history/periods.ts';
 import type { SiteHistory } from '#shared/history/site-history.ts';
@@ -32,20 +32,19 @@ export function HistoryRange({ report, choice, onApply, focus, bar, children }: 
   const dates = useRef<HTMLButtonElement>(null);
   const editorId = useId();
 
-  function apply(next: HistoryChoice) {
-    setIsOpen(false);
-    onApply(next);
-  }
+  // Dates are also chosen elsewhere: a day in the drawing, or the way back from it.
+  useEffect(() => setIsOpen(false), [choice]);
+
   function closeEditor() {
     setIsOpen(false);
     dates.current?.focus();
   }
   /** The button for it goes as well. */
   function showLatest() {
-    apply(historyChoice(choice.days));
+    onApply(historyChoice(choice.days));
     dates.current?.focus();
   }
-  const turn = (by: -1 | 1) => report && apply(turned(choice, report, by));
+  const turn = (by: -1 | 1) => report && onApply(turned(choice, report, by));
   const refusal = (by: -1 | 1, atEnd: string) => (report ? !canTurn(report, by) && atEnd : READING);
   const chosen = choice.endDate && periodEnding(choice.endDate, choice.days);
   const period = report?.current ?? chosen;
@@ -59,7 +58,7 @@ export function HistoryRange({ report, choice, onApply, focus, bar, children }: 
           label="Period length"
           options={LENGTHS}
           value={choice.days}
-          onChange={(days) => apply(withLength(choice, days))}
+          onChange={(days) => onApply(withLength(choice, days))}
         />
         {children}
         <div className={styles.turn}>

@@ -84,8 +84,8 @@ export function AlertsTable({ markers }: { markers: readonly AlertMarker[] }) {
           </tr>
         </thead>
         <tbody>
-          {rows.map(({ date, time, event, text }) => (
-            <tr key={`${date} ${time} ${event} ${text}`}>
+          {rows.map(({ date, time, event, text }, index) => (
+            <tr key={index}>
               <th scope="row">{formatCalendarDate(date)}</th>
               <td>{time}</td>
               <td>{event}</td>

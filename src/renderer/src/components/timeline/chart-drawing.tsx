@@ -5,7 +5,7 @@ import type { TimelineHoliday } from '#shared/daemon-registry/holidays.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { type KnownRun, knownRuns } from '#shared/timeline/known-values.ts';
-import type { TimelineModel } from '#shared/timeline/timeline-model.ts';
+import type { LagBand, TimelineModel } from '#shared/timeline/timeline-model.ts';
 import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
 import { formatInt } from '../format/figures.ts';
 import { AlertMarkers } from './alerts-layer.tsx';
@@ -82,7 +82,7 @@ type GroundProps = Pick<ChartContent, 'scales' | 'model' | 'domain' | 'holidays'
 const Ground = memo(({ scales, model: { lag }, domain, holidays, freezes }: GroundProps) => {
   const hatch = useId();
   const { left, right, axis, yForValue } = scales;
-  const lagStart = lag ? lagEdge(scales, lag) : null;
+  const lagStart = lag ? lagEdge(scales, lag, domain.start) : null;
   return (
     <>
       <pattern id={hatch} width={6} height={6} patternUnits="userSpaceOnUse" patternTransform="rotate(45)">
@@ -350,10 +350,10 @@ const DateAxis = memo(({ scales }: { scales: ChartScales }) => {
 /** Half a day past the last final one, so that its figure stands before the rule. */
 function lagEdge(
   { left, xForDate }: ChartScales,
-  { from, finalDataDate }: { from: string; finalDataDate: string },
+  { from, finalDataDate }: LagBand,
+  domainStart: string | null,
 ) {
-  const [final, first] = [xForDate(finalDataDate), xForDate(from)];
-  return first <= left ? left : (final + first) / 2;
+  return from === domainStart ? left : (xForDate(finalDataDate) + xForDate(from)) / 2;
 }
 
 function closingRule(x: number): string {
@@ -362,9 +362,13 @@ function closingRule(x: number): string {
 }
 
 /** Says up to which day the figures are final, unless a release's tag stands there. */
-function closingName({ lag }: TimelineModel, scales: ChartScales, releases: readonly ReleaseCard[]) {
+function closingName(
+  { lag, domainStart }: TimelineModel,
+  scales: ChartScales,
+  releases: readonly ReleaseCard[],
+) {
   if (!lag) return null;
-  const x = lagEdge(scales, lag) + 4;
+  const x = lagEdge(scales, lag, domainStart) + 4;
   const isTaken = releaseTags(releases, scales).some(
     ({ left, width }) => left < x + 6 && left + width > x - 90,
   );

@@ -32,7 +32,7 @@ export function HoverCard(props: HoverCardProps) {
   const { point, comparing, isPinned, series, hasGa4, lag, scales } = props;
   const x = scales.xForDate(point.end);
   const isFlipped = x > scales.width / 2;
-  const inset = Math.min(scales.width - 300, Math.max(0, (isFlipped ? scales.width - x : x) + 12));
+  const inset = Math.max(0, Math.min(scales.width - 300, (isFlipped ? scales.width - x : x) + 12));
   const searchReason = (knownDays: number) => unknownReason(point, knownDays, 'Search Console', lag);
   return (
     <div className={styles.card} style={{ [isFlipped ? 'right' : 'left']: inset }} aria-hidden="true">

@@ -16,9 +16,9 @@ export function HolidayShading({ holidays, scales }: HolidayShadingProps) {
   const width = Math.max(2, scales.dayWidth);
   return holidays
     .filter(({ date }) => scales.inDomain(date))
-    .map((holiday) => (
+    .map((holiday, index) => (
       <rect
-        key={`${holiday.date} ${holiday.name}`}
+        key={index}
         className={styles.holiday}
         x={scales.xForDate(holiday.date) - width / 2}
         y={PLOT_TOP}

@@ -13,7 +13,8 @@ interface Playback {
 
 /** Goes through the days one by one, for as long as somebody can see it. */
 export function usePlayback(lastDay: number, openingDay: number, isSeen: boolean): Playback {
-  const [day, setDay] = useState(openingDay);
+  const [chosen, setDay] = useState<number | null>(null);
+  const day = chosen ?? openingDay;
   const [isPlaying, setPlaying] = useState(false);
 
   useEffect(() => {
@@ -37,7 +38,7 @@ export function usePlayback(lastDay: number, openingDay: number, isSeen: boolean
       setDay(next);
     },
     press() {
-      if (!isPlaying && day === lastDay) setDay(0);
+      setDay(!isPlaying && day === lastDay ? 0 : day);
       setPlaying(!isPlaying);
     },
   };

@@ -9,8 +9,8 @@ interface Choice {
 }
 
 /** Which lane is shown, and which of its orders. */
-export function useOrderChoice(orders: readonly WorkOrderItem[] = [], first: string | null = null) {
-  const [{ lane, orderId }, setChoice] = useState<Choice>({ lane: 'all', orderId: first });
+export function useOrderChoice(orders: readonly WorkOrderItem[] = []) {
+  const [{ lane, orderId }, setChoice] = useState<Choice>({ lane: 'all', orderId: null });
   const listIn = (wanted: LaneId) => orders.filter(({ status }) => wanted === 'all' || status === wanted);
   const listed = listIn(lane);
   return {

@@ -57,6 +57,21 @@ test('a later launch opens the main window anew while only another one is left',
   await close();
 });
 
+test('a launch while the main window is closing opens it anew', async () => {
+  const { application, close } = await openOn(await startWorld());
+  const ended = vi.fn();
+  application.ended.then(ended);
+  const first = await application.openMainWindow();
+  const closed = first.close();
+  application.launchedAgain([]);
+  await closed;
+  const second = await application.openMainWindow();
+  expect(second.id).not.toBe(first.id);
+  expect(ended).not.toHaveBeenCalled();
+  await second.close();
+  await close();
+});
+
 test('closing the window ends the application also while its files are still being built', async () => {
   const application = new Application({
     shell: testSettings(),

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { join } from 'node:path';
 import { setImmediate as afterThis } from 'node:timers/promises';
 import { isAppTarget } from '#bridge/app-target.ts';
@@ -99,7 +100,7 @@ export class Application {
 
   /** The main window, opened where there is none: it may have closed before the application's other windows. */
   openMainWindow(): Promise<ShellWindow> {
-    if (this.#mainWindow) return Promise.resolve(this.#mainWindow);
+    if (this.#mainWindow?.isOpen) return Promise.resolve(this.#mainWindow);
     this.#opening ??= this.#openNewWindow().finally(() => {
       this.#opening = null;
     });
@@ -135,6 +136,8 @@ export class Application {
   }
 
   async #openNewWindow(): Promise<ShellWindow> {
+    // The last one may still be closing, and its browser writing down what it keeps.
+    if (this.#mainWindow) await once(this.#mainWindow, 'closed');
     const { shell, devServerUrl } = this.#options;
     const opening = openWindow(
       shell,

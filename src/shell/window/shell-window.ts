@@ -64,6 +64,7 @@ let lastId = 0;
 export class ShellWindow extends EventEmitter<WindowEvents> {
   readonly id = ++lastId;
   readonly mainFrame: string;
+  /** False from the moment in which it begins to close. */
   isOpen = true;
   isFocused = false;
   readonly #browser: Browser;
@@ -74,7 +75,6 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   readonly #bridge: Bridge | undefined;
   #world = 0;
   #isReloading = false;
-  #isClosing = false;
   readonly #firstLoad: Promise<unknown> = once(this, 'loaded');
   /** The address of each frame, as the browser tells it. */
   readonly #addresses = new Map<string, string>();
@@ -137,7 +137,7 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   /** Closes the window without asking its page. */
   async close(): Promise<void> {
-    this.#isClosing = true;
+    this.isOpen = false;
     // A passing window has nothing to write down first.
     if (this.#options.passing) this.#browser.kill();
     await this.#browser.close();
@@ -237,13 +237,14 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   async #followEnd(): Promise<void> {
     this.#root.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId !== this.mainFrame) return;
-      this.#isClosing = true;
+      this.isOpen = false;
       // On macOS, a browser outlives its last window.
       this.#browser.close();
     });
     await this.#browser.ended;
+    const how = this.isOpen ? 'lost' : 'closed';
     this.isOpen = false;
     this.isFocused = false;
-    this.emit('closed', this.#isClosing ? 'closed' : 'lost');
+    this.emit('closed', how);
   }
 }

@@ -1,6 +1,6 @@
 import type { WorkOrderLeaseRow } from '#engine/storage/control/work-order-leases.ts';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
-import { listSubmissions } from '#engine/storage/control/work-order-submissions.ts';
+import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -26,10 +26,8 @@ export function isHolder(lease: WorkOrderLeaseRow | null, caller: Caller): boole
  */
 export function assertMayWorkOn(stores: ServiceContext['stores'], order: WorkOrderRow, caller: Caller): void {
   if (caller.role === 'owner') return;
-  const submitted =
-    order.status === 'pr_open' &&
-    listSubmissions(stores.control, order.id).find(({ status }) => status !== 'refused');
-  const holder = submitted || heldLease(stores, order);
+  const submitted = order.status === 'pr_open' ? getAcceptedSubmission(stores.control, order.id) : null;
+  const holder = submitted ?? heldLease(stores, order);
   if (!holder || holder.token_id === caller.profileId) return;
   throw new AppError(
     'conflict',

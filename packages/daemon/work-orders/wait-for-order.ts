@@ -3,7 +3,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { HOUR_MS } from '#shared/durations.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireOrder } from './require-order.ts';
-import { latestSubmission } from './submission/read-submission.ts';
+import { submissionOf } from './submission/read-submission.ts';
 
 const USUAL_WAIT_MS = 25_000;
 /** A timer that is set for longer than it can hold would end at once. */
@@ -48,11 +48,12 @@ export async function waitForOrder(
     changed = hasChanged();
   }
   const [question] = openQuestions(service, id);
+  const { order } = requireOrder(stores.workspace, id);
   return {
-    workOrder: requireOrder(stores.workspace, id).order,
+    workOrder: order,
     changed,
     timedOut: !changed,
-    submission: latestSubmission(stores, id),
+    submission: submissionOf(stores, order),
     openQuestion: question ? workOrderEvent(question) : null,
   };
 }

@@ -1,9 +1,11 @@
 import { listWorkOrderEvents, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import {
+  getAcceptedSubmission,
   listSubmissions,
   type SubmissionResult,
   type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
+import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -19,7 +21,7 @@ export function readSubmission(
   const lease = heldLease(stores, order);
   return {
     workOrder: order,
-    submission: latestSubmission(stores, id),
+    submission: submissionOf(stores, order),
     events: listWorkOrderEvents(stores.control, id).map(workOrderEvent),
     lease: lease && {
       holder: lease.holder,
@@ -30,13 +32,24 @@ export function readSubmission(
   };
 }
 
-export function latestSubmission(
+/** The work that an order stands for, or else the latest that was handed in, refused or not. */
+export function submissionOf(
   { control }: ServiceContext['stores'],
-  orderId: string,
+  { id, status }: WorkOrderRow,
 ): WorkOrderSubmissionSummary | null {
-  const [latest] = listSubmissions(control, orderId);
-  return latest ? submissionSummary(latest) : null;
+  const row = HANDED_IN.includes(status)
+    ? getAcceptedSubmission(control, id)
+    : listSubmissions(control, id)[0];
+  return row ? submissionSummary(row) : null;
 }
+
+const HANDED_IN: readonly WorkOrderStatus[] = [
+  'submitted',
+  'verifying',
+  'pr_open',
+  'merged',
+  'verified_live',
+];
 
 export function submissionSummary(row: WorkOrderSubmissionRow): WorkOrderSubmissionSummary {
   const result: SubmissionResult | null = row.result_json === null ? null : JSON.parse(row.result_json);

@@ -206,6 +206,7 @@ test('a check ends with its order, also when refused work was handed in since', 
   repository.branch('wide', { 'src/about.md': '# We are the best\n' });
   const { job } = await agent.call('workOrders.submit', { id, branchName: 'good' });
   await expect(submit({ branchName: 'wide' })).rejects.toThrow('src/about.md');
+  expect((await agent.call('workOrders.submission', { id })).submission).toMatchObject({ jobId: job.id });
   expect(await world.call('workOrders.cancel', { id })).toMatchObject({ cancelledJobId: job.id });
   expect((await world.call('jobs.wait', { jobId: job.id })).job.state).toBe('cancelled');
   expect((await agent.call('workOrders.submission', { id })).workOrder.status).toBe('cancelled');

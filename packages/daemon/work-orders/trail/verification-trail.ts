@@ -1,5 +1,8 @@
 import { listOpenQuestions } from '#engine/storage/control/work-order-events.ts';
-import { listSubmissions, type SubmissionResult } from '#engine/storage/control/work-order-submissions.ts';
+import {
+  getAcceptedSubmission,
+  type SubmissionResult,
+} from '#engine/storage/control/work-order-submissions.ts';
 import { all, get } from '#engine/storage/query.ts';
 import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -83,7 +86,7 @@ function trailOf({ stores }: ServiceContext, order: WorkOrderRow, records: Recor
   const investigation = evidence.find(
     ({ kind, work_order_id }) => kind === 'investigation' && work_order_id === order.id,
   );
-  const submitted = listSubmissions(stores.control, order.id).find(({ status }) => status !== 'refused');
+  const submitted = getAcceptedSubmission(stores.control, order.id);
   const result: SubmissionResult | null = JSON.parse(submitted?.result_json ?? 'null');
   const release = order.release_id === null ? undefined : releases.get(order.release_id);
   const deployment = deploymentOf(order, evidence);

@@ -118,6 +118,14 @@ export function listSubmissions({ db }: ControlStore, workOrderId: string): Work
   );
 }
 
+/** The latest work on an order that wasn't refused. */
+export function getAcceptedSubmission(
+  control: ControlStore,
+  workOrderId: string,
+): WorkOrderSubmissionRow | null {
+  return listSubmissions(control, workOrderId).find(({ status }) => status !== 'refused') ?? null;
+}
+
 /** Of all orders, those whose check waits or runs. */
 export function listOpenSubmissions({ db }: ControlStore): WorkOrderSubmissionRow[] {
   return all(db, `SELECT * FROM work_order_submissions WHERE status IN ('queued', 'running')`);

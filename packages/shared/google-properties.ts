@@ -83,6 +83,12 @@ export function normaliseGa4PropertyId(value: string): string {
   return value.trim().replace(/^properties\//i, '');
 }
 
+/** Empty also for what is no property: mostly a measurement ID, "G-" and letters, which stands where people look first. */
+export function linkedGa4PropertyId(value: string | null): string {
+  const id = normaliseGa4PropertyId(value ?? '');
+  return /^[1-9]\d{0,19}$/.test(id) ? id : '';
+}
+
 function ownFirst<Property>(
   list: readonly Property[],
   matches: (property: Property) => boolean,

@@ -45,3 +45,10 @@ test('visits are summed over known days, and ranked over those whose lists are w
   expect(read(7)).toMatchObject({ state: 'partial', knownDays: 3, organicSessions: 30 });
   expect(read(7).caveats[0]).toBe('4 days without figures are left out.');
 });
+
+test('a measurement ID is no linked property', () => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace, { ga4_property_id: 'G-7KXW2MNDQ4' });
+  const traffic = organicTraffic(workspace, getSite(workspace, siteUid)!, {});
+  expect(traffic).toMatchObject({ property: null, state: 'not_linked' });
+});

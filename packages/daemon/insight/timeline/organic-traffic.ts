@@ -7,6 +7,7 @@ import type {
   OrganicTrafficInput,
   TrafficRanking,
 } from '#shared/briefing/organic-traffic.ts';
+import { linkedGa4PropertyId } from '#shared/google-properties.ts';
 import { periodEnding } from '#shared/history/periods.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sum } from '#shared/sum.ts';
@@ -24,7 +25,7 @@ export function organicTraffic(
   today = dayOfSite(site, new Date()),
 ): OrganicTraffic {
   const siteUid = site.site_uid;
-  const property = analyticsProperty(site);
+  const property = linkedGa4PropertyId(site.ga4_property_id) ? analyticsProperty(site) : null;
   const dataThrough = property && latestReportedGa4Date(workspace, siteUid, property, today);
   const period = periodEnding(endDate ?? dataThrough ?? today, days);
   const known = (property ? listGa4Daily(workspace, siteUid, { propertyId: property, ...period }) : [])

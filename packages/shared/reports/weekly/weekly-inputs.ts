@@ -1,6 +1,6 @@
 import type { OrganicTraffic } from '../../briefing/organic-traffic.ts';
 import { addDays, isIsoDate } from '../../calendar-day.ts';
-import { normaliseGa4PropertyId } from '../../google-properties.ts';
+import { linkedGa4PropertyId, normaliseGa4PropertyId } from '../../google-properties.ts';
 import type { Period } from '../../history/periods.ts';
 import type { Investigation, RouteFreeze } from '../../search/investigation.ts';
 
@@ -84,7 +84,7 @@ export function aligned(siteUid: string, { site, search, traffic, earlier, event
   if (!isIsoDate(end)) return false;
   const current = { startDate: addDays(end, -6), endDate: end };
   const previous = { startDate: addDays(end, -13), endDate: addDays(end, -7) };
-  const linked = linkedAnalytics(site.ga4_property_id);
+  const linked = linkedGa4PropertyId(site.ga4_property_id);
   return (
     site.site_uid === siteUid &&
     [search, traffic, earlier, events].every((each) => each.siteUid === siteUid) &&
@@ -108,9 +108,4 @@ function searchProperty(value: string | null): string {
   const property = value?.trim() ?? '';
   if (/^sc-domain:/i.test(property)) return property.toLowerCase();
   return URL.parse(property)?.href ?? property;
-}
-
-function linkedAnalytics(value: string | null): string {
-  const id = normaliseGa4PropertyId(value ?? '');
-  return /^[1-9]\d{0,19}$/.test(id) ? id : '';
 }

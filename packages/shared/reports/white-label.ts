@@ -26,7 +26,7 @@ export function validateWhiteLabelConfig(
   defaultAccent = DEFAULT_ACCENT,
 ): WhiteLabel | null {
   if (!config?.enabled) return null;
-  const agencyName = beginningOf(config.agencyName.trim(), MAX_NAME_LENGTH);
+  const agencyName = beginningOf(config.agencyName?.trim() ?? '', MAX_NAME_LENGTH);
   if (!agencyName)
     throw new Error('White-label agencyName is required when white-label branding is enabled.');
   return {

@@ -1,7 +1,7 @@
 /** The addresses of a typed list. A comma parts two of them only where the next one begins: it can stand in one, too. */
 export function citedAddresses(text: string): string[] {
   return text
-    .split(/[\r\n]+|,(?=\s|https?:\/\/|$)/i)
+    .split(/[\r\n]+|,+(?=\s|https?:\/\/|$)/i)
     .map((address) => address.trim())
     .filter(Boolean);
 }

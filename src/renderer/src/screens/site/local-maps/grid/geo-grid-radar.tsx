@@ -112,7 +112,7 @@ export function GeoGridRadar({ snapshot, onSelectDate, onSelectQuery }: GeoGridR
         <div className={styles.body}>
           <div className={styles.map}>
             <RadarMap
-              {...{ gridSize, radiusKm, top3HitCount, suburbs, selected }}
+              {...{ gridSize, radiusKm, top3HitCount, totalPins, suburbs, selected }}
               pins={placed}
               activeCode={localityOf(placed[hovered ?? selected], around)?.code}
               onSelect={(index) => setChosen({ grid, index })}

@@ -7,6 +7,7 @@ interface RadarMapProps {
   gridSize: 5 | 7;
   radiusKm: number;
   top3HitCount: number | null;
+  totalPins: number;
   pins: readonly PlacedPin[];
   suburbs: readonly Suburb[];
   /** The code of the suburb to stand out */
@@ -50,7 +51,7 @@ export function RadarMap(props: RadarMapProps) {
       className={styles.radar}
       viewBox="0 0 420 420"
       role="group"
-      aria-label={`Offline ${gridSize}x${gridSize} coordinate radar map showing ${nullText(props.top3HitCount)} of ${pins.length} pins in Top 3`}
+      aria-label={`Offline ${gridSize}x${gridSize} coordinate radar map showing ${nullText(props.top3HitCount)} of ${props.totalPins} pins in Top 3`}
       data-offline-ok=""
       onPointerLeave={() => onHover(() => null)}
     >

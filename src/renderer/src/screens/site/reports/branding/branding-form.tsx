@@ -2,7 +2,6 @@ import { ArrowLeft, Building2, Check, Palette } from 'lucide-react';
 import type { FormEvent } from 'react';
 import { useAct } from '../../../../acts/use-act.ts';
 import { useIsShown } from '../../../../acts/use-is-shown.ts';
-import { plural } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Choice } from '../../../../components/pieces/choice.tsx';
@@ -10,7 +9,7 @@ import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
 import { RetryBanner } from '../retry-banner.tsx';
 import styles from './branding.module.css';
 import { BrandingFields } from './branding-fields.tsx';
-import type { BrandingRecord, Source } from './identity.ts';
+import { type BrandingRecord, type Source, siteCount } from './identity.ts';
 import { IdentityProof } from './identity-proof.tsx';
 import { InheritedBrand, InheritingSites } from './inherited-brand.tsx';
 import { saveBranding } from './save-branding.tsx';
@@ -154,9 +153,7 @@ export function BrandingForm(props: BrandingFormProps) {
             />
             {editsDefault && (
               <section className={styles.side}>
-                <h3 className="head">
-                  Applies to {plural(latest.affectedSites.length, 'site')} and new pitches
-                </h3>
+                <h3 className="head">Applies to {siteCount(latest.affectedSites)} and new pitches</h3>
                 <InheritingSites sites={latest.affectedSites} />
               </section>
             )}

@@ -30,6 +30,11 @@ export function normalise(values: Identity) {
   };
 }
 
+/** "1 site", "1200 sites" */
+export function siteCount({ length }: BrandingRecord['affectedSites']): string {
+  return `${length} ${length === 1 ? 'site' : 'sites'}`;
+}
+
 /** The logo as it will stand in the reports. */
 export async function readLogo(file: File): Promise<string> {
   if (!LOGO_TYPES.includes(file.type) || file.size === 0 || file.size > MOST_BYTES) {

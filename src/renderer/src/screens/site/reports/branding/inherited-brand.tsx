@@ -1,7 +1,6 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
-import { plural } from '../../../../components/format/figures.ts';
 import styles from './branding.module.css';
-import { ACCENT, type BrandingRecord, validAccent } from './identity.ts';
+import { ACCENT, type BrandingRecord, siteCount, validAccent } from './identity.ts';
 
 /** What a site gets that follows the agency. */
 export function InheritedBrand({ agency }: { agency: BrandingRecord }) {
@@ -28,7 +27,7 @@ export function InheritedBrand({ agency }: { agency: BrandingRecord }) {
           <dt>{PRODUCT_NAME} credit</dt>
           <dd>{branding.hideProductCredit ? 'Hidden' : 'Included'}</dd>
           <dt>Using this default</dt>
-          <dd>{plural(affectedSites.length, 'site')}</dd>
+          <dd>{siteCount(affectedSites)}</dd>
         </dl>
       )}
     </div>

@@ -1,7 +1,6 @@
 import { invoke } from '../../../../bridge/invoke.ts';
-import { plural } from '../../../../components/format/figures.ts';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
-import type { BrandingRecord, Identity, Source } from './identity.ts';
+import { type BrandingRecord, type Identity, type Source, siteCount } from './identity.ts';
 import { InheritingSites } from './inherited-brand.tsx';
 
 interface BrandingChange {
@@ -53,8 +52,7 @@ export async function saveBranding(
   if (!isAsExpected(saved)) {
     throw new Error('Could not confirm the saved branding. Reopen the editor to check it.');
   }
-  if (isDefault)
-    return `Agency default saved for ${plural(saved.affectedSites.length, 'site')} and new pitches.`;
+  if (isDefault) return `Agency default saved for ${siteCount(saved.affectedSites)} and new pitches.`;
   return source === 'inherit' ? 'This site now follows the agency default.' : 'Site branding saved.';
 }
 
@@ -66,8 +64,8 @@ function Consequences({ check, source }: { check: BrandingRecord; source: Source
       {siteUid === null ? (
         <>
           <p>
-            Future reports for {plural(affectedSites.length, 'site')} and new prospect pitches will use this
-            default. Custom and unbranded sites keep their settings.
+            Future reports for {siteCount(affectedSites)} and new prospect pitches will use this default.
+            Custom and unbranded sites keep their settings.
           </p>
           <InheritingSites sites={affectedSites} />
         </>

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'vitest';
 import { expectSoon, openTestWindow, testSettings } from '../testing/test-window.ts';
@@ -10,9 +10,12 @@ const OFFER = `{
   link.click();
 }`;
 
-test('hands over the files that a page offers, and keeps none', async () => {
+test('hands over the files that a page offers, and keeps none, nor one of a killed process', async () => {
   const taken: string[] = [];
   const settings = testSettings();
+  const folder = join(settings.folder, 'browser', 'offered');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'left-behind'), 'A client’s week');
   const { page } = await openTestWindow(
     '<title>Offer</title>',
     { onDownload: async ({ name, path }) => void taken.push(name, readFileSync(path, 'utf8')) },
@@ -20,5 +23,5 @@ test('hands over the files that a page offers, and keeps none', async () => {
   );
   await page.evaluate(OFFER);
   await expectSoon(() => taken).toEqual(['weekly.html', '<h1>Wéek</h1>']);
-  await expectSoon(() => readdirSync(join(settings.folder, 'browser', 'offered'))).toEqual([]);
+  await expectSoon(() => readdirSync(folder)).toEqual([]);
 });

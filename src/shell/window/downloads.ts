@@ -16,6 +16,7 @@ export async function handDownloads(root: Session, folder: string, take?: TakeDo
     await root.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     return;
   }
+  await remove(folder);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const names = new Map<string, string>();
   root.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
@@ -24,11 +25,17 @@ export async function handDownloads(root: Session, folder: string, take?: TakeDo
     const name = names.get(guid)!;
     const path = join(folder, guid);
     names.delete(guid);
-    if (state === 'completed') await take({ name, path }).finally(() => rm(path, { force: true }));
+    if (state !== 'completed') return;
+    await take({ name, path }).finally(() => remove(path));
   });
   await root.send('Browser.setDownloadBehavior', {
     behavior: 'allowAndName',
     downloadPath: folder,
     eventsEnabled: true,
   });
+}
+
+/** What a killed process left there, or a virus scanner still holds on to, goes with the next start. */
+async function remove(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true }).catch(() => {});
 }

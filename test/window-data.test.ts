@@ -40,6 +40,13 @@ test('the data is backed up by hand and by night, and an old portfolio comes in,
   await page.getByText('Exported encrypted backup (').waitFor();
   expect([await field.inputValue(), readdirSync(folder)]).toEqual(['', ['by-hand.drumel-backup']]);
 
+  await page.getByLabel('Encryption Passphrase').fill(passphrase);
+  await page.getByRole('button', { name: 'Verify Archive' }).click();
+  await page.evaluate("location.hash = '#/settings/spend'");
+  await page.getByText('Backup verified cleanly').waitFor();
+  await page.evaluate("location.hash = '#/settings/data'");
+  await page.getByText('Backup verified cleanly').waitFor({ state: 'detached' });
+
   await page.getByLabel('Legacy SEO Root Directory').fill(sample);
   const run = page.getByRole('button', { name: 'Run the import' });
   expect(await run.isDisabled()).toBe(true);

@@ -18,6 +18,7 @@ interface Shown {
 export class Notices {
   readonly #changes = new Listeners();
   #shown: Shown = { notice: null, failure: null };
+  #about = '';
 
   readonly getShown = () => this.#shown;
   readonly subscribe = (listener: () => void) => this.#changes.add(listener);
@@ -34,6 +35,12 @@ export class Notices {
 
   clear(which: keyof Shown): void {
     this.#change({ [which]: null });
+  }
+
+  /** Clears what was said of anything else. */
+  turnTo(about: string): void {
+    if (about !== this.#about) this.#change({ notice: null, failure: null });
+    this.#about = about;
   }
 
   #change(part: Partial<Shown>): void {

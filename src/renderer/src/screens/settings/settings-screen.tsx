@@ -1,6 +1,7 @@
 import { ShieldAlert } from 'lucide-react';
 import { useState } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { Answer } from '../../components/pieces/answer.tsx';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { Columns } from '../../components/pieces/section.tsx';
@@ -42,7 +43,7 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
             <p className="muted">{description}</p>
           </header>
           {/* What was said is over with another group or site, unless a removed site makes way by itself. */}
-          <NoticeBoard key={`${group} ${pickedSite}`}>
+          <NoticeBoard about={`${group} ${pickedSite}`}>
             <div className={styles.notices}>
               <NoticeBanners />
             </div>
@@ -64,12 +65,17 @@ interface GroupContentProps extends GroupProps {
 }
 
 function GroupContent({ group, siteUid, ...props }: GroupContentProps) {
+  const portfolio = usePortfolio();
   if (!isSiteGroup(group)) {
     const Content = GROUP_COMPONENTS[group];
     return <Content siteUid={siteUid} {...props} />;
   }
   if (siteUid === null) {
-    return <EmptyState title="Add a site in Portfolio first; these settings belong to a site." />;
+    return (
+      <Answer query={portfolio} unread="The sites could not be read">
+        {() => <EmptyState title="Add a site in Portfolio first; these settings belong to a site." />}
+      </Answer>
+    );
   }
   const Content = GROUP_COMPONENTS[group];
   return <Content key={siteUid} siteUid={siteUid} {...props} />;

@@ -11,6 +11,7 @@ import { AgentProfiles } from './agent-profiles.tsx';
 import { suggestedLabel } from './agent-words.ts';
 import styles from './agents-group.module.css';
 import { ClientSetup } from './client-setup.tsx';
+import { CopiedTexts } from './copy-text.tsx';
 import { Endpoint } from './endpoint.tsx';
 import { FirstRead } from './first-read.tsx';
 import { PlaybooksCard } from './playbooks-card.tsx';
@@ -31,7 +32,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
   const playbooks = useCall('playbooks.list', {});
   const sites = usePortfolio().data?.rows ?? [];
   const [promptSite, setPromptSite] = useState(siteUid);
-  const [clientId, setClientId] = useState(FIRST_CLIENT);
+  const [chosenClient, setChosenClient] = useState(FIRST_CLIENT);
   /** The token whose first read is waited for, by client */
   const [tracked, setTracked] = useState<Readonly<Record<string, string>>>({});
   const [issued, setIssued] = useState<IssuedToken | null>(null);
@@ -39,10 +40,12 @@ export function AgentsGroup({ siteUid }: GroupProps) {
 
   const site = sites.find(({ site_uid }) => site_uid === promptSite) ?? sites[0];
   const { snippets, tokens, unavailable } = server;
-  const client = snippets.data?.clients.find(({ id }) => id === clientId);
+  const clients = snippets.data?.clients ?? [];
+  const client = clients.find(({ id }) => id === chosenClient) ?? clients[0];
+  const clientId = client?.id ?? chosenClient;
   const track = (tokenId: string) => setTracked((before) => ({ ...before, [clientId]: tokenId }));
   return (
-    <>
+    <CopiedTexts>
       <UnreadableNotices
         items={[
           { what: 'the MCP tokens', query: server.query },
@@ -56,10 +59,10 @@ export function AgentsGroup({ siteUid }: GroupProps) {
           <Step number={1} title="Client setup">
             <ClientSetup
               server={server}
-              clientId={clientId}
+              client={client}
               isProven={probe.canCopy}
               disabled={creating.isBusy || issued !== null}
-              onChoose={setClientId}
+              onChoose={setChosenClient}
             />
           </Step>
           <Step number={2} title="Token label and access">
@@ -104,7 +107,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
       <AgentProfiles server={server} onRevoked={(id) => issued?.id === id && setIssued(null)} />
       <PromptCard site={site} onSelectSite={setPromptSite} />
       <PlaybooksCard list={playbooks} />
-    </>
+    </CopiedTexts>
   );
 }
 

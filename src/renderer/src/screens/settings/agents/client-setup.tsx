@@ -1,14 +1,17 @@
+import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { CodeSheet } from '../../../components/pieces/code-sheet.tsx';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { claudeConfig } from './agent-words.ts';
 import styles from './agents-group.module.css';
+import { CopyText } from './copy-text.tsx';
 import type { AgentServer } from './use-agent-server.ts';
+
+type McpSnippets = BridgeResult<'mcp.snippets'>;
 
 interface ClientSetupProps {
   server: AgentServer;
-  clientId: string;
+  client: McpSnippets['clients'][number] | undefined;
   /** What is copied here says where a token goes: only an address that is not in doubt may be there. */
   isProven: boolean;
   disabled: boolean;
@@ -16,9 +19,8 @@ interface ClientSetupProps {
 }
 
 /** What to paste into an agent's settings, so that it finds the service. */
-export function ClientSetup({ server, clientId, isProven, disabled, onChoose }: ClientSetupProps) {
+export function ClientSetup({ server, client, isProven, disabled, onChoose }: ClientSetupProps) {
   const { snippets, address } = server;
-  const client = snippets.data?.clients.find(({ id }) => id === clientId);
   if (!snippets.data || !client) {
     return (
       <p className="muted">
@@ -41,7 +43,7 @@ export function ClientSetup({ server, clientId, isProven, disabled, onChoose }: 
           disabled={disabled}
           onChange={onChoose}
         />
-        <CopyButton label="Copy snippet" text={() => template} disabled={!isReady} />
+        <CopyText label="Copy snippet" text={template} disabled={!isReady} />
       </div>
       <p className="small muted">
         {client.fileHint && <span className={`mono ${styles.place}`}>{client.fileHint}</span>}

@@ -2,8 +2,8 @@ import { ShieldCheck } from 'lucide-react';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { Button } from '../../../components/pieces/button.tsx';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import styles from './agents-group.module.css';
+import { CopyText } from './copy-text.tsx';
 import type { AgentServer } from './use-agent-server.ts';
 import type { Probe } from './use-probe.ts';
 
@@ -29,7 +29,7 @@ export function Endpoint({ server: { address, unavailable, refresh }, probe }: E
       )}
       {address && (
         <>
-          <CopyButton label="Copy endpoint" text={() => address} disabled={!probe.canCopy} />
+          <CopyText label="Copy endpoint" text={address} disabled={!probe.canCopy} />
           <Button size="small" disabled={probe.isTesting} onClick={probe.test}>
             {probe.isTesting ? 'Testing…' : 'Test connection'}
           </Button>

@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 import type { McpToken } from '#bridge/calls/agents-calls.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { Button } from '../../../components/pieces/button.tsx';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { READ_BADGES, type ReadState, readState } from './agent-words.ts';
 import styles from './agents-group.module.css';
+import { CopyText } from './copy-text.tsx';
 import { firstPrompt } from './prompts.ts';
 import type { AgentServer } from './use-agent-server.ts';
 
@@ -48,14 +48,7 @@ export function FirstRead(props: FirstReadProps) {
       <p className="small muted">{hint(state, choices.length > 0, domain)}</p>
       <div className={styles.acts}>
         {state === 'verified' ? (
-          domain && (
-            <CopyButton
-              label="Copy investigation"
-              look="primary"
-              text={() => investigation ?? ''}
-              disabled={investigation === null}
-            />
-          )
+          domain && <CopyText label="Copy investigation" look="primary" text={investigation} />
         ) : (
           <>
             {token && (
@@ -63,11 +56,11 @@ export function FirstRead(props: FirstReadProps) {
                 Check activity
               </Button>
             )}
-            <CopyButton
+            <CopyText
               label="Copy first prompt"
               // While a token is shown, that is to be saved first.
               {...(token && !disabled && { look: 'primary' })}
-              text={() => firstPrompt}
+              text={firstPrompt}
             />
           </>
         )}

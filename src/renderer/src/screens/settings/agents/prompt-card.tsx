@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import styles from './agents-group.module.css';
+import { CopyText } from './copy-text.tsx';
 import { examplePrompt, PROMPT_KINDS, type PromptKind, siteIdentifier } from './prompts.ts';
 import { type PromptSite, SiteChoice } from './site-choice.tsx';
 
@@ -32,7 +32,7 @@ export function PromptCard({ site, onSelectSite }: PromptCardProps) {
         {kind !== 'sites_find' && site && (
           <SiteChoice label="Site for this prompt" site={site} onSelect={onSelectSite} />
         )}
-        <CopyButton label="Copy prompt" text={() => prompt ?? ''} disabled={prompt === null} />
+        <CopyText label="Copy prompt" text={prompt} />
       </div>
       <blockquote className={styles.prompt}>
         {prompt ?? 'Select a tracked site in the portfolio first.'}

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Choice } from '../../../components/pieces/choice.tsx';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { useOpenTarget } from '../../../navigation/open-target.ts';
 import styles from './agents-group.module.css';
+import { CopyText } from './copy-text.tsx';
 import { CHECKS, type Check, type CheckAnswer } from './local-check.ts';
 import { examplePrompt, siteIdentifier } from './prompts.ts';
 import { type PromptSite, SiteChoice } from './site-choice.tsx';
@@ -92,7 +92,7 @@ function AnswerText({ site, check, answer }: { site: PromptSite; check: Check; a
       ))}
       {answer.next && <p>{answer.next}</p>}
       <div className={styles.acts}>
-        {prompt && <CopyButton label="Copy for agent" text={() => prompt} />}
+        {prompt && <CopyText label="Copy for agent" text={prompt} />}
         {isOfSearch && openTarget && (
           <Button size="small" arrow onClick={investigate}>
             Investigate

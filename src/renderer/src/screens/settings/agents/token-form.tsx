@@ -3,10 +3,10 @@ import { type FormEvent, useState } from 'react';
 import type { Act } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
 import styles from './agents-group.module.css';
+import { CopyText } from './copy-text.tsx';
 
 const ACCESS = [
   { value: 'read', label: 'Read only' },
@@ -100,7 +100,7 @@ function Issued({ token: { rawToken }, onDone }: { token: IssuedToken; onDone: (
       <p>Save this token in the client’s private settings before choosing Done. It won’t be shown again.</p>
       {isRevealed && <p className="mono">{rawToken}</p>}
       <div className={styles.acts}>
-        <CopyButton label="Copy token" look="primary" text={() => rawToken} />
+        <CopyText label="Copy token" look="primary" text={rawToken} />
         <Button
           size="small"
           icon={isRevealed ? EyeOff : Eye}

@@ -8,7 +8,8 @@ export async function readServiceStatus(host: SetupHost): Promise<ServiceStatusD
   const manager = host.serviceManager();
   const known = { offerAnswer: host.readOfferAnswer(), cliPath: host.cliPath() };
   if (!manager || manager.kind === 'unsupported') {
-    return { ...NOTHING, ...known, kind: 'unsupported', displayName: null, reason: noServiceReason() };
+    const displayName = manager?.displayName ?? null;
+    return { ...NOTHING, ...known, kind: 'unsupported', displayName, reason: noServiceReason() };
   }
   const { kind, displayName } = manager;
   try {

@@ -93,8 +93,9 @@ export function withStop(text: string): string {
 
 /** "40 s", "12 min", "1 h 5 min"; null where the times don't tell. */
 export function jobDuration(start: string | null, end: string | null): string | null {
-  const seconds = Math.round((Date.parse(end ?? '') - Date.parse(start ?? '')) / 1000);
-  if (Number.isNaN(seconds) || seconds < 0) return null;
+  const ms = Date.parse(end ?? '') - Date.parse(start ?? '');
+  if (Number.isNaN(ms) || ms < 0) return null;
+  const seconds = Math.round(ms / 1000);
   if (seconds < 60) return `${seconds} s`;
   const minutes = Math.round(seconds / 60);
   if (minutes < 60) return `${minutes} min`;

@@ -37,6 +37,7 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
   const hasRepo = useSite(siteUid).data?.has_repo ?? false;
 
   const showAsked = useEffectEvent(() => {
+    // The id that follows "work-order:"
     const [, asked] = workflowFocus?.split(inboxFocus.workOrder('')) ?? [];
     const order = verificationOrder || asked;
     if (order) choice.show(order);

@@ -13,7 +13,7 @@ import styles from './chart-drawing.module.css';
 import { BASELINE, CHART_HEIGHT, type ChartScales, PLOT_HEIGHT, PLOT_TOP } from './chart-scales.ts';
 import type { ShownSeries } from './chart-series.ts';
 import { namePlace } from './name-place.ts';
-import { HolidayShading, NoteMarkers } from './notes-layer.tsx';
+import { HolidayShading, holidayTitle, NoteMarkers } from './notes-layer.tsx';
 import { ContentPins, FreezeStrips, ReleaseTags, releaseTags } from './release-marks.tsx';
 import type { AlertMarker } from './timeline-alerts.ts';
 import type { PointInspection } from './use-point-inspection.ts';
@@ -60,7 +60,13 @@ export function ChartDrawing({ inspection, onPress, ...props }: ChartDrawingProp
       <Ground scales={scales} model={model} {...content} />
       <Lines scales={scales} model={model} series={series} {...content} />
       <LineEnds scales={scales} points={model.points} series={series} inspected={inspected} />
-      <HoverBands points={model.points} scales={scales} onHover={hover} onPress={onPress} />
+      <HoverBands
+        points={model.points}
+        holidays={content.holidays}
+        scales={scales}
+        onHover={hover}
+        onPress={onPress}
+      />
       <Marks
         scales={scales}
         model={model}
@@ -252,14 +258,17 @@ function LineEnds({ scales, points, series: { mainKey, showMain, showSessions },
 
 interface HoverBandsProps {
   points: readonly TimelinePoint[];
+  holidays: readonly TimelineHoliday[];
   scales: ChartScales;
   onHover(index: number | null): void;
   onPress(index: number): void;
 }
 
-const HoverBands = memo(({ points, scales, onHover, onPress }: HoverBandsProps) => {
+/** They lie over the shading of holidays, so they say what is shaded. */
+const HoverBands = memo(({ points, holidays, scales, onHover, onPress }: HoverBandsProps) => {
   const xs = points.map(({ end }) => scales.xForDate(end));
-  return points.map(({ end }, index) => {
+  return points.map(({ start, end }, index) => {
+    const shaded = holidays.filter(({ date }) => date >= start && date <= end);
     const x = xs[index]!;
     const from = index === 0 ? scales.left : (xs[index - 1]! + x) / 2;
     const until =
@@ -276,7 +285,9 @@ const HoverBands = memo(({ points, scales, onHover, onPress }: HoverBandsProps) 
         onPointerEnter={() => onHover(index)}
         onPointerLeave={() => onHover(null)}
         onClick={() => onPress(index)}
-      />
+      >
+        {shaded.length > 0 && <title>{shaded.map(holidayTitle).join('\n')}</title>}
+      </rect>
     );
   });
 });

@@ -185,12 +185,8 @@ export function FlightRecorderChart({
             size="small"
             icon={GitCompareArrows}
             aria-pressed={isComparing}
-            disabled={releases.length === 0}
-            tip={
-              releases.length > 0
-                ? 'Compare the 14 days either side of a release'
-                : 'Log a release to compare performance'
-            }
+            disabled={releases.length === 0 && 'Log a release to compare performance'}
+            tip="Compare the 14 days either side of a release"
             data-offline-ok=""
             onClick={() => {
               setReplayOpen(false);

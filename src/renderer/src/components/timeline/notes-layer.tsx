@@ -99,7 +99,7 @@ export function NotesAndHolidaysTable({
   );
 }
 
-function holidayTitle({ date, name, scope, origin }: TimelineHoliday): string {
+export function holidayTitle({ date, name, scope, origin }: TimelineHoliday): string {
   const where = scope === 'state' ? 'this state or territory' : 'public holiday';
   return `${formatCalendarDate(date)}: ${name} (${where})${origin === 'owner' ? ', added by you' : ''}`;
 }

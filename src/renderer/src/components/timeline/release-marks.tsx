@@ -88,7 +88,7 @@ function pushApart(tags: { left: number; width: number }[], leftmost: number): v
   let next = Number.POSITIVE_INFINITY;
   for (const tag of tags.toSorted((a, b) => b.left - a.left)) {
     const free = Math.max(leftmost, next - tag.width - 3);
-    if (free < tag.left && tag.left - free <= MOST_PUSHED) tag.left = free;
+    if (free < tag.left) tag.left = Math.max(free, tag.left - MOST_PUSHED);
     next = tag.left;
   }
 }

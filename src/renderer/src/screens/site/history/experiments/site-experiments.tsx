@@ -145,7 +145,7 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
         </>
       }
     >
-      <ReadState error={error?.message} isStale={stale} isFirst={loading && !item} />
+      <ReadState error={error?.message} isStale={stale && data !== undefined} isFirst={loading && !item} />
       {data && !selected && (
         <TimelineLine siteUid={siteUid} focus={null} link="Open timeline">
           Log a release to compare search clicks 7, 14 and 28 days later.

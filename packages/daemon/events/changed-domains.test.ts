@@ -1,7 +1,9 @@
+import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { startWorld } from '#test/world/world.ts';
 import type { Caller } from '../server/caller.ts';
 import { DOMAINS_BY_TABLE } from './changed-domains.ts';
+import { EventHub } from './event-hub.ts';
 
 test('knows every table of the four databases, and no other', async () => {
   const { stores } = (await startWorld()).service.context;
@@ -65,4 +67,20 @@ test('a write tells those screens that show it, and of which site it is', async 
   const agent: Caller = { role: 'profile', profileId: 'p', name: 'Reader', grants: ['read'] };
   const [, read] = await toldOf(service.dispatcher.dispatch('sites.get', { siteUid }, agent));
   expect(read).toEqual([]);
+});
+
+test('what a job changes again and again is told together, at the latest with its end', async () => {
+  const hub = new EventHub();
+  const told: unknown[] = [];
+  hub.listen(({ domain }) => told.push(domain));
+  await hub.duringJob(async () => {
+    for (const _ of [1, 2, 3]) {
+      hub.invalidate('timeline');
+      await setImmediate();
+    }
+    expect(told).toEqual([]);
+  });
+  hub.invalidate('runs');
+  await setImmediate();
+  expect(told).toEqual(['timeline', 'runs']);
 });

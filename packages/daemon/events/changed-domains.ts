@@ -2,7 +2,7 @@ import type { InvalidationDomain } from '#shared/daemon-event.ts';
 
 /**
  * What a write to each table tells the screens: the fewest domains with which every screen that shows the table reads
- * again. One that follows two of them reads twice. No screen follows a table with an empty list, or only through the
+ * again. No screen follows a table with an empty list, or only through the
  * job that writes to it. What else a setting changes, whoever saves it tells.
  */
 export const DOMAINS_BY_TABLE: Readonly<Record<string, readonly InvalidationDomain[]>> = {
@@ -25,7 +25,7 @@ export const DOMAINS_BY_TABLE: Readonly<Record<string, readonly InvalidationDoma
   release_proposals: ['triage'],
   release_git_scans: ['triage'],
   verified_facts: ['sites', 'triage'],
-  local_proof_items: [],
+  local_proof_items: ['sites'],
   site_decisions: ['sites'],
   lead_receipts: ['sites'],
   work_orders: ['work_orders', 'triage'],
@@ -44,7 +44,7 @@ export const DOMAINS_BY_TABLE: Readonly<Record<string, readonly InvalidationDoma
   alert_detector_runs: ['triage'],
   visibility_observations: ['visibility', 'timeline'],
   directory_profiles: ['runs'],
-  playbook_addenda: [],
+  playbook_addenda: ['policy'],
   report_exports: ['sites'],
   publish_targets: ['sites'],
   operation_receipt: [],

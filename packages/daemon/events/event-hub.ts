@@ -7,11 +7,17 @@ import { DOMAINS_BY_TABLE, WORKSPACE_WIDE } from './changed-domains.ts';
 
 type Listener = (event: DaemonEvent) => void;
 
+/** A job can write many times a second, and each time the window would read all that it shows. */
+const TELL_OF_JOBS_EVERY_MS = 1000;
+
 /** Tells whoever listens what happened. Every committed write to a watched store tells of itself. */
 export class EventHub {
   readonly #listeners = new Set<Listener>();
   readonly #site = new AsyncLocalStorage<string | null>();
+  readonly #isInJob = new AsyncLocalStorage<boolean>();
   #invalidations = new Map<string, Omit<DaemonEvent, 'ts'>>();
+  #soon: NodeJS.Immediate | undefined;
+  #later: NodeJS.Timeout | undefined;
 
   /** Calling the answer ends the listening. */
   listen(listener: Listener): () => void {
@@ -29,6 +35,15 @@ export class EventHub {
     return this.#site.run(siteUid, work);
   }
 
+  /** Runs a job's work. What it changes is told now and then, and all of it by the job's end. */
+  async duringJob<Result>(work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await this.#isInJob.run(true, work);
+    } finally {
+      this.#tellSoon();
+    }
+  }
+
   changed(changes: Change[]): void {
     const current = this.#site.getStore() ?? null;
     for (const { table, siteUid } of changes) {
@@ -37,9 +52,10 @@ export class EventHub {
     }
   }
 
-  /** What changes within one turn of the event loop is told once. */
+  /** What changes within one turn of the event loop is told once, and with it what jobs have changed before. */
   invalidate(domain: InvalidationDomain, siteUid: string | null = null): void {
-    if (this.#invalidations.size === 0) setImmediate(() => this.#tellInvalidations());
+    if (!this.#isInJob.getStore()) this.#tellSoon();
+    else this.#later ??= setTimeout(() => this.#tellInvalidations(), TELL_OF_JOBS_EVERY_MS).unref();
     this.#invalidations.set(`${domain} ${siteUid}`, {
       type: 'invalidate',
       domain,
@@ -52,7 +68,15 @@ export class EventHub {
     for (const listener of this.#listeners) listener(stamped);
   }
 
+  #tellSoon(): void {
+    this.#soon ??= setImmediate(() => this.#tellInvalidations());
+  }
+
   #tellInvalidations(): void {
+    clearImmediate(this.#soon);
+    clearTimeout(this.#later);
+    this.#soon = undefined;
+    this.#later = undefined;
     const invalidations = this.#invalidations;
     this.#invalidations = new Map();
     for (const event of invalidations.values()) this.raise(event);

@@ -223,7 +223,7 @@ export class JobRunner {
     this.#running.set(id, job);
     this.#tell(row);
     const end = await this.#parent.run(id, () =>
-      attemptJob(job, this.#kinds[row.kind].run, service, this.#turns),
+      service.events.duringJob(() => attemptJob(job, this.#kinds[row.kind].run, service, this.#turns)),
     );
     await this.#store(() => {
       saveSignOfLife(control, id, job.progress, isoUtcNow());

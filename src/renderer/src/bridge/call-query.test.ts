@@ -95,21 +95,17 @@ test('with nothing to show, a query waits for the service', async () => {
 
 test('a failure stands beside the earlier answer, until the next good one', async () => {
   let answer: () => unknown = () => 'good';
-  standInBridge(() => answer());
+  const { asked } = standInBridge(() => answer());
   const query = openQuery('failure');
   await settled(query);
   answer = throwing(new AppError('internal', 'The store is locked.'));
   query.reload();
   expect(await settled(query)).toMatchObject({ data: 'good', error: { message: 'The store is locked.' } });
-  answer = () => 'better';
+  asked.length = 0;
   query.show('told' as never);
-  expect(query.getState()).toEqual({ data: 'told', readAt: expect.any(Date), loading: true, stale: false });
-  expect(await settled(query)).toEqual({
-    data: 'better',
-    readAt: expect.any(Date),
-    loading: false,
-    stale: false,
-  });
+  expect(query.getState()).toEqual({ data: 'told', readAt: expect.any(Date), loading: false, stale: false });
+  // The service tells of the change by itself: asking here too would make it two.
+  expect(asked).toEqual([]);
 });
 
 test('refreshes during a read make one more, and a late answer does not replace a newer one', async () => {

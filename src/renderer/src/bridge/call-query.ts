@@ -69,10 +69,9 @@ export class CallQuery<Name extends BridgeCall> {
   /** Reads at once, whatever is under way. */
   readonly reload = () => void this.#load();
 
-  /** Shows at once what another call has answered of the same, and reads it again. */
+  /** Shows at once what another call has answered of the same. */
   readonly show = (data: BridgeResult<Name>) => {
-    this.#change(this.#answered(data));
-    this.reload();
+    this.#change({ ...this.#answered(data), loading: this.#isRunning });
   };
 
   /** Reads again after a change, and after the read that is under way: once for all that is told of it. */

@@ -16,7 +16,7 @@ interface CallOptions {
 
 export interface CallAnswer<Data> extends QueryState<Data> {
   reload(): void;
-  /** Takes what another call has answered of the same. It is read again all the same. */
+  /** Takes what another call has answered of the same, until the service tells of the change. */
   show(data: Data): void;
 }
 

@@ -28,7 +28,7 @@ interface BackupScheduleCardProps {
 
 /** Turns the nightly backup on, and tells how it goes. */
 export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCardProps) {
-  const schedule = useCall('backup.schedule', {}, { invalidateDomains: ['runs', 'triage'] });
+  const schedule = useCall('backup.schedule', {}, { invalidateDomains: ['runs', 'triage', 'policy'] });
   const status = schedule.data;
   return (
     <Section
@@ -42,7 +42,7 @@ export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCard
         passphrase is kept in this computer's keyring and the backup is never written unencrypted.
       </p>
       {status ? (
-        <Schedule status={status} passphraseNote={passphraseNote} onSaved={schedule.reload} />
+        <Schedule status={status} passphraseNote={passphraseNote} />
       ) : schedule.error ? (
         <UnreadBanner retry="Try again" onRetry={schedule.reload}>
           Could not load the backup schedule: {schedule.error.message} Nothing can be changed until it loads.
@@ -64,10 +64,9 @@ function Freshness({ stale, newestVerifiedAt }: BackupScheduleStatus) {
 interface ScheduleProps {
   status: BackupScheduleStatus;
   passphraseNote: boolean;
-  onSaved: () => void;
 }
 
-function Schedule({ status, passphraseNote, onSaved }: ScheduleProps) {
+function Schedule({ status, passphraseNote }: ScheduleProps) {
   const { settings, hasPassphrase, blockedReason, files } = status;
   const saved = savedFields(status);
   const [typed, setTyped] = useState({ over: saved, fields: saved });
@@ -86,7 +85,6 @@ function Schedule({ status, passphraseNote, onSaved }: ScheduleProps) {
       await invoke('backup.saveSchedule', changes);
       setPassphrase('');
       setDone(text);
-      onSaved();
     });
   }
   async function forgetPassphrase() {

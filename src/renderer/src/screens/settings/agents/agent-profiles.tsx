@@ -39,7 +39,6 @@ export function AgentProfiles({ server, onRevoked }: AgentProfilesProps) {
       await invoke('mcp.tokens.revoke', { id });
       onRevoked(id);
       notices.tell('Revoked MCP bearer token.');
-      query.reload();
     });
   }
   return (

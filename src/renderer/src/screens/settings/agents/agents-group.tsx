@@ -77,7 +77,6 @@ export function AgentsGroup({ siteUid }: GroupProps) {
               onIssued={(token) => {
                 setIssued(token);
                 track(token.id);
-                server.query.reload();
               }}
               onDone={() => setIssued(null)}
             />

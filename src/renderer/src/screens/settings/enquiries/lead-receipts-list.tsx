@@ -31,7 +31,6 @@ export function LeadReceiptsList({ siteUid }: { siteUid: string }) {
       notices.clear('notice');
       await invoke('leads.updateVerdict', { id: receipt.id, verdict });
       notices.tell(`Enquiry ${nameOf(receipt)} is now ${VERDICT_LABELS[verdict].toLowerCase()}.`);
-      receipts.reload();
     });
   }
 

@@ -78,7 +78,6 @@ function WorkerCard({ siteUid }: { siteUid: string }) {
       notices.tell(
         `Synced ${done.synced} lead receipt(s) · ${done.wonCount} won, ${done.pendingCount} pending.`,
       );
-      receipts.reload();
     });
   }
 

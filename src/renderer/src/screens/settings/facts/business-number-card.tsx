@@ -9,11 +9,9 @@ import { TextField } from '../../../components/pieces/text-field.tsx';
 import { type CheckedNumber, lookedUp, lookUpOutcome, validated } from './business-number.ts';
 import styles from './facts.module.css';
 import { FactsFileSync } from './facts-file-sync.tsx';
-import { useFacts } from './use-facts.ts';
 
 /** Checks a business number, and has the register confirm it. */
 export function BusinessNumberCard({ siteUid }: { siteUid: string }) {
-  const facts = useFacts(siteUid);
   const notices = useNotices();
   const validation = useAct('ABN validation failed.');
   const lookUp = useAct('ABR lookup failed.');
@@ -32,7 +30,6 @@ export function BusinessNumberCard({ siteUid }: { siteUid: string }) {
       setChecked(lookedUp(found));
       const { text, isVerified } = lookUpOutcome(found);
       notices.tell(text, isVerified ? {} : { tone: 'data' });
-      facts.reload();
     });
   }
   return (

@@ -6,7 +6,6 @@ import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import styles from './facts.module.css';
-import { useFacts } from './use-facts.ts';
 
 type Direction = BridgeRequest<'facts.syncFile'>['direction'];
 
@@ -63,7 +62,6 @@ const WAYS: readonly Way[] = [
 
 /** Exchanges the facts with the file in the site's code folder, where developers keep theirs. */
 export function FactsFileSync({ siteUid }: { siteUid: string }) {
-  const facts = useFacts(siteUid);
   const notices = useNotices();
   const { confirm, dialog } = useConfirm();
   const act = useAct('site-facts.json sync failed (check repo_path).');
@@ -75,7 +73,6 @@ export function FactsFileSync({ siteUid }: { siteUid: string }) {
       notices.tell(
         `Synced site-facts.json (${done.filePath}): pulled ${done.pulledCount}, pushed ${done.pushedCount}.`,
       );
-      facts.reload();
     });
   }
   return (

@@ -8,7 +8,6 @@ import { Section } from '../../../components/pieces/section.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
 import styles from './facts.module.css';
-import { useFacts } from './use-facts.ts';
 
 type Format = BridgeRequest<'proof.importCsv'>['format'];
 
@@ -24,7 +23,6 @@ Fremantle,6160,2026-11-02,Switchboard upgrade,Jo Citizen`;
 
 /** Takes the export of a trade's job program. What tells who the customers are is dropped before anything is saved. */
 export function JobHistoryForm({ siteUid }: { siteUid: string }) {
-  const facts = useFacts(siteUid);
   const notices = useNotices();
   const importing = useAct('Job-history CSV import failed.');
   const [format, setFormat] = useState<Format>('auto');
@@ -42,7 +40,6 @@ export function JobHistoryForm({ siteUid }: { siteUid: string }) {
       notices.tell(
         `Imported ${itemsImported} anonymised job proof item(s) (${detectedFormat}); stripped ${piiFieldsStripped} PII field(s).`,
       );
-      facts.reload();
     });
   }
   return (

@@ -64,7 +64,6 @@ export function LocalProofCard({ siteUid }: { siteUid: string }) {
                 confirm={confirm}
                 onDeleted={({ reliedOnBy }) => {
                   notices.tell(`Deleted the proof item for ${locality}.${afterDelete(reliedOnBy)}`);
-                  facts.reload();
                 }}
               />
             ),
@@ -79,7 +78,6 @@ export function LocalProofCard({ siteUid }: { siteUid: string }) {
 const NO_TEXTS = { locality: '', postcode: '', summary: '' };
 
 function AddProofForm({ siteUid }: { siteUid: string }) {
-  const facts = useFacts(siteUid);
   const notices = useNotices();
   const adding = useAct('Could not save local proof item.');
   const [texts, setTexts] = useState(NO_TEXTS);
@@ -96,7 +94,6 @@ function AddProofForm({ siteUid }: { siteUid: string }) {
       await invoke('site.addProof', { siteUid, ...place, jobDate, summary, reviewExcerpt: null });
       setTexts((now) => (now === texts ? NO_TEXTS : now));
       notices.tell('Added local proof-of-work entry.');
-      facts.reload();
     });
   }
 

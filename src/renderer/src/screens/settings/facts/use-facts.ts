@@ -1,6 +1,6 @@
 import { useCall } from '../../../bridge/use-call.ts';
 
-/** A site's facts and the jobs that prove its work. Whatever changes them here reads them again. */
+/** A site's facts and the jobs that prove its work, read once for all who show them. */
 export function useFacts(siteUid: string) {
-  return useCall('site.factsAndProof', { siteUid });
+  return useCall('site.factsAndProof', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
 }

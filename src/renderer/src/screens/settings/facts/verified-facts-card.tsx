@@ -72,7 +72,6 @@ export function VerifiedFactsCard({ siteUid }: { siteUid: string }) {
                 confirm={confirm}
                 onDeleted={({ reliedOnBy }) => {
                   notices.tell(`Deleted the verified fact ${fact_key}.${afterDelete(reliedOnBy)}`);
-                  facts.reload();
                 }}
               />
             ),
@@ -98,7 +97,6 @@ function FactSource({ fact }: { fact: VerifiedFactRow }) {
 }
 
 function SaveFactForm({ siteUid }: { siteUid: string }) {
-  const facts = useFacts(siteUid);
   const notices = useNotices();
   const saving = useAct('Could not save verified fact.');
   const [key, setKey] = useState('trade_licence');
@@ -119,7 +117,6 @@ function SaveFactForm({ siteUid }: { siteUid: string }) {
       });
       setValue((now) => (now === value ? '' : now));
       notices.tell(`Saved verified fact "${factKey}".`);
-      facts.reload();
     });
   }
   return (

@@ -35,7 +35,6 @@ export function ProfileForm({ siteUid }: { siteUid: string }) {
   const matchRepositories = useMatchRepositories(confirm, (matched) => {
     const own = matched.find((match) => match.siteUid === siteUid);
     if (own) type({ repoPath: own.repoPath });
-    site.reload();
   });
 
   async function save(event: FormEvent) {

@@ -39,7 +39,6 @@ export function ServiceAreasEditor({ siteUid }: { siteUid: string }) {
         service_terms: serviceTerms.length > 0 ? serviceTerms : null,
       });
       notices.tell('Saved service areas and service terms. Queries will be reclassified on the next read.');
-      site.reload();
       saved();
     });
   }

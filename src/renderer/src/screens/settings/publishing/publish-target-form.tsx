@@ -20,11 +20,10 @@ const KINDS = Object.entries(PUBLISH_TARGET_KINDS).map(([value, label]) => ({
 interface PublishTargetFormProps {
   /** The site chosen at first */
   siteUid: string | null;
-  onSaved: () => void;
 }
 
 /** Adds a place on the owner's own hosting where one client's reports can go. */
-export function PublishTargetForm({ siteUid: defaultSite, onSaved }: PublishTargetFormProps) {
+export function PublishTargetForm({ siteUid: defaultSite }: PublishTargetFormProps) {
   const sites = usePortfolio().data?.rows ?? [];
   const notices = useNotices();
   const { run, isBusy } = useAct('Could not save the publish target.', { on: 'new publish target' });
@@ -54,7 +53,6 @@ export function PublishTargetForm({ siteUid: defaultSite, onSaved }: PublishTarg
       notices.tell(
         `Saved publish target "${target.name}" for ${site}. Only ${site}'s reports can be published to it.`,
       );
-      onSaved();
     });
   }
   return (

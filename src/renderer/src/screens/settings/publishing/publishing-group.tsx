@@ -21,7 +21,7 @@ type Target = BridgeResult<'publishTargets.list'>['targets'][number];
 
 /** Where client reports can be published, and whose. */
 export function PublishingGroup({ siteUid }: GroupProps) {
-  const targets = useCall('publishTargets.list', {});
+  const targets = useCall('publishTargets.list', {}, { invalidateDomains: ['sites'] });
   const sites = usePortfolio().data?.rows ?? [];
   const notices = useNotices();
   const { confirm, dialog } = useConfirm();
@@ -38,7 +38,6 @@ export function PublishingGroup({ siteUid }: GroupProps) {
     await removal.run(async () => {
       await invoke('publishTargets.delete', { id });
       notices.tell('Removed the publish target.');
-      targets.reload();
     });
   }
   return (
@@ -51,7 +50,7 @@ export function PublishingGroup({ siteUid }: GroupProps) {
         note={targets.data && `${targets.data.targets.length} configured`}
       >
         <div className={styles.form}>
-          <PublishTargetForm siteUid={siteUid} onSaved={targets.reload} />
+          <PublishTargetForm siteUid={siteUid} />
         </div>
         <Table
           label="Publish targets"

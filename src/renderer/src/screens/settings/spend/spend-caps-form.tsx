@@ -27,7 +27,6 @@ export function SpendCapsForm() {
     await saving.run(async () => {
       await invoke('settings.update', changedCaps(caps, texts));
       notices.tell('Updated integer micro-dollar spend caps.');
-      settings.reload();
     });
   }
   return (

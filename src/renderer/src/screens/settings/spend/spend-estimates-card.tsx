@@ -48,11 +48,11 @@ export function SpendEstimatesCard() {
       cancelLabel: 'Keep counting it',
     });
     if (!isMeant) return;
-    await clearing.run(async () => {
+    const isCleared = await clearing.run(async () => {
       setClearedId(estimate.ledgerId);
       notices.tell(await stopCounting(estimate));
     });
-    charges.reload();
+    if (!isCleared) charges.reload();
   }
 
   return (

@@ -53,7 +53,6 @@ export function ClientReportLens({ siteUid }: LensProps) {
         onSaved={(notice) => {
           // What was exported carries the identity of before.
           change({ lastExport: null, publishCheck: null });
-          branding.reload();
           close();
           notices.tell(notice);
         }}

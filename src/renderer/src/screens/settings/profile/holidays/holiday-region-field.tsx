@@ -29,7 +29,6 @@ export function HolidayRegionField({ siteUid }: { siteUid: string }) {
           ? `Showing national and ${HOLIDAY_REGION_LABELS[region]} holidays.`
           : 'Showing national holidays only.',
       );
-      list.reload();
     });
   }
   const none = { value: '', label: 'None (national holidays only)' } as const;
@@ -56,7 +55,7 @@ export function HolidayRegionField({ siteUid }: { siteUid: string }) {
         <NoticeBanners />
       </div>
       <NoticeBoard>
-        <OwnHolidaysForm region={coverage?.region ?? null} ownYears={ownYears} onChanged={list.reload} />
+        <OwnHolidaysForm region={coverage?.region ?? null} ownYears={ownYears} />
       </NoticeBoard>
     </Section>
   );

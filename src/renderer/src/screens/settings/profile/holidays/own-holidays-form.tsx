@@ -27,7 +27,6 @@ interface OwnHolidaysFormProps {
   /** The site's */
   region: HolidayRegion | null;
   ownYears: readonly OwnHolidayYear[];
-  onChanged: () => void;
 }
 
 type Dates = Omit<BridgeInput<'holidays.add'>, 'dryRun'>;
@@ -41,7 +40,7 @@ const PUBLISHERS = HOLIDAY_REGIONS.map((region) => `${HOLIDAY_LIST_PUBLISHERS[re
 const NO_TEXTS = { year: '', csv: '', note: '' };
 
 /** Takes a year of holidays that the product's own data lacks. Nothing is saved that wasn't shown before. */
-export function OwnHolidaysForm({ region: regionOfSite, ownYears, onChanged }: OwnHolidaysFormProps) {
+export function OwnHolidaysForm({ region: regionOfSite, ownYears }: OwnHolidaysFormProps) {
   const notices = useNotices();
   const act = useAct('The dates could not be saved.');
   /** Follows the site until another is chosen here. */
@@ -93,7 +92,6 @@ export function OwnHolidaysForm({ region: regionOfSite, ownYears, onChanged }: O
         `Saved ${count} for ${HOLIDAY_REGION_LABELS[saved.region]} ${saved.year} as your own entries.`,
       );
       setTexts(({ year }) => ({ ...NO_TEXTS, year }));
-      onChanged();
     });
   }
 
@@ -120,7 +118,6 @@ export function OwnHolidaysForm({ region: regionOfSite, ownYears, onChanged }: O
         onRemoved={() => {
           // It may say that it replaces the very dates.
           setChecked(null);
-          onChanged();
         }}
       />
       <form className={forms.form} onSubmit={check}>

@@ -106,8 +106,7 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
       show(id);
       notices.tell(hypothesis === null ? 'Hypothesis removed.' : 'Hypothesis saved.');
       close();
-    }
-    reload();
+    } else reload();
   }
   async function remove(experiment: SiteExperiment) {
     if (await confirm(REMOVAL)) await save(experiment, null);

@@ -53,8 +53,9 @@ export function WeeklySchedule({ siteUid }: { siteUid: string }) {
   const change = () =>
     act.run(async () => {
       const answer = await invoke('site.setWeeklyDigest', { siteUid, enabled: !enabled }).catch(() => null);
+      if (answer?.siteUid === siteUid && answer.enabled !== enabled) return;
       reload();
-      if (answer?.siteUid !== siteUid || answer.enabled === enabled) throw new Error(NOT_CHANGED);
+      throw new Error(NOT_CHANGED);
     });
   const reveal = () =>
     act.run(async () => {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
-import { INBOX_SITE_LENSES } from '#shared/inbox/inbox-vocabulary.ts';
+import { INBOX_SITE_LENSES, WORKSPACE_SCREENS } from '#shared/inbox/inbox-vocabulary.ts';
 import { openPage } from '#test/world/open-page.ts';
 import type { SeededService } from '#test/world/seeded/serve-seeded.ts';
 import { SETTINGS_GROUPS } from '#window/screens/settings/groups.ts';
@@ -10,9 +10,7 @@ import { THEMES, takePictures } from './take-pictures.ts';
 /** Sites go by their short names here. */
 const SITE = 'tidewell-plumbing';
 const EVERY_SCREEN = [
-  'inbox',
-  'portfolio',
-  'prospects',
+  ...WORKSPACE_SCREENS,
   ...INBOX_SITE_LENSES.map((lens) => `site/${SITE}/${lens}`),
   ...SETTINGS_GROUPS.map(({ id, scope }) => `settings/${id}${scope === 'site' ? `?site=${SITE}` : ''}`),
 ];

@@ -1,5 +1,5 @@
 import type { InboxTarget } from '../daemon-registry/outputs/inbox.ts';
-import { INBOX_SETTINGS_TABS, INBOX_SITE_LENSES } from '../inbox/inbox-vocabulary.ts';
+import { INBOX_SETTINGS_TABS, INBOX_SITE_LENSES, WORKSPACE_SCREENS } from '../inbox/inbox-vocabulary.ts';
 import { decodeUriPart } from './alert-key.ts';
 
 /** The place that an address of the window names: null for all that `targetToHash` doesn't write. */
@@ -19,12 +19,10 @@ export function hashToTarget(hash: string): InboxTarget | null {
       const tab = INBOX_SETTINGS_TABS.find((known) => known === second);
       return tab ? { view, tab, siteUid: parameters.get('site') || null, focus } : null;
     }
-    case 'inbox':
-    case 'portfolio':
-    case 'prospects':
-      return segments.length === 1 ? { view, focus } : null;
-    default:
-      return null;
+    default: {
+      const screen = WORKSPACE_SCREENS.find((known) => known === view);
+      return screen && segments.length === 1 ? { view: screen, focus } : null;
+    }
   }
 }
 

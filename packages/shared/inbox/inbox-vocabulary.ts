@@ -1,5 +1,8 @@
 /** The places that Inbox entries, notifications and links open, and the words of the Inbox and of site health. */
 
+/** The screens that are of the whole workspace. */
+export const WORKSPACE_SCREENS = ['inbox', 'portfolio', 'prospects'] as const;
+
 /** The lenses of a site's screen. */
 export const INBOX_SITE_LENSES = [
   'timeline',

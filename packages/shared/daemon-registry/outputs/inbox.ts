@@ -1,5 +1,10 @@
 import { z } from 'zod';
-import { INBOX_SETTINGS_TABS, INBOX_SITE_LENSES, PRIORITIES } from '../../inbox/inbox-vocabulary.ts';
+import {
+  INBOX_SETTINGS_TABS,
+  INBOX_SITE_LENSES,
+  PRIORITIES,
+  WORKSPACE_SCREENS,
+} from '../../inbox/inbox-vocabulary.ts';
 import { TRIAGE_KINDS } from '../../triage-kinds.ts';
 import { intSchema } from '../primitives.ts';
 import { nullableString } from './building-blocks.ts';
@@ -70,7 +75,7 @@ export const inboxTargetSchema = z.discriminatedUnion('view', [
     siteUid: nullableString,
     focus: nullableString,
   }),
-  z.object({ view: z.enum(['inbox', 'portfolio', 'prospects']), focus: nullableString }),
+  z.object({ view: z.enum(WORKSPACE_SCREENS), focus: nullableString }),
 ]);
 export type InboxTarget = z.infer<typeof inboxTargetSchema>;
 

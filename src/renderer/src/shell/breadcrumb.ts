@@ -17,7 +17,9 @@ export function breadcrumbOf(
       return ['Site', activeSite?.name ?? 'No Site', SITE_LENS_TITLES[siteLens]];
     case 'settings':
       return ['Settings', settingsGroupInfo(settingsGroup).title];
-    default:
-      return ['Workspace', destination === 'inbox' ? 'Inbox' : 'Prospects'];
+    case 'inbox':
+      return ['Workspace', 'Inbox'];
+    case 'prospects':
+      return ['Workspace', 'Prospects'];
   }
 }

@@ -58,7 +58,7 @@ export function useWorkspaceHistory(
 }
 
 function stepOf({ key, altKey, metaKey, shiftKey, ctrlKey }: KeyboardEvent): 'back' | 'forward' | undefined {
-  if (shiftKey || ctrlKey) return;
+  if (shiftKey || ctrlKey) return undefined;
   if (altKey) return ({ ArrowLeft: 'back', ArrowRight: 'forward' } as const)[key];
-  if (metaKey) return ({ '[': 'back', ']': 'forward' } as const)[key];
+  return metaKey ? ({ '[': 'back', ']': 'forward' } as const)[key] : undefined;
 }

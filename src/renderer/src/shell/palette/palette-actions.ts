@@ -1,3 +1,4 @@
+import { WORKSPACE_SCREENS } from '#shared/inbox/inbox-vocabulary.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { plural } from '../../components/format/figures.ts';
 import { shortcutLabel } from '../../components/format/shortcut-label.ts';
@@ -125,14 +126,23 @@ function actions(frame: Frame): PaletteCommand[] {
 
 function ways({ places, sites, isRailCollapsed, onToggleRail }: Frame): PaletteCommand[] {
   const group = 'Navigation';
-  return [
-    {
-      id: 'nav-inbox',
-      group,
-      label: 'Open Triage Inbox',
-      hint: 'Home',
-      run: () => places.navigate('inbox'),
+  const screens: Record<(typeof WORKSPACE_SCREENS)[number], Omit<PaletteCommand, 'id' | 'group' | 'run'>> = {
+    inbox: { label: 'Open Triage Inbox', hint: 'Home' },
+    portfolio: {
+      label: 'Open portfolio dashboard',
+      hint: plural(sites.length, 'site'),
+      keywords: 'overview executive trend table',
     },
+    prospects: { label: 'Open Prospects Teardowns', hint: 'No-GSC' },
+  };
+  const [inbox, ...others] = WORKSPACE_SCREENS.map((screen) => ({
+    ...screens[screen],
+    id: `nav-${screen}`,
+    group: group as 'Navigation',
+    run: () => places.navigate(screen),
+  }));
+  return [
+    inbox!,
     {
       id: 'nav-opportunity-inbox',
       group,
@@ -143,21 +153,7 @@ function ways({ places, sites, isRailCollapsed, onToggleRail }: Frame): PaletteC
         places.openTarget({ view: 'inbox', focus: 'opportunity-inbox' });
       },
     },
-    {
-      id: 'nav-portfolio',
-      group,
-      label: 'Open portfolio dashboard',
-      hint: plural(sites.length, 'site'),
-      keywords: 'overview executive trend table',
-      run: () => places.navigate('portfolio'),
-    },
-    {
-      id: 'nav-prospects',
-      group,
-      label: 'Open Prospects Teardowns',
-      hint: 'No-GSC',
-      run: () => places.navigate('prospects'),
-    },
+    ...others,
     ...SETTINGS_GROUPS.map(({ id, title, scope, keywords }) => ({
       id: `nav-settings-${id}`,
       group: group as 'Navigation',

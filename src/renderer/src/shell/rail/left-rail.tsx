@@ -11,7 +11,7 @@ import { useServiceStatus } from '../use-service-status.ts';
 import type { Destination } from '../whereabouts.ts';
 import styles from './left-rail.module.css';
 import { mcpFooterText } from './mcp-footer-text.ts';
-import { RailEntry } from './rail-entry.tsx';
+import { RailEntry, type ScreenEntry } from './rail-entry.tsx';
 import { TrackedSites } from './tracked-sites.tsx';
 
 interface LeftRailProps {
@@ -50,6 +50,36 @@ export function LeftRail({ destination, onSelectDestination, ...props }: LeftRai
     current: place === destination,
     onSelect: () => onSelectDestination(place),
   });
+  const screens: Record<Exclude<Destination, 'settings'>, ScreenEntry> = {
+    inbox: {
+      icon: Inbox,
+      name: 'Inbox',
+      hint: withCount(
+        'Inbox: what needs you across every site',
+        open > 0 && plural(open, 'entry', 'entries'),
+      ),
+      count: open > 0 && <Count value={open} alert={urgent > 0} />,
+    },
+    portfolio: {
+      icon: Table2,
+      name: 'Portfolio',
+      hint: withCount(
+        'Portfolio: every site in one table',
+        sites !== undefined && plural(sites.length, 'site'),
+      ),
+      count: sites && <Count value={sites.length} />,
+    },
+    site: { icon: Activity, name: 'Site', hint: 'Site: one site over time' },
+    prospects: {
+      icon: Binoculars,
+      name: 'Prospects',
+      hint: withCount(
+        'Prospects: teardowns for sites you do not manage yet',
+        prospects > 0 && plural(prospects, 'prospect'),
+      ),
+      count: prospects > 0 && <Count value={prospects} />,
+    },
+  };
   const mcp = mcpFooterText(status);
   return (
     <nav id={RAIL_ID} className={styles.rail} aria-label="Primary navigation" data-tips="beside">
@@ -58,37 +88,9 @@ export function LeftRail({ destination, onSelectDestination, ...props }: LeftRai
         <Wordmark />
       </div>
       <nav aria-label="Main" className={styles.main}>
-        <RailEntry
-          {...to('inbox')}
-          icon={Inbox}
-          name="Inbox"
-          hint={withCount(
-            'Inbox: what needs you across every site',
-            open > 0 && plural(open, 'entry', 'entries'),
-          )}
-          count={open > 0 && <Count value={open} alert={urgent > 0} />}
-        />
-        <RailEntry
-          {...to('portfolio')}
-          icon={Table2}
-          name="Portfolio"
-          hint={withCount(
-            'Portfolio: every site in one table',
-            sites !== undefined && plural(sites.length, 'site'),
-          )}
-          count={sites && <Count value={sites.length} />}
-        />
-        <RailEntry {...to('site')} icon={Activity} name="Site" hint="Site: one site over time" />
-        <RailEntry
-          {...to('prospects')}
-          icon={Binoculars}
-          name="Prospects"
-          hint={withCount(
-            'Prospects: teardowns for sites you do not manage yet',
-            prospects > 0 && plural(prospects, 'prospect'),
-          )}
-          count={prospects > 0 && <Count value={prospects} />}
-        />
+        {Object.entries(screens).map(([place, entry]) => (
+          <RailEntry key={place} {...to(place as Destination)} {...entry} />
+        ))}
       </nav>
       <TrackedSites
         currentUid={destination === 'site' ? props.activeSiteUid : null}

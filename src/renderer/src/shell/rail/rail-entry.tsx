@@ -3,14 +3,17 @@ import type { ReactNode } from 'react';
 import { tip } from '../../components/pieces/tip.ts';
 import styles from './left-rail.module.css';
 
-interface RailEntryProps {
+export interface ScreenEntry {
   icon: LucideIcon;
   name: string;
   hint?: string;
-  current: boolean;
-  onSelect: () => void;
   /** How many there are of what it leads to. */
   count?: ReactNode;
+}
+
+interface RailEntryProps extends ScreenEntry {
+  current: boolean;
+  onSelect: () => void;
 }
 
 /** One way to go: an icon and a name, or in a narrow rail the icon alone. */

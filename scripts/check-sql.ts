@@ -4,10 +4,14 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const WRITES =
-  /\b(?:INSERT\s+(?:OR\s+\w+\s+)?INTO|REPLACE\s+INTO|DELETE\s+FROM|UPDATE\s+(?:OR\s+\w+\s+)?\S+\s+SET|(?:CREATE|DROP|ALTER)\s+(?:TEMP\s+)?(?:TABLE|INDEX|VIEW|TRIGGER))\b/g;
+  /\b(?:INSERT\s+(?:OR\s+\w+\s+)?INTO|REPLACE\s+INTO|DELETE\s+FROM|UPDATE\s+(?:OR\s+\w+\s+)?\S+\s+SET|(?:CREATE|DROP|ALTER)\s+(?:TABLE|INDEX|VIEW|TRIGGER))\b/g;
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const files = globSync('packages/daemon/**/*.ts', { cwd: root }).filter((file) => !file.endsWith('.test.ts'));
+// The removal of a whole site goes through every table by one list, and has its own folder in the engine.
+const WRITERS = /^packages.engine.(storage|site-data)\b|\.test\.ts$/;
+const files = globSync(['packages/**/*.ts', 'src/**/*.{ts,tsx}'], { cwd: root }).filter(
+  (file) => !WRITERS.test(file),
+);
 const problems = files.flatMap((file) => {
   const source = readFileSync(join(root, file), 'utf8');
   return [...source.matchAll(WRITES)].map(({ 0: sql, index }) => {

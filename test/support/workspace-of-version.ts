@@ -8,8 +8,8 @@ import { APPLICATION_IDS, openDatabase } from '#engine/storage/sqlite-file.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
-/** A workspace file as an older version left it, with one row in every table. It goes when the test ends. */
-export function workspaceOfVersion(version: number): DatabaseSync {
+/** A workspace file as a version left it, the present one unless given, with one row in every table. It goes when the test ends. */
+export function workspaceOfVersion(version = Number.POSITIVE_INFINITY): DatabaseSync {
   const file = join(temporaryFolder(), 'workspace.db');
   const db = openDatabase(file, { applicationId: APPLICATION_IDS.workspace, create: true });
   onTestFinished(() => db.close());

@@ -83,7 +83,7 @@ const COLUMNS = `
 
 test('every table has its columns in their lasting order', () => {
   const columns = new Map<string, string[]>();
-  for (const table of tablesOf(workspaceOfVersion(13))) columns.set(table.name, table.columns);
+  for (const table of tablesOf(workspaceOfVersion())) columns.set(table.name, table.columns);
   const expected = COLUMNS.trim().split(/\n {2}(?=\S)/);
   expect(columns.size).toBe(expected.length);
   for (const line of expected) {
@@ -155,7 +155,7 @@ const ACCEPTED: Record<string, string[]> = {
 };
 
 test('values that no reader could make sense of are refused', () => {
-  const db = workspaceOfVersion(13);
+  const db = workspaceOfVersion();
   for (const [table, changes] of Object.entries(REFUSED)) {
     for (const change of changes) {
       expect(() => db.exec(`UPDATE ${table} SET ${change}`), `${table}: ${change}`).toThrow(
@@ -169,7 +169,7 @@ test('values that no reader could make sense of are refused', () => {
 });
 
 test('what there may be only one of stays alone', () => {
-  const db = workspaceOfVersion(13);
+  const db = workspaceOfVersion();
   const other = { site_uid: 'other' };
   const cases: [table: string, row: Record<string, SQLInputValue>, outcome: 'refused' | 'kept'][] = [
     ['sites', { ...other, slug: 'other' }, 'refused'],
@@ -220,7 +220,7 @@ test.each([
     detached: ['scheduled_url_inspections.work_order_id'],
   },
 ])('deleting from $deleted takes along only what means nothing without it', (expected) => {
-  const db = workspaceOfVersion(13);
+  const db = workspaceOfVersion();
   db.exec(`DELETE FROM ${expected.deleted}`);
   const tables = tablesOf(db).filter(({ name }) => name !== expected.deleted);
   const rows = tables.map(({ name }) => ({ name, row: get<object>(db, `SELECT * FROM ${name}`) }));
@@ -233,7 +233,7 @@ test.each([
 });
 
 test('a deleted site leaves only what belongs to the whole workspace, and the record of what was done', () => {
-  const db = workspaceOfVersion(13);
+  const db = workspaceOfVersion();
   db.exec('DELETE FROM sites');
   const left = tablesOf(db).filter(({ name }) => get(db, `SELECT 1 FROM ${name}`));
   expect(left.map(({ name }) => name)).toEqual([

@@ -5,10 +5,12 @@ import { migrateInPlace } from '../migrate.ts';
 import { all, get, run } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from './workspace-schema.ts';
 
+const STEPS = WORKSPACE_SCHEMA_DEFINITION.steps.map(({ version }) => version);
+
 const upgrade = (db: DatabaseSync) =>
   migrateInPlace(db, WORKSPACE_SCHEMA_DEFINITION, { file: 'workspace.db' });
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12])(
+test.each([1, WORKSPACE_SCHEMA_DEFINITION.baselineVersion, ...STEPS.slice(0, -1)])(
   'version %i keeps every row and ends up like a new file',
   (version) => {
     const db = workspaceOfVersion(version);
@@ -16,7 +18,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12])(
     upgrade(db);
     expect(contentOf(db)).toMatchObject(before);
 
-    const fresh = workspaceOfVersion(13);
+    const fresh = workspaceOfVersion();
     upgrade(fresh);
     expect(schemaOf(db)).toEqual(schemaOf(fresh));
   },

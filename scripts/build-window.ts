@@ -1,9 +1,12 @@
 // Builds the files of the window when its sources have changed.
 import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isAsRecorded, saveRecord } from './build-record.ts';
 
 const root = dirname(import.meta.dirname);
 const folder = join(root, 'dist', 'renderer');
+/** Beside the folder, whose files the window can read. */
+const record = `${folder}.json`;
 const SOURCES = [
   'src/renderer',
   'src/shared',
@@ -18,8 +21,8 @@ const SOURCES = [
 /** The folder of the built files, whose page is index.html. */
 export async function buildWindow(): Promise<string> {
   const page = statSync(join(folder, 'index.html'), { throwIfNoEntry: false });
-  const changed = !page || SOURCES.some((source) => hasChanged(join(root, source), page.mtimeMs));
-  if (changed) await bundle();
+  const isCurrent = page && !SOURCES.some((source) => hasChanged(join(root, source), page.mtimeMs));
+  if (!isCurrent || !isAsRecorded(record)) await bundle();
   return folder;
 }
 
@@ -50,7 +53,11 @@ async function bundle(): Promise<void> {
   }
   // What changed while it was being read is built again the next time.
   utimesSync(join(unfinished, 'index.html'), started, started);
+  const files = readdirSync(unfinished, { recursive: true, encoding: 'utf8' }).map((name) =>
+    join(folder, name),
+  );
   if (statSync(folder, { throwIfNoEntry: false })) renameSync(folder, old);
   renameSync(unfinished, folder);
   rmSync(old, { recursive: true, force: true });
+  saveRecord(record, files);
 }

@@ -1,17 +1,8 @@
 // Bundles the programs when their sources have changed: a bundle starts in a third of the time.
 import { createHash } from 'node:crypto';
-import {
-  existsSync,
-  globSync,
-  mkdirSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
-import { basename, dirname, join, relative, resolve } from 'node:path';
-import { readTextIfPresent } from '#engine/storage/read-text.ts';
+import { existsSync, globSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { isAsRecorded, replaceFile, saveRecord } from './build-record.ts';
 
 const root = dirname(import.meta.dirname);
 
@@ -40,9 +31,6 @@ const APPLICATION: Program = {
 /** A program that runs on from an earlier build still loads parts of itself from that build's folder. */
 const BUILDS_KEPT = 20;
 
-/** What a build was made of: each source's path and state. */
-type Sources = Record<string, string>;
-
 /** The entry script of the command-line program as the sources have it now. */
 export function buildCli(): Promise<string> {
   return build(CLI);
@@ -54,16 +42,9 @@ export function buildApplication(): Promise<string> {
 
 export async function build({ dist, source, workers }: Program): Promise<string> {
   const entry = join(dist, `${basename(source, '.ts')}.js`);
-  const record = join(dist, 'sources.json');
-  if (!existsSync(entry) || !isCurrent(record)) {
-    await bundle([source, ...globSync(workers, { cwd: root })], entry, record);
-  }
+  const record = join(dist, 'files.json');
+  if (!isAsRecorded(record)) await bundle([source, ...globSync(workers, { cwd: root })], entry, record);
   return entry;
-}
-
-function isCurrent(record: string): boolean {
-  const sources: Sources | null = JSON.parse(readTextIfPresent(record) ?? 'null');
-  return sources !== null && Object.entries(sources).every(([path, state]) => stateOf(path) === state);
 }
 
 async function bundle(scripts: string[], entry: string, record: string): Promise<void> {
@@ -87,18 +68,14 @@ async function bundle(scripts: string[], entry: string, record: string): Promise
   for (const { fileName, code } of chunks) hash.update(fileName).update(code);
   const build = hash.digest('hex').slice(0, 12);
   const folder = join(dirname(entry), build);
-  // Somebody else may be building, or starting the program, at this very moment: everything appears whole.
-  const unfinished = `${folder}.${process.pid}.partial`;
-  mkdirSync(unfinished, { recursive: true });
-  for (const { fileName, code } of chunks) writeFileSync(join(unfinished, fileName), code);
-  if (existsSync(folder)) rmSync(unfinished, { recursive: true });
-  else renameSync(unfinished, folder);
+  // Somebody else may be building, or starting the program, at this very moment: the entry comes last.
+  mkdirSync(folder, { recursive: true });
+  for (const { fileName, code } of chunks) replaceFile(join(folder, fileName), code);
   replaceFile(entry, entryScript(build, basename(entry)));
 
-  const paths = chunks.flatMap(({ moduleIds }) => moduleIds).filter((path) => existsSync(path));
-  const own = [import.meta.filename, join(root, 'package-lock.json')];
-  const sources = [...own, ...paths].map((path) => [relative(root, path), stateOf(path, started)]);
-  replaceFile(record, JSON.stringify(Object.fromEntries(sources), null, 1));
+  const built = [entry, ...chunks.map(({ fileName }) => join(folder, fileName))];
+  const modules = chunks.flatMap(({ moduleIds }) => moduleIds).filter((path) => existsSync(path));
+  saveRecord(record, built, [import.meta.filename, join(root, 'package-lock.json'), ...modules], started);
   removeOldBuilds(dirname(entry));
 }
 
@@ -120,19 +97,6 @@ enableCompileCache(import.meta.dirname + '/${build}/compiled');
 export const { launch } = await import('./${build}/${script}');
 if (import.meta.main) await launch?.();
 `;
-}
-
-/** One that changed while it was being bundled is in no state that it will ever have again. */
-function stateOf(path: string, started = Number.POSITIVE_INFINITY): string {
-  const stats = statSync(resolve(root, path), { throwIfNoEntry: false });
-  if (!stats) return 'missing';
-  return stats.mtimeMs >= started ? 'changing' : `${stats.mtimeMs} ${stats.size}`;
-}
-
-function replaceFile(path: string, text: string): void {
-  const unfinished = `${path}.${process.pid}.partial`;
-  writeFileSync(unfinished, text);
-  renameSync(unfinished, path);
 }
 
 function removeOldBuilds(dist: string): void {

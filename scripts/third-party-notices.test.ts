@@ -11,7 +11,7 @@ test('everything bundled, the runtime, the font and the bundled data are named w
   expect(versions).toEqual([...new Set(versions)]);
   const programs = await Promise.all([buildCli(), buildApplication()]);
   const sources = programs.flatMap((entry) =>
-    Object.keys(JSON.parse(readFileSync(join(dirname(entry), 'sources.json'), 'utf8'))),
+    Object.keys(JSON.parse(readFileSync(join(dirname(entry), 'files.json'), 'utf8'))),
   );
   const bundled = sources.flatMap((path) => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(path)?.[1] ?? []);
   expect(bundled).toContain('zod');

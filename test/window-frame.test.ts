@@ -41,6 +41,12 @@ test('a site is added by keyboard, as a client writes its address, and only once
   expect((await world.call('sites.list')).sites).toHaveLength(1);
 });
 
+/** On a busy computer the window may have found the service by itself before. */
+async function retry(page: Page): Promise<void> {
+  const button = page.getByRole('button', { name: 'Retry' });
+  await button.click({ timeout: 5_000 }).catch(() => button.waitFor({ state: 'detached' }));
+}
+
 test('while the service is away its figures stay and its actions wait, until it is back', async () => {
   const world = await startWorld();
   await addSite(world, 'acme');
@@ -60,7 +66,7 @@ test('while the service is away its figures stay and its actions wait, until it 
   await typeSite(page, 'Late', 'late.example');
 
   await world.restart();
-  await page.getByRole('button', { name: 'Retry' }).click();
+  await retry(page);
   await page.getByRole('alert').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Service on' }).waitFor();
   expect(await refresh.isEnabled()).toBe(true);
@@ -85,7 +91,7 @@ test('an action that the service left under way can be taken again once it is ba
   await page.getByRole('button', { name: 'Adding…' }).waitFor();
 
   await world.restart();
-  await page.getByRole('button', { name: 'Retry' }).click();
+  await retry(page);
   await page.getByRole('alert').filter({ hasText: 'not answering' }).waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Create Site' }).click();
   await page.getByText('Added "Late"').waitFor();

@@ -56,6 +56,8 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
   expect(exported).toMatchObject({ valid: true, restorable: true, manifest: { blobCount: 1 } });
   expect(exported.warnings).toEqual([expect.stringContaining('1 evidence file(s) were already missing')]);
   expect(readdirSync(join(dataDir, '.backup-copies'))).toEqual([]);
+  // A link to itself, which can't be looked at, hides none of the files beside it.
+  symlinkSync('loop.drumel-backup', join(dirname(archivePath), 'loop.drumel-backup'));
   expect(await findBackups({ dataDir })).toMatchObject([
     { path: archivePath, formatVersion: 2, verified: true },
   ]);

@@ -4,6 +4,7 @@ import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type { Optional } from '#shared/optional.ts';
 import { layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
+import { orNothing } from '../storage/or-nothing.ts';
 import { all } from '../storage/query.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
 import { safeJsonObject } from '../storage/safe-json-object.ts';
@@ -18,6 +19,8 @@ export interface FoundBackup {
   /** It was written or checked once, and has the same size now. */
   verified: boolean;
 }
+
+type FoundFile = Pick<FoundBackup, 'path' | 'bytes' | 'modifiedAt'>;
 
 const MOST_RECORDS = 200;
 /** Outside the databases, one of which may be the damaged one that would know. */
@@ -61,8 +64,9 @@ export async function findBackups(
   );
 }
 
+/** What can't be read remembers nothing. The backups beside it are found all the same. */
 function recordedBackups(controlDb: string): { path: string; bytes: number | null }[] {
-  try {
+  return orNothing(() => {
     using db = openToRead(controlDb, 'control');
     return all<{ detail_json: string }>(
       db,
@@ -74,26 +78,20 @@ function recordedBackups(controlDb: string): { path: string; bytes: number | nul
         ? [{ path: archivePath, bytes: typeof bytes === 'number' ? bytes : null }]
         : [];
     });
-  } catch {
-    // What can't be read remembers nothing. The backups beside it are found all the same.
-    return [];
-  }
+  });
 }
 
-function backupsIn(folder: string): Pick<FoundBackup, 'path' | 'bytes' | 'modifiedAt'>[] {
-  try {
-    return readdirSync(folder)
-      .filter((name) => name.endsWith(BACKUP_FILE_EXTENSION) && !name.startsWith('.'))
-      .flatMap((name) => {
-        const path = join(folder, name);
-        const stats = statSync(path, { throwIfNoEntry: false });
-        return stats?.isFile()
-          ? [{ path, bytes: stats.size, modifiedAt: new Date(stats.mtimeMs).toISOString() }]
-          : [];
-      });
-  } catch {
-    return [];
-  }
+function backupsIn(folder: string): FoundFile[] {
+  return orNothing(() => readdirSync(folder))
+    .filter((name) => name.endsWith(BACKUP_FILE_EXTENSION) && !name.startsWith('.'))
+    .flatMap((name) => orNothing(() => fileAt(join(folder, name))));
+}
+
+function fileAt(path: string): FoundFile[] {
+  const stats = statSync(path);
+  return stats.isFile()
+    ? [{ path, bytes: stats.size, modifiedAt: new Date(stats.mtimeMs).toISOString() }]
+    : [];
 }
 
 async function formatOf(path: string): Promise<1 | 2 | null> {

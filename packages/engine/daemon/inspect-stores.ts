@@ -11,6 +11,7 @@ import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '../storage/generations/rein
 import { DEFAULT_WORKSPACE_SCHEMAS } from '../storage/generations/workspace-schemas.ts';
 import { inspectSchema, readUserVersion } from '../storage/inspect-schema.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
+import { orNothing } from '../storage/or-nothing.ts';
 import { all, get } from '../storage/query.ts';
 import { hasOutsideCause, type StoreKey } from '../storage/refusals.ts';
 import { safeJsonObject } from '../storage/safe-json-object.ts';
@@ -208,13 +209,4 @@ export function previousDataDirs(dataDir: string): string[] {
     .sort()
     .reverse()
     .map((name) => join(parent, name));
-}
-
-/** A folder that cannot be listed tells nothing, and must not keep the rest from being told. */
-function orNothing(list: () => string[]): string[] {
-  try {
-    return list();
-  } catch {
-    return [];
-  }
 }

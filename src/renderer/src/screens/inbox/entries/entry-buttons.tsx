@@ -29,7 +29,7 @@ export function EntryButtons({ title, tabIndex, ...props }: EntryButtonsProps) {
           icon={Undo2}
           aria-label={`Restore to the Inbox: ${title}`}
           disabled={isBusy && 'This is being saved.'}
-          onClick={() => restore(title)}
+          onClick={() => restore(entry.title)}
         >
           Restore
         </Button>

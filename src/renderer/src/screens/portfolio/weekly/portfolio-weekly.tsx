@@ -5,15 +5,14 @@ import type { WeeklyIntelligence } from '#shared/briefing/weekly-intelligence.ts
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { type CallAnswer, useCall } from '../../../bridge/use-call.ts';
 import { IconButton } from '../../../components/pieces/button.tsx';
-import { CopyButton } from '../../../components/pieces/copy-button.tsx';
 import { Pager } from '../../../components/pieces/pager.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
+import { CopyReport } from './copy-report.tsx';
 import styles from './portfolio-weekly.module.css';
 import { SiteDecision } from './site-decision.tsx';
 import { StateSign } from './state-sign.tsx';
-import { markdown } from './weekly-markdown.ts';
 import { comparison, STATE_ORDER, type WeeklyEntry } from './weekly-words.ts';
 
 interface PortfolioWeeklyProps {
@@ -75,15 +74,7 @@ export function PortfolioWeekly({ rows, onSelectSite, refreshPortfolio }: Portfo
             </div>
           )}
           <IconButton icon={RefreshCw} size="small" label="Refresh weekly report" onClick={refresh} />
-          {entries && (
-            <CopyButton
-              label={isPaged ? 'Copy this page' : 'Copy report'}
-              tip="Copy this weekly report as Markdown for internal use"
-              text={() => markdown(entries)}
-              copied="Copied as Markdown"
-              refused="Couldn’t copy the report. Check clipboard access."
-            />
-          )}
+          {entries && <CopyReport key={week.data?.generatedAt} entries={entries} isPaged={isPaged} />}
         </>
       }
     >

@@ -28,6 +28,15 @@ export function FreeRuns({ siteUid }: { siteUid: string }) {
 
   return (
     <>
+      <Button icon={Play} look="primary" disabled={disabled} onClick={takeSnapshot}>
+        {snapshot.isBusy ? (
+          'Queuing snapshot…'
+        ) : (
+          <span>
+            <span className={styles.wide}>Run Free </span>Snapshot (US$0)
+          </span>
+        )}
+      </Button>
       <Button
         icon={History}
         aria-label={history.isBusy ? 'Queuing history…' : LOAD_HISTORY}
@@ -38,15 +47,6 @@ export function FreeRuns({ siteUid }: { siteUid: string }) {
         <span className={styles.history}>
           {history.isBusy ? 'Queuing history…' : `Load ${HISTORY_MONTHS} months (US$0)`}
         </span>
-      </Button>
-      <Button icon={Play} look="primary" disabled={disabled} onClick={takeSnapshot}>
-        {snapshot.isBusy ? (
-          'Queuing snapshot…'
-        ) : (
-          <span>
-            <span className={styles.wide}>Run Free </span>Snapshot (US$0)
-          </span>
-        )}
       </Button>
     </>
   );

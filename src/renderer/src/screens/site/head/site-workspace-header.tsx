@@ -44,9 +44,9 @@ export function SiteWorkspaceHeader({ siteUid, lenses }: SiteWorkspaceHeaderProp
           )}
         </div>
         <div className={styles.actions}>
+          <FreeRuns siteUid={siteUid} />
           <IconButton icon={Settings} label="Site Settings" data-offline-ok="" onClick={onOpenSiteSettings} />
           <IconButton icon={RefreshCw} label="Reload site data" onClick={() => reloadSite(siteUid)} />
-          <FreeRuns siteUid={siteUid} />
         </div>
       </div>
       <LensTabs lenses={lenses} />

@@ -101,8 +101,17 @@ function windowProblems(): string[] {
   return found;
 }
 
-/** Each folder of the service can be read without the others: none needs, by whatever way, one that needs it. */
+/**
+ * Each folder of the service can be read without the others: none needs, by whatever way, one that needs it. Types count
+ * between folders. What stands beside them names them all, and they may know its types.
+ */
 function circleProblems(): string[] {
+  const isFolder = (room: string) => !room.endsWith('.ts');
+  const ofFolders = circlesAmong((room, other) => isFolder(room) && isFolder(other));
+  return ofFolders.length > 0 ? ofFolders : circlesAmong((_room, _other, isType) => !isType);
+}
+
+function circlesAmong(counts: (room: string, other: string, isType: boolean) => boolean): string[] {
   const daemon = join('packages', 'daemon') + sep;
   const roomOf = (path: string) => path.slice(daemon.length).split(sep)[0]!;
   // By room, the rooms that it needs, each with an import that shows it.
@@ -112,8 +121,9 @@ function circleProblems(): string[] {
     const room = roomOf(file);
     const needed = needs.getOrInsertComputed(room, () => new Map());
     for (const specifier of imports.get(file)!) {
-      const path = specifier.startsWith('type:') ? null : target(file, specifier);
-      if (path?.startsWith(daemon) && roomOf(path) !== room)
+      const path = target(file, specifier);
+      if (!path?.startsWith(daemon) || roomOf(path) === room) continue;
+      if (counts(room, roomOf(path), specifier.startsWith('type:')))
         needed.set(roomOf(path), `${file} imports ${path}`);
     }
   }

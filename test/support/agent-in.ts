@@ -1,4 +1,4 @@
-import type { AgentCaller } from '#daemon/server/caller.ts';
+import type { AgentCaller } from '#daemon/caller.ts';
 import { createAgentProfile } from '#engine/storage/control/agent-profiles.ts';
 import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { World } from '../world/world.ts';

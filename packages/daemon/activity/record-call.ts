@@ -8,7 +8,7 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { scrubbed } from './scrubbed.ts';
 import { subjectOf } from './subject-of-call.ts';

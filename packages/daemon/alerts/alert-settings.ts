@@ -4,8 +4,8 @@ import { canonicalSiteTimeZone } from '#engine/storage/workspace/site-time-zone.
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { AlertSettings, AlertSettingsResult } from '#shared/daemon-registry/outputs/alert-delivery.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { Caller } from '../caller.ts';
 import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
-import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting, type SettingValue, saveSetting } from '../settings/workspace-settings.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';

@@ -2,10 +2,11 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { type Missing, missingFor } from '../missing/missing.ts';
+import type { CheckHelpers } from '../site-checks/check-site.ts';
 import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { type SourceSetting, saveFault } from '../sites/faulty-settings.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
-import { type Missing, missingFor } from './missing.ts';
 import { saveSourceResult } from './source-result.ts';
 
 /** An outside service that has figures of a site. */
@@ -24,10 +25,7 @@ export interface Collector extends Source {
   collect(site: SiteRow, helpers: CollectHelpers): Promise<Collected>;
 }
 
-export interface CollectHelpers extends Pick<JobHelpers, 'service' | 'signal' | 'safePoint'> {
-  /** The collection run that it is part of, which has to be one of this site. Null when it belongs to none. */
-  runId: number | null;
-}
+export type CollectHelpers = CheckHelpers & Pick<JobHelpers, 'safePoint'>;
 
 /** When nothing was got and nothing is missing, the site doesn't use the service. */
 export interface Collected {

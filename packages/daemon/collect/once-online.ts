@@ -1,7 +1,7 @@
 import type { DueWorkDone } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { missingFor } from '../missing/missing.ts';
 import { isConnected, isOffline, offline } from '../site-checks/own-connection.ts';
-import { missingFor } from './missing.ts';
 
 /** Collects what is due, or leaves all of it to the next look while this computer is offline. */
 export async function onceOnline(

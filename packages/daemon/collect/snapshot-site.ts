@@ -7,10 +7,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SnapshotSiteOutcome } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import { JobPause } from '../jobs/job.ts';
+import { type Missing, missingFor } from '../missing/missing.ts';
 import { checkSite } from '../site-checks/check-site.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
 import { type CollectHelpers, stopOf } from './collector.ts';
-import { type Missing, missingFor } from './missing.ts';
 import { SOURCES } from './sources.ts';
 
 export const SNAPSHOT_RUN = 'daily_free';

@@ -8,11 +8,11 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { JobPause } from '../jobs/job.ts';
+import { readMissing } from '../missing/missing.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { Collected, Source } from './collector.ts';
-import { readMissing } from './missing.ts';
 
 /** What came of asking a source for a site's figures, the last time that anybody did. */
 export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {

@@ -17,8 +17,8 @@ import {
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
-import { missingFor } from '../collect/missing.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { missingFor } from '../missing/missing.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { type CrawledSite, Crawler } from './crawler.ts';

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { startWorld } from '#test/world/world.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { DOMAINS_BY_TABLE } from './changed-domains.ts';
 import { EventHub } from './event-hub.ts';
 

@@ -1,7 +1,7 @@
 import type { FactSourceKind } from '#engine/storage/workspace/verified-facts.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 
 /** How far a fact can be trusted, by where it came from. */

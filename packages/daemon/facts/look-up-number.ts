@@ -2,8 +2,8 @@ import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace
 import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import type { Caller } from '../caller.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
-import type { Caller } from '../server/caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { askRegister } from '../sources/abr/ask-register.ts';

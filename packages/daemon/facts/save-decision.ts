@@ -5,7 +5,7 @@ import {
   upsertSiteDecision,
 } from '#engine/storage/workspace/site-decisions.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
-import { actorOf, type Caller } from '../server/caller.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import { required } from '../server/required.ts';

@@ -10,7 +10,7 @@ import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-m
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';

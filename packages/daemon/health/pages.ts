@@ -1,7 +1,7 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { readMissing } from '../collect/missing.ts';
+import { readMissing } from '../missing/missing.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { latestIndexing } from '../site-checks/indexing.ts';
 import type { CheckResult } from './health-check.ts';

@@ -11,8 +11,8 @@ import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { recordCall } from '../activity/record-call.ts';
+import type { AgentCaller } from '../caller.ts';
 import { visibleText } from '../evidence/visible-text.ts';
-import type { AgentCaller } from '../server/caller.ts';
 import type { Dispatcher } from '../server/dispatcher.ts';
 import { OWNER_FIELDS } from '../server/owner-fields.ts';
 import { inputRefused } from '../server/refusals.ts';

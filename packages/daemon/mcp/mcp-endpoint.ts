@@ -3,7 +3,7 @@ import { ensureRelaySecret, RELAY_PROOF_PATH, type RelayProof, relayHmac } from 
 import { nodeHttp } from '#engine/socket/node-http.ts';
 import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { Dispatch } from './call-tool.ts';
 import type { McpSession } from './mcp-session.ts';

@@ -14,7 +14,7 @@ import {
 import { SERVER_INSTRUCTIONS } from '#engine/mcp/server-instructions.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { callTool, type Dispatch, failure } from './call-tool.ts';
 import { describeTools } from './describe-tools.ts';

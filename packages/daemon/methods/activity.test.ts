@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 
 const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Reader', grants: ['read'] };
 

@@ -4,8 +4,8 @@ import { getConfig, setConfig } from '#engine/storage/control/service-config.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
+import type { AgentCaller } from '../caller.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
-import type { AgentCaller } from '../server/caller.ts';
 
 const HOOK = 'https://hooks.example/drumel';
 

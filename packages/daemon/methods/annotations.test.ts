@@ -3,7 +3,7 @@ import type { DaemonEvent } from '#shared/daemon-event.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 
 test('a note is dated today where its site is, and an edit keeps what it leaves out', async () => {
   const world = await startWorld();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 
 const GUID = '6f1c9b52-0d3e-4a7b-9c1d-2e8f4a5b6c7d';
 const NUMBER = '51 824 753 556';

@@ -2,8 +2,8 @@ import { wholePath } from '#engine/storage/whole-path.ts';
 import { backupPath, existingBackup } from '../backup/backup-path.ts';
 import { saveSchedule, scheduleStatus } from '../backup/backup-schedule.ts';
 import { handOver, newPassphrase } from '../backup/passphrases.ts';
+import { actorOf } from '../caller.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
-import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const backupHandlers = {

@@ -1,5 +1,5 @@
+import { actorOf } from '../caller.ts';
 import { MOST_PAGES, PAGES_AT_ONCE } from '../crawl/crawl-site.ts';
-import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 

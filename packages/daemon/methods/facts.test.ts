@@ -8,7 +8,7 @@ import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-reg
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 
 const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
 

@@ -1,5 +1,5 @@
+import { actorOf } from '../caller.ts';
 import { confirmPreview } from '../paid/buy/confirm-preview.ts';
-import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const paidHandlers = {

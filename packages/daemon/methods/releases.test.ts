@@ -4,7 +4,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AgentCaller } from '../server/caller.ts';
+import type { AgentCaller } from '../caller.ts';
 
 type Request = DaemonInput<'releases.manage'>;
 

@@ -1,4 +1,5 @@
 import type { MonthlyReportExportResult } from '#shared/daemon-registry/monthly-report-export.ts';
+import { actorOf } from '../caller.ts';
 import { wholeAnswer } from '../jobs/whole-answers.ts';
 import { listPublications } from '../publishing/list-publications.ts';
 import { publishReport } from '../publishing/publish-report.ts';
@@ -9,7 +10,6 @@ import { saveNote } from '../reports/monthly/save-note.ts';
 import { recordedExports, recordPdf } from '../reports/recorded-exports.ts';
 import { reportBranding, saveReportBranding } from '../reports/report-branding.ts';
 import { requireBranding } from '../reports/require-branding.ts';
-import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 

@@ -1,9 +1,9 @@
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
+import { actorOf } from '../caller.ts';
 import { MONTHS_KEPT } from '../collect/search-console/missing-days.ts';
 import { noProperty } from '../collect/search-console/search-target.ts';
 import { sitesIn } from '../collect/snapshots.ts';
 import { runDfs } from '../paid/run-dfs.ts';
-import { actorOf } from '../server/caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { requireSite } from '../sites/require-site.ts';
 

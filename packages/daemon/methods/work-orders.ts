@@ -1,6 +1,6 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import { listWorkOrders } from '#engine/storage/workspace/work-orders.ts';
-import { actorOf } from '../server/caller.ts';
+import { actorOf } from '../caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';

@@ -12,7 +12,7 @@ import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';

@@ -5,9 +5,9 @@ import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspa
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { psiMetricSourceSchema } from '#shared/daemon-registry/primitives.ts';
-import { missingFor } from '../collect/missing.ts';
 import { phoneSpeed } from '../collect/page-speed.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { missingFor } from '../missing/missing.ts';
 import { isOffline, isOnline, offline } from '../site-checks/own-connection.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import type { AuditPayload } from './audit-payload.ts';

@@ -11,7 +11,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';

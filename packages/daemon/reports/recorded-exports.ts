@@ -11,7 +11,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import type { ReportExportSummary } from '#shared/daemon-registry/outputs/report-exports.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';

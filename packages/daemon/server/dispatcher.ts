@@ -5,9 +5,9 @@ import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { type Outcome, recordCall } from '../activity/record-call.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import { lostDataDir } from '../lost-data-dir.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { actorOf, type Caller } from './caller.ts';
 import type { Handlers } from './handler.ts';
 import { OWNER_FIELDS } from './owner-fields.ts';
 import { doOnce } from './receipts.ts';

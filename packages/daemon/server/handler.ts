@@ -1,6 +1,6 @@
 import type { DaemonInput, DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { Caller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
-import type { Caller } from './caller.ts';
 
 /**
  * Answers one method. The input has been checked against its schema. A handler that writes and takes an

@@ -2,8 +2,8 @@ import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { clearSiteUnreachable, recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { CollectHelpers } from '../collect/collector.ts';
-import type { Missing } from '../collect/missing.ts';
+import type { JobHelpers } from '../jobs/job.ts';
+import type { Missing } from '../missing/missing.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { findNoIndex } from '../sources/web/find-no-index.ts';
@@ -28,19 +28,22 @@ export interface CheckedSite {
   evidence: object;
 }
 
-type Helpers = Omit<CollectHelpers, 'safePoint'>;
+export interface CheckHelpers extends Pick<JobHelpers, 'service' | 'signal'> {
+  /** The collection run that it is part of, which has to be one of this site. Null when it belongs to none. */
+  runId: number | null;
+}
 
 /**
  * Looks at a site's home page and at what it keeps for crawlers, and stores what there is to see. Throws when this
  * computer is offline, which says nothing about the site.
  */
-export async function checkSite(site: SiteRow, helpers: Helpers): Promise<CheckedSite> {
+export async function checkSite(site: SiteRow, helpers: CheckHelpers): Promise<CheckedSite> {
   const answer = await fetchHomePage(helpers.service, site, helpers.signal);
   if (answer instanceof HttpFailure) return noAnswer(site, answer, helpers);
   return answer.status < 500 ? lookAround(site, answer, helpers) : outOfOrder(site, answer, helpers);
 }
 
-async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): Promise<CheckedSite> {
+async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: CheckHelpers): Promise<CheckedSite> {
   const { service, signal, runId } = helpers;
   const { workspace } = service.stores;
   const { status, url, redirects, headers } = answer;
@@ -73,7 +76,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: Helpers): 
 export async function checkCrawlerFiles(
   site: SiteRow,
   home: string,
-  { service, signal }: Pick<Helpers, 'service' | 'signal'>,
+  { service, signal }: Pick<CheckHelpers, 'service' | 'signal'>,
 ) {
   const request = { url: new URL('/robots.txt', home).href, maxBytes: MOST_ROBOTS_BYTES, signal };
   const robots = await fetchSiteFile(service, site, 'robots', request, ({ body }) => ({
@@ -84,7 +87,7 @@ export async function checkCrawlerFiles(
   return { robots, sitemaps, isNamed: site.sitemap_url !== null || named.length > 0 };
 }
 
-async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: Helpers): Promise<CheckedSite> {
+async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: CheckHelpers): Promise<CheckedSite> {
   const { service, signal } = helpers;
   if (!(await isOnline(service, signal))) throw offline();
   const { reason, message, details } = failure;
@@ -94,7 +97,7 @@ async function noAnswer(site: SiteRow, failure: HttpFailure, helpers: Helpers): 
   return unreachable(site, { reason, httpStatus: null, message: words.filter(Boolean).join(' ') }, helpers);
 }
 
-function outOfOrder(site: SiteRow, { status, url }: HttpAnswer, helpers: Helpers): CheckedSite {
+function outOfOrder(site: SiteRow, { status, url }: HttpAnswer, helpers: CheckHelpers): CheckedSite {
   const message = `${new URL(url).host} is out of order: it answers with HTTP ${status}.`;
   return unreachable(site, { reason: 'http_status', httpStatus: status, message }, helpers);
 }
@@ -102,7 +105,7 @@ function outOfOrder(site: SiteRow, { status, url }: HttpAnswer, helpers: Helpers
 function unreachable(
   site: SiteRow,
   problem: { reason: string; httpStatus: number | null; message: string },
-  { service, runId }: Helpers,
+  { service, runId }: CheckHelpers,
 ): CheckedSite {
   recordSiteUnreachable(service.stores.workspace, {
     ...problem,

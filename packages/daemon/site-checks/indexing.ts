@@ -8,12 +8,12 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { CollectHelpers } from '../collect/collector.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import type { NoIndex } from '../sources/web/find-no-index.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import { searchEngineAccess } from '../sources/web/robots-access.ts';
+import type { CheckHelpers } from './check-site.ts';
 
 /** Whether search engines may list a site's home page. */
 export interface Indexing {
@@ -73,7 +73,7 @@ function isElsewhere({ url, redirects }: HttpAnswer): boolean {
 export function saveIndexing(
   site: SiteRow,
   { isAllowed, detail }: Indexing,
-  { service: { stores }, runId }: Pick<CollectHelpers, 'service' | 'runId'>,
+  { service: { stores }, runId }: Pick<CheckHelpers, 'service' | 'runId'>,
 ): void {
   const now = new Date();
   upsertMetricObservation(stores.workspace, {

@@ -6,12 +6,12 @@ import {
 } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import type { CollectHelpers } from '../collect/collector.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import type { PageHead } from '../sources/web/read-head.ts';
+import type { CheckHelpers } from './check-site.ts';
 
 const METRIC = 'favicon_blob_sha256';
 const MOST_TRIED = 4;
@@ -32,7 +32,7 @@ export async function saveSiteIcon(
   site: SiteRow,
   head: PageHead,
   address: string,
-  { service, signal, runId }: Omit<CollectHelpers, 'safePoint'>,
+  { service, signal, runId }: CheckHelpers,
 ): Promise<void> {
   const icon = await fetchIcon(service, head, address, signal);
   if (!icon) return;

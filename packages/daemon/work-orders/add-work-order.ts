@@ -6,7 +6,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';

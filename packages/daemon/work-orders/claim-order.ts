@@ -4,7 +4,7 @@ import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-clai
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { actorOf, type Caller } from '../server/caller.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { endLapsedLeases, endLease, type LeaseHolder, renewLease, takeLease } from './lease.ts';
 import { logEvent } from './log-event.ts';

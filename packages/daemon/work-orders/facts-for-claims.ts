@@ -2,7 +2,7 @@ import { listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 
 /** A site's facts by their keys. */
 export type FactValues = Record<string, unknown>;

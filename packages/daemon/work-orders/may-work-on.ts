@@ -4,7 +4,7 @@ import { getAcceptedSubmission } from '#engine/storage/control/work-order-submis
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 /** The lease that keeps others from an order. One whose hours are over keeps nobody from it. */

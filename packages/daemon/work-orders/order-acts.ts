@@ -6,7 +6,7 @@ import {
 } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { actorOf, type Caller } from '../server/caller.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';

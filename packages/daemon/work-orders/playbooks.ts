@@ -7,7 +7,7 @@ import { listPlaybookAddenda, upsertPlaybookAddendum } from '#engine/storage/wor
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { Caller } from '../server/caller.ts';
+import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import { requireSite } from '../sites/require-site.ts';

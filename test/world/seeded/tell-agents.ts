@@ -1,4 +1,4 @@
-import type { AgentCaller } from '#daemon/server/caller.ts';
+import type { AgentCaller } from '#daemon/caller.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { Story } from './story.ts';
 

@@ -3,7 +3,7 @@ import type { GscBackfillResult } from '#shared/daemon-registry/outputs/collecti
 import { MINUTE_MS } from '#shared/durations.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
-import { missingFor } from '../missing.ts';
+import { missingFor } from '../../missing/missing.ts';
 import { type Before, collectHistory } from './collect-history.ts';
 import { isPassing } from './fetch-days.ts';
 

@@ -1,10 +1,10 @@
 import type { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
+import { missingFor } from '../../missing/missing.ts';
 import { saveReadiness } from '../../releases/release-readiness.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
-import { missingFor } from '../missing.ts';
 import { collectDays } from './collect-days.ts';
 import { completeDays, daysDue } from './missing-days.ts';
 import { saveDiagnosis } from './save-diagnosis.ts';

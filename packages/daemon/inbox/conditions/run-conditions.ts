@@ -5,10 +5,10 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import { type Missing, readMissing } from '../../collect/missing.ts';
 import { sourceResultsSince } from '../../collect/source-result.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
+import { type Missing, readMissing } from '../../missing/missing.ts';
 
 type LatestRun = CollectionRunRow & { last_ok_at: string | null };
 

@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parseJson } from '#shared/parse-json.ts';
-import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import { answerText, type HttpClient } from '../http/http-client.ts';
 import { HttpFailure } from '../http/http-failure.ts';
 
@@ -44,7 +43,7 @@ export interface DataForSeoAnswer {
  */
 export async function askDataForSeo(
   http: HttpClient,
-  { login, password }: DataForSeoLogin,
+  { login, password }: { login: string; password: string },
   path: string,
   { post, signal }: { post?: readonly object[]; signal?: AbortSignal } = {},
 ): Promise<DataForSeoAnswer> {

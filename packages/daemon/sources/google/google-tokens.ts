@@ -1,7 +1,6 @@
 import { createHash, sign } from 'node:crypto';
 import { z } from 'zod';
 import { readForm } from '#shared/read-form.ts';
-import type { GoogleServiceAccount } from '../../auth/google-service-account.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { googleError, googleProblem } from './google-problems.ts';
 import { sortRefusal } from './sort-refusal.ts';
@@ -87,9 +86,16 @@ export async function tryClient(connection: Connection, client: GoogleClient): P
   }
 }
 
+/** Of Google's key file. */
+interface ServiceAccountKey {
+  client_email: string;
+  private_key_id: string;
+  private_key: string;
+}
+
 export function tokensForServiceAccount(
   connection: Connection,
-  account: GoogleServiceAccount,
+  account: ServiceAccountKey,
   scopes: readonly string[],
 ): Promise<GoogleTokens> {
   const now = Math.floor(Date.now() / 1000);

@@ -5,7 +5,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { slugify } from '#shared/slugify.ts';
-import type { Caller } from '../../server/caller.ts';
+import type { Caller } from '../../caller.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { workOrderPackage } from '../work-order-package.ts';
 

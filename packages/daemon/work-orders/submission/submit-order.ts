@@ -11,7 +11,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { actorOf, type Caller } from '../../server/caller.ts';
+import { actorOf, type Caller } from '../../caller.ts';
 import { assertShortEnough } from '../../server/record-size.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { logEvent } from '../log-event.ts';

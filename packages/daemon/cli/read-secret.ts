@@ -7,7 +7,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 export async function readSecret(name: string): Promise<string> {
   const secret = await (process.stdin.isTTY ? askFor(name) : text(process.stdin));
   if (secret.trim() !== '') return secret;
-  throw new AppError('invalid_input', `No ${name} was given.`);
+  throw new AppError('invalid_input', `${name}: nothing was given.`);
 }
 
 async function askFor(name: string): Promise<string> {

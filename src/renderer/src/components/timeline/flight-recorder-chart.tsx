@@ -88,6 +88,8 @@ export function FlightRecorderChart({
   const [selectedId, setSelectedId] = useState(releases[0]?.id);
   const [isTableOpen, setTableOpen] = useState(false);
   const plot = useRef<HTMLDivElement>(null);
+  /** Takes the keyboard over from what goes away when it is pressed. */
+  const comparisonButton = useRef<HTMLButtonElement>(null);
   const width = useContainerWidth(plot) ?? 920;
   const summaryId = useId();
 
@@ -181,6 +183,7 @@ export function FlightRecorderChart({
             </Button>
           )}
           <Button
+            ref={comparisonButton}
             look="quiet"
             size="small"
             icon={GitCompareArrows}
@@ -207,7 +210,10 @@ export function FlightRecorderChart({
           daily={model.daily}
           metricLabel={series.metricLabel}
           range={range}
-          onRangeChange={selectRange}
+          onRangeChange={(next) => {
+            selectRange(next);
+            comparisonButton.current?.focus();
+          }}
         />
       )}
       {isReplaying && (
@@ -219,7 +225,10 @@ export function FlightRecorderChart({
           releases={releases}
           active={active}
           onReleaseChange={setSelectedId}
-          onCompare={compare}
+          onCompare={(id) => {
+            compare(id);
+            comparisonButton.current?.focus();
+          }}
         />
       )}
       {isShown && !isReplaying && (
@@ -227,7 +236,11 @@ export function FlightRecorderChart({
           series={series}
           hasGa4={hasGa4}
           days={model.rangeDays}
-          inspection={inspection}
+          pinned={inspection.pinned}
+          onUnpin={() => {
+            inspection.unpin();
+            plot.current?.focus({ preventScroll: true });
+          }}
           onMode={setSeriesMode}
         />
       )}

@@ -1,24 +1,24 @@
 import { Check, Pin, PinOff } from 'lucide-react';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
+import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
 import { formatInt, plural } from '../format/figures.ts';
 import { Button } from '../pieces/button.tsx';
 import { Figure } from '../pieces/figure.tsx';
 import { NullValue } from '../pieces/null-value.tsx';
 import type { SeriesField, SeriesMode, SeriesSummary, ShownSeries } from './chart-series.ts';
 import styles from './metric-strip.module.css';
-import type { PointInspection } from './use-point-inspection.ts';
 
 interface MetricStripProps {
   series: ShownSeries;
   hasGa4: boolean;
   days: number;
-  inspection: PointInspection;
+  pinned: TimelinePoint | null;
+  onUnpin(): void;
   onMode(mode: SeriesMode): void;
 }
 
 /** Which lines are drawn, and what each adds up to. */
-export function MetricStrip({ series, hasGa4, days, inspection, onMode }: MetricStripProps) {
-  const { pinned } = inspection;
+export function MetricStrip({ series, hasGa4, days, pinned, onUnpin, onMode }: MetricStripProps) {
   return (
     <div role="group" aria-label="Series to plot and totals over known days" className={styles.strip}>
       {metricToggles(series, hasGa4).map(({ next, ...toggle }) => (
@@ -32,7 +32,7 @@ export function MetricStrip({ series, hasGa4, days, inspection, onMode }: Metric
       ))}
       <div className={styles.pin}>
         {pinned ? (
-          <Button look="quiet" size="small" icon={PinOff} data-offline-ok="" onClick={inspection.unpin}>
+          <Button look="quiet" size="small" icon={PinOff} data-offline-ok="" onClick={onUnpin}>
             Unpin {formatDay(pinned.end)}
           </Button>
         ) : (

@@ -69,6 +69,10 @@ export function HistoryWorkspace({
     if (left) apply(left);
     bar.current?.focus();
   }
+  function reset() {
+    apply(historyChoice(28));
+    bar.current?.focus();
+  }
   function openHealth() {
     onOpenHealth();
     bar.current?.focus();
@@ -95,7 +99,7 @@ export function HistoryWorkspace({
           <Button size="small" onClick={reload}>
             Try again
           </Button>
-          <Button size="small" look="quiet" onClick={() => apply(historyChoice(28))}>
+          <Button size="small" look="quiet" onClick={reset}>
             Reset dates
           </Button>
         </div>

@@ -24,7 +24,7 @@ interface HistoryRangeProps {
 
 const LENGTHS = spans.map((days) => ({ value: days, label: `${days}d`, tip: plural(days, 'day') }));
 /** Said instead of taking a button from the keyboard that was just pressed. */
-const READING = 'These dates are being read.';
+const UNREAD = 'These dates haven’t been read yet.';
 
 /** Moves through time: by whole periods, or to dates of one's own. */
 export function HistoryRange({ report, choice, onApply, focus, bar, children }: HistoryRangeProps) {
@@ -45,7 +45,7 @@ export function HistoryRange({ report, choice, onApply, focus, bar, children }: 
     dates.current?.focus();
   }
   const turn = (by: -1 | 1) => report && onApply(turned(choice, report, by));
-  const refusal = (by: -1 | 1, atEnd: string) => (report ? !canTurn(report, by) && atEnd : READING);
+  const refusal = (by: -1 | 1, atEnd: string) => (report ? !canTurn(report, by) && atEnd : UNREAD);
   const chosen = choice.endDate && periodEnding(choice.endDate, choice.days);
   const period = report?.current ?? chosen;
   const shown = period ? windowLabel(period) : 'Choose dates';
@@ -78,7 +78,7 @@ export function HistoryRange({ report, choice, onApply, focus, bar, children }: 
             aria-description={shown}
             aria-expanded={isOpen}
             aria-controls={editorId}
-            disabled={!report && READING}
+            disabled={!report && UNREAD}
             onClick={() => setIsOpen(!isOpen)}
           >
             <span className="num">{shown}</span>

@@ -4,12 +4,18 @@ import {
   nullableInt,
   nullableString,
 } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { formatInt } from '#shared/plain-number.ts';
 
 /** Shared, not made anew for each field: the contract has thousands, and start-up would feel it. */
 
 export const noInput = z.strictObject({});
 export const nonEmptyText = z.string().min(1);
 export const optionalNonEmptyText = nonEmptyText.exactOptional();
+
+/** What people type: a longer one is refused in a sentence that they understand. */
+export function textUpTo(most: number, what: string) {
+  return z.string().max(most, `Keep ${what} to ${formatInt(most)} characters.`);
+}
 
 export const texts = z.array(z.string());
 export const nullableBoolean = z.boolean().nullable();

@@ -13,7 +13,9 @@ import {
 } from './building-blocks.ts';
 
 /** Glob patterns, relative to the repository, of the files a change may touch. An empty list allows them all. */
-export const workOrderScopeSchema = z.array(z.string().max(200)).max(50);
+export const workOrderScopeSchema = z
+  .array(z.string().max(200, 'Keep each allowed path to 200 characters.'))
+  .max(50, 'Name at most 50 allowed paths.');
 
 export const redirectRuleSchema = z.strictObject({
   from: z.string(),

@@ -11,7 +11,7 @@ import {
   prospectAuditSummarySchema as serviceAuditSummarySchema,
 } from '#shared/daemon-registry/outputs/prospects.ts';
 import { gridSizeSchema, intSchema, prospectAuditModeSchema } from '#shared/daemon-registry/primitives.ts';
-import { noInput, nonEmptyText, nullableBoolean } from '../building-blocks.ts';
+import { noInput, nonEmptyText, nullableBoolean, textUpTo } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { appJobSchema } from '../records/app-job.ts';
 import { previewToConfirm } from '../records/paid-preview.ts';
@@ -61,10 +61,10 @@ export const prospectCalls = {
   'prospect.audit': call(
     "Prices an audit of a prospective client's site and the pitch made from it.",
     z.strictObject({
-      url: z.string().min(1).max(512, 'Keep the website address to 512 characters.'),
-      businessName: z.string().max(140).exactOptional(),
-      trade: z.string().min(1).max(120),
-      locality: z.string().min(1).max(120),
+      url: textUpTo(512, 'the website address').min(1),
+      businessName: textUpTo(140, 'the business name').exactOptional(),
+      trade: textUpTo(120, 'the trade').min(1),
+      locality: textUpTo(120, 'the suburb').min(1),
       mode: prospectAuditModeSchema.default('queued'),
       dryRun: z.boolean().default(true),
       gridSize: gridSizeSchema.default(5),

@@ -7,7 +7,7 @@ import {
   reportPublishResultSchema,
   reportUnpublishResultSchema,
 } from '#shared/daemon-registry/report-publication.ts';
-import { noInput, nonEmptyText, optionalNonEmptyText, siteOrAll } from '../building-blocks.ts';
+import { noInput, nonEmptyText, optionalNonEmptyText, siteOrAll, textUpTo } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
 /** Reports behind private links, on targets that the owner set up. */
@@ -21,7 +21,7 @@ export const publishingCalls = {
     'Changes a target, or adds one when no id is given.',
     z.strictObject({
       id: optionalString,
-      name: z.string().min(1).max(80),
+      name: textUpTo(80, 'the name').min(1),
       kind: publishTargetKindSchema,
       config: jsonRecordSchema,
       /** Goes to the system's keyring. Without one, the saved one stays. */

@@ -17,7 +17,7 @@ import {
   positiveIntSchema,
   visibilityEngineSchema,
 } from '#shared/daemon-registry/primitives.ts';
-import { nonEmptyText, nullableBoolean } from '../building-blocks.ts';
+import { nonEmptyText, nullableBoolean, textUpTo } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { appJobSchema } from '../records/app-job.ts';
 import { previewToConfirm } from '../records/paid-preview.ts';
@@ -39,7 +39,7 @@ export const visibilityPromptSummarySchema = servicePromptSummarySchema.strip().
 });
 export type VisibilityPromptSummary = z.infer<typeof visibilityPromptSummarySchema>;
 
-const prompt = z.string().min(1).max(300, 'Keep each prompt to 300 characters.');
+const prompt = textUpTo(300, 'each prompt').min(1);
 
 /** What AI assistants say about a site, and the saved answers behind any figure. */
 export const visibilityCalls = {
@@ -96,8 +96,11 @@ export const visibilityCalls = {
       siteUid: nonEmptyText,
       engine: manualVisibilityEngineSchema,
       prompt,
-      answerText: z.string().min(1).max(64_000),
-      citations: z.array(z.string().max(512)).max(40).default([]),
+      answerText: textUpTo(64_000, 'the answer').min(1),
+      citations: z
+        .array(textUpTo(512, 'each cited address'))
+        .max(40, 'Enter at most 40 cited addresses.')
+        .default([]),
     }),
     z.object({ sample: visibilitySampleSchema, summary: visibilityPromptSummarySchema }),
   ),

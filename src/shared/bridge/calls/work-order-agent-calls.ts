@@ -11,7 +11,7 @@ import {
   workOrderSubmissionSummarySchema,
 } from '#shared/daemon-registry/work-order-submission.ts';
 import { HOUR_MS } from '#shared/durations.ts';
-import { nonEmptyText, oneSite, optionalNonEmptyText } from '../building-blocks.ts';
+import { nonEmptyText, oneSite, optionalNonEmptyText, textUpTo } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { workOrderItemSchema } from '../records/work-order-item.ts';
 
@@ -52,12 +52,15 @@ export const workOrderAgentCalls = {
   ),
   'workOrders.attachPr': call(
     'Records the pull request of a Work Order.',
-    z.strictObject({ id: nonEmptyText, prUrl: z.url().max(500) }),
+    z.strictObject({
+      id: nonEmptyText,
+      prUrl: z.url('Enter the full address of the pull request, in up to 500 characters.').max(500),
+    }),
     answeredOrder,
   ),
   'workOrders.cancel': call(
     'Cancels a Work Order for good, with its lease and its waiting verification.',
-    z.strictObject({ id: nonEmptyText, reason: z.string().max(2_000).exactOptional() }),
+    z.strictObject({ id: nonEmptyText, reason: textUpTo(2_000, 'the reason').exactOptional() }),
     z.object({ workOrder, cancelledJobId: nullableString }),
   ),
   'workOrders.releaseLease': call(

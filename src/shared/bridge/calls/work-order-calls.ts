@@ -10,7 +10,7 @@ import {
 import { confirmDeploymentInput, confirmDeploymentResult } from '#shared/releases/verification-trail.ts';
 import { investigationSourceSchema } from '#shared/search/investigation-source.ts';
 import { LONGEST_WORK_ORDER_TITLE } from '#shared/work-order-title.ts';
-import { nonEmptyText, texts } from '../building-blocks.ts';
+import { nonEmptyText, texts, textUpTo } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { workOrderItemSchema } from '../records/work-order-item.ts';
 
@@ -25,13 +25,13 @@ export const workOrderCalls = {
     z.strictObject({
       siteUid: nonEmptyText,
       kind: workOrderKindSchema,
-      title: z.string().min(1).max(LONGEST_WORK_ORDER_TITLE),
-      playbookSlug: z.string().min(1).max(64).exactOptional(),
+      title: textUpTo(LONGEST_WORK_ORDER_TITLE, 'the title').min(1),
+      playbookSlug: textUpTo(64, 'the playbook slug').min(1).exactOptional(),
       targetUrls: z.array(nonEmptyText).min(1),
       /** The comparison that it was opened from. */
       investigation: investigationSourceSchema.exactOptional(),
-      briefMd: z.string().max(32_000).exactOptional(),
-      locality: z.string().max(120).exactOptional(),
+      briefMd: textUpTo(32_000, 'the brief').exactOptional(),
+      locality: textUpTo(120, 'the target locality').exactOptional(),
       forceOverrideFreeze: z.boolean().default(false),
       status: z.enum(['draft', 'ready']).default('ready'),
       scope: workOrderScopeSchema.exactOptional(),

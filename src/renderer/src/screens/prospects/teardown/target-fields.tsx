@@ -22,7 +22,6 @@ export function TargetFields({ values, change }: Pick<Teardown, 'values' | 'chan
         required
         placeholder="coastal-roofing.example"
         inputMode="url"
-        maxLength={512}
         autoCapitalize="none"
         spellCheck={false}
         value={values.website}
@@ -35,7 +34,6 @@ export function TargetFields({ values, change }: Pick<Teardown, 'values' | 'chan
           </>
         }
         placeholder="Coastal Roofing"
-        maxLength={140}
         value={values.businessName}
         onChange={(businessName) => change({ businessName })}
       />
@@ -43,7 +41,6 @@ export function TargetFields({ values, change }: Pick<Teardown, 'values' | 'chan
         label="Trade or main service"
         required
         placeholder="Roof restoration"
-        maxLength={120}
         value={values.trade}
         onChange={(trade) => change({ trade })}
       />
@@ -52,7 +49,6 @@ export function TargetFields({ values, change }: Pick<Teardown, 'values' | 'chan
         required
         placeholder="Joondalup, WA 6027"
         autoComplete="off"
-        maxLength={120}
         list={suggestions}
         value={values.suburb}
         onChange={handleLocalityChange}

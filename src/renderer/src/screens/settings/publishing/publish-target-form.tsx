@@ -60,7 +60,6 @@ export function PublishTargetForm({ siteUid: defaultSite }: PublishTargetFormPro
       <TextField
         label="Name"
         placeholder="e.g. Harbour Plumbing reports"
-        maxLength={80}
         autoComplete="off"
         value={name}
         onChange={setName}

@@ -76,6 +76,7 @@ test('a file of another role is refused at once and not changed', async () => {
   await expect(acquireServiceLock(file, 'inst_one')).rejects.toMatchObject({
     message: 'Lock database application_id does not match expected role.',
     details: { expected: APPLICATION_IDS.lock, actual: APPLICATION_IDS.control },
+    next: expect.stringContaining('Keep it'),
   });
   expect(readFileSync(file).equals(before)).toBe(true);
 });

@@ -89,7 +89,7 @@ function assertLockFile(db: DatabaseSync): void {
     'storage_unavailable',
     'Lock database application_id does not match expected role.',
     { expected, actual },
-    howToReplace(db.location()!),
+    `Make sure that no ${PRODUCT_NAME} service is running, then move ${db.location()} to another folder. Keep it: it holds another database.`,
   );
 }
 

@@ -13,7 +13,7 @@ export function checkStores(dataDir: string): Diagnosis {
   const inspection = inspectStores(dataDir);
   const problem = problemFromInspection(inspection);
   if (problem) {
-    return found('problem', `${problem.title}. ${problem.summary}`, ...problem.choices.map(choice));
+    return found('problem', problem.summary, ...problem.choices.map(choice));
   }
   if (!inspection.established) return NONE_YET;
   const megabytes = sumOf(inspection.stores, ({ bytes }) => bytes ?? 0) / 1e6;

@@ -13,9 +13,11 @@ interface EmptyStateProps {
 
 /** Stands where a section has nothing to show yet. */
 export function EmptyState({ title, children, action }: EmptyStateProps) {
+  // By itself it is all there is to read, and heads nothing.
+  const Title = children ? 'h3' : 'p';
   return (
     <div className={styles.state}>
-      <p className="strong">{title}</p>
+      <Title className="strong">{title}</Title>
       {children && <div className="muted">{children}</div>}
       {action}
     </div>

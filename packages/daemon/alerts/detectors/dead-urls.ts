@@ -2,6 +2,7 @@ import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
+import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
 import { type TrafficPage, trafficPages } from '../traffic-pages.ts';
 import { type FileProblem, isGone, judgeFile, recentFetches } from './fetched-files.ts';
@@ -50,7 +51,7 @@ function findDead(fetch: SiteFetchRow, site: SiteRow, pages: TrafficPage[] = [])
   if (typeof reason !== 'string') return reason;
   const { url, http_status: httpStatus, final_url: finalUrl } = fetch;
   const clicks = pages.find((page) => page.url === url)?.clicks ?? null;
-  const earned = clicks === null ? '' : ` It earned ${clicks} clicks in four weeks.`;
+  const earned = clicks === null ? '' : ` It earned ${plural(clicks, 'click')} in four weeks.`;
   return { summary: `${url} ${reason}.${earned}`, evidence: { url, httpStatus, finalUrl, clicks } };
 }
 

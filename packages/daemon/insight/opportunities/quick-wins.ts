@@ -1,6 +1,7 @@
 import type { WindowPair } from '#engine/storage/warehouse/window-figures.ts';
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
+import { plural } from '#shared/plain-number.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import type { ClickRates } from './click-rates.ts';
 
@@ -37,11 +38,16 @@ export function quickWinBasis(days: number, finalDays: number, isLinked: boolean
   const basis = { windowDays: days, basisDays: BASIS_DAYS };
   const rejected = (reason: string): QuickWinBasis => ({ status: 'rejected', ...basis, reason });
   if (!isLinked) return rejected('No Search Console property is linked.');
-  if (days < BASIS_DAYS) return rejected(`The window has ${days} days, and an estimate needs ${BASIS_DAYS}.`);
+  if (days < BASIS_DAYS)
+    return rejected(`The window has ${plural(days, 'day')}, and an estimate needs ${BASIS_DAYS}.`);
   if (finalDays === 0) return rejected('No final Search Console days have been collected yet.');
   return finalDays === BASIS_DAYS
     ? { status: 'native', ...basis, reason: null }
-    : { status: 'normalised', ...basis, reason: `Figures of ${finalDays} days, counted for ${BASIS_DAYS}.` };
+    : {
+        status: 'normalised',
+        ...basis,
+        reason: `Figures of ${plural(finalDays, 'day')}, counted for ${BASIS_DAYS}.`,
+      };
 }
 
 function quickWin(pair: ListedPair, rates: ClickRates, scale: number, freeze: RouteFreeze): QuickWin {

@@ -15,6 +15,8 @@ export interface OpportunitiesRequest {
 }
 
 const DEFAULT_DAYS = 28;
+/** Nobody's figures go back further than ten years. */
+const MOST_DAYS = 3650;
 /** So many findings of each kind are told. */
 const MOST_FINDINGS = 200;
 const SEVERITIES: readonly LensFinding['severity'][] = ['high', 'medium', 'info'];
@@ -27,15 +29,15 @@ export function siteOpportunities(
 ): SiteOpportunities {
   const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
-  const diagnosis = searchDiagnosis(stores, site, rangeDays, now);
+  const diagnosis = searchDiagnosis(stores, site, Math.min(rangeDays, MOST_DAYS), now);
   const findings = Object.keys(LENS_KINDS)
     .flatMap((findingKind) => listCrawlFindings(workspace, siteUid, { findingKind, limit: MOST_FINDINGS }))
     .flatMap(lensFinding)
     .sort((a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity));
-  const { startDate, endDate } = diagnosis.window;
+  const { days, startDate, endDate } = diagnosis.window;
   return {
     siteUid,
-    windowDays: rangeDays,
+    windowDays: days,
     startDate,
     endDate,
     dataThrough: diagnosis.dataThrough,

@@ -47,9 +47,9 @@ export function siteTimeline(
   const site = requireSite(workspace, { siteUid });
   const today = pacificDateOf(now);
   const property = searchPropertyOf(gsc, site);
-  const visits = visitsByDay(workspace, site, addDays(today, 1 - Math.max(rangeDays, ALL_DAYS)), today);
+  const visits = visitsByDay(workspace, site, addDays(today, 1 - ALL_DAYS), today);
   const endDate = latest(property?.dataThrough ?? null, [...visits.keys()].at(-1) ?? null) ?? today;
-  const earliest = addDays(endDate, 1 - rangeDays);
+  const earliest = addDays(endDate, 1 - Math.min(rangeDays, ALL_DAYS));
   const coverage = property ? getCoverage(gsc, property.sourceId, property.filterScope) : null;
   const startDate =
     rangeDays < ALL_DAYS ? earliest : firstStored(earliest, endDate, coverage?.coveredFrom, visits);

@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react';
-import { useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useAct } from '../../../acts/use-act.ts';
 import { useCall } from '../../../bridge/use-call.ts';
+import { focusableIn } from '../../../components/keyboard/use-focus-trap.ts';
+import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
@@ -120,8 +121,11 @@ function serverBadge(
 }
 
 function Step({ number, title, children }: { number: number; title: string; children: ReactNode }) {
+  const section = useRef<HTMLElement>(null);
+  // From the form to the token that it made, and back.
+  const keptFocus = useKeptFocus(() => section.current && focusableIn(section.current)[0]);
   return (
-    <section data-offline-ok={number === 2 ? undefined : ''}>
+    <section ref={section} data-offline-ok={number === 2 ? undefined : ''} {...keptFocus}>
       <h4 className="strong">
         <span className={styles.node}>{number}</span>
         {title}

@@ -41,8 +41,9 @@ test('settings are found by what they set, and a cap and a key are saved by the 
   const key = page.locator('[data-focus="pagespeed-key"] input');
   await page.getByText('Not set', { exact: true }).waitFor();
   await key.fill(' secret-1 ');
-  await keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Save PageSpeed Key' }).press('Enter');
   await page.getByText('Set', { exact: true }).waitFor();
+  expect(await page.evaluate('document.activeElement.innerText')).toBe('Save PageSpeed Key');
   expect(await key.inputValue()).toBe('');
   await key.fill('secret-2');
   await keyboard.press('Enter');

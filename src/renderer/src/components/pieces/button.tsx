@@ -1,5 +1,5 @@
 import { ArrowRight, type LucideIcon } from 'lucide-react';
-import type { ComponentProps, MouseEvent } from 'react';
+import { type ComponentProps, type MouseEvent, useState } from 'react';
 import styles from './button.module.css';
 import { tip } from './tip.ts';
 import { useSteadyWidth } from './use-steady-width.ts';
@@ -19,6 +19,9 @@ export interface ButtonProps extends Omit<ComponentProps<'button'>, 'disabled' |
 
 export function Button({ look, size, icon: Icon, arrow, tip: hint, disabled, ...props }: ButtonProps) {
   const notePress = useSteadyWidth(Boolean(disabled));
+  const [hasFocus, setHasFocus] = useState(false);
+  // One that can't be pressed again, once it was, keeps the keyboard's place.
+  const staysInReach = typeof disabled === 'string' || hasFocus;
   return (
     <button
       type="button"
@@ -27,8 +30,10 @@ export function Button({ look, size, icon: Icon, arrow, tip: hint, disabled, ...
       data-look={look}
       data-size={size}
       {...tip(hint, props['aria-label'])}
+      onFocus={() => setHasFocus(true)}
+      onBlur={() => setHasFocus(false)}
       {...props}
-      {...(typeof disabled === 'string' && disabled ? refusal(disabled) : { disabled: Boolean(disabled) })}
+      {...(disabled && staysInReach ? refusal(disabled) : { disabled: Boolean(disabled) })}
     >
       {Icon && <Icon />}
       {props.children}
@@ -63,10 +68,10 @@ export function LinkButton({ arrow = false, tip: hint, children, ...props }: Lin
 }
 
 /** Not the disabled property: the browser would take such a button, and its reason, out of the keyboard's reach. */
-function refusal(reason: string) {
+function refusal(reason: string | true) {
   return {
     'aria-disabled': true,
-    ...tip(reason),
+    ...(reason !== true && tip(reason)),
     // Also keeps a submit button from sending its form.
     onClick: (event: MouseEvent) => event.preventDefault(),
   };

@@ -3,6 +3,7 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
+import { useSectionFocus } from '../../../components/keyboard/use-section-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -21,6 +22,7 @@ export function PagespeedKeyForm() {
   const saved = useAppSettings().data?.pagespeedKeySaved;
   const notices = useNotices();
   const { confirm, dialog } = useConfirm();
+  const sectionFocus = useSectionFocus();
   const removal = useAct('Could not remove the PageSpeed Insights key.', { on: KEY.what });
 
   async function remove() {
@@ -37,7 +39,7 @@ export function PagespeedKeyForm() {
     });
   }
   return (
-    <div className={styles.pagespeed} data-focus={inboxFocus.pagespeedKey}>
+    <section className={styles.pagespeed} data-focus={inboxFocus.pagespeedKey} {...sectionFocus}>
       <header>
         <h4 className="strong">PageSpeed Insights API key</h4>
         {saved === true && <StatusBadge tone="pass" label="Set" />}
@@ -69,6 +71,6 @@ export function PagespeedKeyForm() {
         )}
       </KeyForm>
       {dialog}
-    </div>
+    </section>
   );
 }

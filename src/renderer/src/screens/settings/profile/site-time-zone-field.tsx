@@ -2,6 +2,7 @@ import { type FormEvent, useId, useState } from 'react';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
+import { useSectionFocus } from '../../../components/keyboard/use-section-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
@@ -18,6 +19,7 @@ export function SiteTimeZoneField({ siteUid }: { siteUid: string }) {
   const { typed, type, saved } = useTyped<{ zone: string }>();
   const [zones] = useState(knownTimeZones);
   const listId = useId();
+  const sectionFocus = useSectionFocus();
   const savedZone = site.data?.time_zone ?? '';
   const zone = (typed.zone ?? savedZone).trim();
 
@@ -40,7 +42,7 @@ export function SiteTimeZoneField({ siteUid }: { siteUid: string }) {
     void save(zone || null);
   }
   return (
-    <Section level={3} title="Time Zone">
+    <Section level={3} title="Time Zone" {...sectionFocus}>
       <form className={styles.form} onSubmit={submit}>
         <TextField
           label="The site's time zone (for example Australia/Perth)"

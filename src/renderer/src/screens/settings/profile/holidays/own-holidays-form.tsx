@@ -12,6 +12,7 @@ import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { plural } from '../../../../components/format/figures.ts';
+import { useSectionFocus } from '../../../../components/keyboard/use-section-focus.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { FileButton } from '../../../../components/pieces/file-button.tsx';
 import { NoticeBanners } from '../../../../components/pieces/notice-banners.tsx';
@@ -43,6 +44,7 @@ const NO_TEXTS = { year: '', csv: '', note: '' };
 export function OwnHolidaysForm({ region: regionOfSite, ownYears }: OwnHolidaysFormProps) {
   const notices = useNotices();
   const act = useAct('The dates could not be saved.');
+  const sectionFocus = useSectionFocus();
   /** Follows the site until another is chosen here. */
   const [picked, setPicked] = useState<HolidayRegion | null | undefined>();
   const [texts, setTexts] = useState(NO_TEXTS);
@@ -101,7 +103,7 @@ export function OwnHolidaysForm({ region: regionOfSite, ownYears }: OwnHolidaysF
     onChange: (value: string) => edit({ [key]: value }),
   });
   return (
-    <section aria-label="Your own dates" className={styles.own}>
+    <section aria-label="Your own dates" className={styles.own} {...sectionFocus}>
       <header>
         <h4 className="strong">Your own dates</h4>
         <p className="small muted">

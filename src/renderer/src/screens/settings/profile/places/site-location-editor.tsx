@@ -5,6 +5,7 @@ import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
+import { useSectionFocus } from '../../../../components/keyboard/use-section-focus.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../../../components/pieces/notice-banners.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
@@ -35,6 +36,7 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
   const { confirm, dialog } = useConfirm();
   const saving = useAct('Could not save the location.');
   const removal = useAct('Could not remove the location.');
+  const sectionFocus = useSectionFocus();
   /** The place in the form; the first one until another is chosen or added. */
   const [shownId, setShownId] = useState<string | 'first' | 'new'>('first');
   const { typed, type, saved, restart } = useTyped<TypedLocation>();
@@ -112,6 +114,7 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
     <Section
       level={3}
       title="Business location"
+      {...sectionFocus}
       note={
         locations.length > 1 && (
           <div role="group" aria-label="Location to edit" className={styles.places}>

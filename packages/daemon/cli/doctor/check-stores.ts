@@ -13,7 +13,10 @@ export function checkStores(dataDir: string): Diagnosis {
   const inspection = inspectStores(dataDir);
   const problem = problemFromInspection(inspection);
   if (problem) {
-    return found('problem', problem.summary, ...problem.choices.map(choice));
+    const { title, summary, choices } = problem;
+    // Most summaries begin with the title's own words.
+    const text = summary.startsWith(title) ? summary : `${title}. ${summary}`;
+    return found('problem', text, ...choices.map(choice));
   }
   if (!inspection.established) return NONE_YET;
   const megabytes = sumOf(inspection.stores, ({ bytes }) => bytes ?? 0) / 1e6;

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
@@ -20,6 +20,10 @@ test('a generation is accepted as the one it is, at any schema up to the one ask
   );
   expect(() => verifyGenerationFile(`${file}.gone`, 'w1', 'g0001')).toThrow(
     'Generation database file is missing.',
+  );
+  writeFileSync(file, 'no database at all'.repeat(100));
+  expect(() => verifyGenerationFile(file, 'w1', 'g0001')).toThrow(
+    'generations/g0001/workspace.db could not be read as an SQLite database',
   );
 });
 

@@ -6,6 +6,7 @@ import { inspectSchema, readSchemaVersion, type SchemaInspection } from '../insp
 import { isSqliteCorruptionError, refusingUnreadable } from '../managed-store.ts';
 import { all, get } from '../query.ts';
 import type { StoreKey } from '../refusals.ts';
+import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
 import type { SchemaDefinition } from '../schema-definition.ts';
 import { APPLICATION_IDS, integrityCheck, openDatabase } from '../sqlite-file.ts';
 import {
@@ -53,11 +54,12 @@ export function verifyGenerationFile(
   if (!existsSync(file)) {
     refuse('Generation database file is missing.', { generationId: expectedGenerationId });
   }
-  using db = openToRead(file);
+  const relPath = generationRelPath(expectedGenerationId);
+  using db = refusingUnreadable(WORKSPACE_SCHEMA_DEFINITION, relPath, 'open', () => openToRead(file));
   const damaged = {
     reason: 'store_corrupt',
     store: 'workspace',
-    file: generationRelPath(expectedGenerationId),
+    file: relPath,
     recovery: ['restore_backup'],
   };
   const checks = integrityProblems(db);

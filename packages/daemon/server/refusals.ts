@@ -28,7 +28,7 @@ export function inputRefused(method: string, error: z.ZodError, next?: string): 
 export function ownerActNeeded(method: string, act: string): AppError {
   return new AppError(
     'forbidden',
-    `Only the workspace's owner may do this.`,
+    `Only the workspace's owner can ${act}.`,
     { reason: 'owner_only', method },
     `Ask the owner to ${act}.`,
   );

@@ -1,5 +1,6 @@
 import { diagnoseHistory } from '#shared/history/diagnose-history.ts';
 import { siteHistoryInput } from '#shared/history/site-history.ts';
+import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
 import { madeTool } from '../agent-tool.ts';
 
@@ -18,15 +19,22 @@ export const clientBrief = madeTool({
     const range = ({ startDate, endDate }: typeof current) => plainDateRange(startDate, endDate);
     return {
       status: 'draft_not_sent',
-      draft: [
-        `${site.name}, ${range(current)}, compared with ${range(previous)}`,
-        '',
-        ...(changes.length > 0 ? changes : [`${headline}.`]),
-        ...(gaps.length > 0 ? ['', 'To bear in mind:', ...gaps] : []),
-        '',
-        `Next: ${next}`,
-      ].join('\n'),
+      draft: inWords(
+        [
+          `${site.name}, ${range(current)}, compared with ${range(previous)}`,
+          '',
+          ...(changes.length > 0 ? changes : [`${headline}.`]),
+          ...(gaps.length > 0 ? ['', 'To bear in mind:', ...gaps] : []),
+          '',
+          `Next: ${next}`,
+        ].join('\n'),
+      ),
       coverage,
     };
   },
 });
+
+/** Findings are short notes, with arrows and dates as they are stored. A client reads sentences. */
+function inWords(notes: string): string {
+  return notes.replaceAll(' → ', ' to ').replace(/\b\d{4}-\d{2}-\d{2}\b/g, (day) => plainDate(day) ?? day);
+}

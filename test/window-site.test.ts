@@ -99,7 +99,7 @@ test('the arrow keys pass over lenses without opening them, and the chart opens 
   await page.getByRole('tab', { name: 'Timeline & Verdicts' }).click();
   const jump = page.getByLabel('Jump to timeline section');
   await jump.selectOption('Next actions');
-  await page.locator('[data-section="Next actions"]:focus').waitFor();
+  await page.locator('[data-section="Next actions"] > :focus').waitFor();
   expect(await jump.inputValue()).toBe('');
 });
 

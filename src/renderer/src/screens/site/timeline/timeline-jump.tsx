@@ -15,7 +15,7 @@ export function TimelineJump() {
 
   function jump(title: string) {
     const panel = document.getElementById(panelId);
-    const section = panel?.querySelector<HTMLElement>(`[data-section="${title}"]`);
+    const section = panel?.querySelector<HTMLElement>(`[data-section="${title}"] > section`);
     if (!section) return;
     section.tabIndex = -1;
     section.scrollIntoView({ block: 'start' });

@@ -7,9 +7,9 @@ export function TimelineLens({ siteUid }: LensProps) {
   return (
     <div className={styles.sections}>
       {TIMELINE_SECTIONS.map(({ title, Content }) => (
-        <section key={title} aria-label={title} data-section={title}>
+        <div key={title} data-section={title}>
           <Content siteUid={siteUid} />
-        </section>
+        </div>
       ))}
     </div>
   );

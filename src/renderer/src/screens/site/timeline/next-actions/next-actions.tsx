@@ -39,7 +39,7 @@ export function NextActions({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useOpportunities(siteUid);
   const unread = error && <LensError what="the next actions" message={error.message} onRetry={reload} />;
   return (
-    <Section title="Top 5 next actions">
+    <Section title="Top 5 next actions" aria-label="Top 5 next actions">
       {data && unread}
       <Table
         label="Next actions"

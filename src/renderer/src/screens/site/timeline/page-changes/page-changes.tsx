@@ -50,6 +50,7 @@ function Changes({ siteUid, initialDay }: ChangesProps) {
   return (
     <Section
       title="Page changes"
+      aria-label="Page changes"
       note={data && headLine(data, isOfDay)}
       // Nearly all of it only changes what is shown.
       data-offline-ok=""

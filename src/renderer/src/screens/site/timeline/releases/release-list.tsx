@@ -27,6 +27,7 @@ export function ReleaseList({ siteUid }: LensProps) {
   return (
     <Section
       title="Releases and their before-and-after results"
+      aria-label="Releases and verdicts"
       actions={
         <Button ref={opener} size="small" icon={Plus} aria-expanded={draft !== null} onClick={toggle}>
           Log Release

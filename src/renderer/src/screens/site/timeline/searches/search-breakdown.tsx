@@ -19,6 +19,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
   return (
     <Section
       title="Search Console clicks by kind of search"
+      aria-label="Search breakdown"
       note={
         coverage && (
           <span {...tip('Coverage across the full Search Console history for this property')}>

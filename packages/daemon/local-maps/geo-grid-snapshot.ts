@@ -57,7 +57,7 @@ export function geoGridSnapshot(
  */
 function layoutOf(pins: readonly GeoGridPin[], location: SiteLocationRow | null) {
   const last = Math.max(...pins.map(({ row, col }) => Math.max(row, col)));
-  const gridSize = (pins.length > 0 ? last > 4 : location?.grid_size === 7) ? (7 as const) : (5 as const);
+  const gridSize = (pins.length > 0 ? last > 4 : location?.grid_size !== 5) ? (7 as const) : (5 as const);
   const middle = (gridSize - 1) / 2;
   const north = lineThrough(pins.map(({ row, lat }) => [row, lat]));
   const east = lineThrough(pins.map(({ col, lng }) => [col, lng]));

@@ -50,9 +50,9 @@ export function classificationOf(
     };
   }
   const notes = {
-    both: 'No brand terms and no service areas are set, so searches can not be told apart by kind.',
+    both: 'No brand terms and no service areas are set, so searches cannot be told apart by kind.',
     brand: 'No brand terms are set, so searches for the brand count among the others.',
-    areas: 'No service areas are set, so local searches can not be told from others.',
+    areas: 'No service areas are set, so local searches cannot be told from others.',
   };
   if (missingTerms.length === 2) {
     return { classification: 'not_classified', missingTerms, classificationNote: notes.both };

@@ -5,22 +5,24 @@ import { type FocusEvent, useEffect, useRef } from 'react';
  * message. The browser would begin anew at the top of the window. With a place, only when that has changed.
  */
 export function useKeptFocus(findNext: () => HTMLElement | null | undefined, place?: string | null) {
-  const hadFocus = useRef(false);
+  const last = useRef<HTMLElement | null>(null);
   const lastPlace = useRef(place);
   useEffect(() => {
     const isMoved = place === undefined || place !== lastPlace.current;
     lastPlace.current = place;
-    if (isMoved && hadFocus.current && document.activeElement === document.body)
-      findNext()?.focus({ preventScroll: true });
+    if (!isMoved || !last.current || document.activeElement !== document.body) return;
+    // A field that is locked while it is saved gets the keyboard back.
+    const isLocked = place === undefined && last.current.isConnected;
+    (isLocked ? last.current : findNext())?.focus({ preventScroll: true });
   });
   return {
-    onFocus() {
-      hadFocus.current = true;
+    onFocus({ target }: FocusEvent<HTMLElement>) {
+      last.current = target;
     },
-    // React calls this when the focus moves on, but not when the focused element is removed. A button that is disabled
-    // while it works loses the focus as well, and is often gone afterwards.
-    onBlur({ target }: FocusEvent) {
-      hadFocus.current = target.matches(':disabled');
+    // React calls this when the focus moves on, but not when the focused element is removed. One that is disabled while
+    // it is saved loses the focus as well, and may be gone afterwards.
+    onBlur({ target }: FocusEvent<HTMLElement>) {
+      if (!target.matches(':disabled')) last.current = null;
     },
   };
 }

@@ -2,7 +2,6 @@ import { Eraser } from 'lucide-react';
 import { useState } from 'react';
 import type { SpendEstimate } from '#bridge/calls/spend-estimates-calls.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import { upperFirst } from '#shared/key-to-words.ts';
 import { spendRequestLabel } from '#shared/spend-request-label.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
@@ -101,7 +100,7 @@ export function SpendEstimatesCard() {
               <>
                 <b className="strong">{spendRequestLabel(estimate)}</b>
                 <p className="small muted">
-                  {upperFirst(siteName(estimate))} ·{' '}
+                  {estimate.siteUid === null ? 'Not tied to a site' : siteName(estimate)} ·{' '}
                   <span className={styles.record}>spend record {estimate.ledgerId}</span>
                 </p>
               </>

@@ -4,6 +4,7 @@ import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
+import { useSectionFocus } from '../../../../components/keyboard/use-section-focus.ts';
 import { NoticeBanners } from '../../../../components/pieces/notice-banners.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
@@ -18,6 +19,7 @@ export function HolidayRegionField({ siteUid }: { siteUid: string }) {
   const list = useCall('holidays.list', { siteUid }, { siteUid, invalidateDomains: ['timeline'] });
   const notices = useNotices();
   const saving = useAct('Could not save the state or territory.');
+  const sectionFocus = useSectionFocus();
   const { coverage, ownYears = [] } = list.data ?? {};
 
   async function save(region: HolidayRegion | null) {
@@ -34,7 +36,7 @@ export function HolidayRegionField({ siteUid }: { siteUid: string }) {
   const none = { value: '', label: 'None (national holidays only)' } as const;
   const unread = { value: '', label: list.error ? 'Could not be read' : 'Loading…' } as const;
   return (
-    <Section level={3} title="Public Holidays">
+    <Section level={3} title="Public Holidays" {...sectionFocus}>
       <div className={forms.lines}>
         <UnreadableNotices items={[{ what: 'the public holidays', query: list }]} />
         <div className={forms.form}>

@@ -60,7 +60,7 @@ export function GroupNavigation({ group, onSelectGroup }: GroupNavigationProps) 
     if (found[0]) onSelectGroup(found[0].id);
   }
   return (
-    <nav className={styles.navigation} aria-label="Settings groups" data-offline-ok="">
+    <nav className={styles.navigation} aria-label="All settings" data-offline-ok="">
       <SearchField label="Find a setting" value={search} onChange={setSearch} onKeyDown={openFirst} />
       {found.length > 0 && (
         <div className={styles.compact}>

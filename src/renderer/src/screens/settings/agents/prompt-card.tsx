@@ -4,7 +4,7 @@ import { SelectField } from '../../../components/pieces/select-field.tsx';
 import styles from './agents-group.module.css';
 import { CopyText } from './copy-text.tsx';
 import { examplePrompt, PROMPT_KINDS, type PromptKind, siteIdentifier } from './prompts.ts';
-import { type PromptSite, SiteChoice } from './site-choice.tsx';
+import { NoSite, type PromptSite, SiteChoice } from './site-choice.tsx';
 
 interface PromptCardProps {
   site: PromptSite | undefined;
@@ -37,7 +37,7 @@ export function PromptCard({ site, onSelectSite }: PromptCardProps) {
       <blockquote className={styles.prompt}>
         {prompt ?? 'Select a tracked site in the portfolio first.'}
       </blockquote>
-      {!site && <p className="muted">Add a site in Portfolio to prepare briefings and search comparisons.</p>}
+      {!site && <NoSite>Add a site in Portfolio to prepare briefings and search comparisons.</NoSite>}
     </Section>
   );
 }

@@ -7,7 +7,7 @@ import styles from './agents-group.module.css';
 import { CopyText } from './copy-text.tsx';
 import { CHECKS, type Check, type CheckAnswer } from './local-check.ts';
 import { examplePrompt, siteIdentifier } from './prompts.ts';
-import { type PromptSite, SiteChoice } from './site-choice.tsx';
+import { NoSite, type PromptSite, SiteChoice } from './site-choice.tsx';
 
 interface QuickChecksProps {
   site: PromptSite | undefined;
@@ -27,7 +27,7 @@ export function QuickChecks({ site, unavailable, onSelectSite }: QuickChecksProp
           <CheckActions key={site.site_uid} site={site} unavailable={unavailable} />
         </>
       ) : (
-        <p className="muted">Add a site in Portfolio to try a read-only check.</p>
+        <NoSite>Add a site in Portfolio to try a read-only check.</NoSite>
       )}
     </section>
   );

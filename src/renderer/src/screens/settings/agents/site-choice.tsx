@@ -23,3 +23,8 @@ export function SiteChoice({ label, site, onSelect }: SiteChoiceProps) {
     />
   );
 }
+
+/** Stands where a site would be needed, once it is known that there is none. */
+export function NoSite({ children }: { children: string }) {
+  return usePortfolio().data && <p className="muted">{children}</p>;
+}

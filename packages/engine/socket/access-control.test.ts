@@ -114,11 +114,14 @@ test('on Linux, connections that come while the table is read share the next rea
   const others = [verify(), verify(), verify()];
   // This table may have been made before the others connected, so it says nothing about them.
   readings[0]!.resolve('');
-  await expect(first).rejects.toThrow('was not found in established table');
+  const table = `u_str 0 0 * 30 * 20 users:(("app",pid=7,fd=3))\n${ours}\n`;
   await expect.poll(() => readings).toHaveLength(2);
-  readings[1]!.resolve(`u_str 0 0 * 30 * 20 users:(("app",pid=7,fd=3))\n${ours}\n`);
+  readings[1]!.resolve(table);
   expect(await Promise.all(others)).toHaveLength(3);
-  expect(readings).toHaveLength(2);
+  // The first one looks once more, where it was not found.
+  await expect.poll(() => readings).toHaveLength(3);
+  readings[2]!.resolve(table);
+  await first;
 });
 
 test('on Linux, a table that a busy computer could not read in time is read once more', async () => {
@@ -140,6 +143,25 @@ test('on Linux, a table that a busy computer could not read in time is read once
   await expect(verify(2)).resolves.toMatchObject({ pids: [7] });
   await expect(verify(3)).rejects.toThrow('unable to query Linux Unix socket table');
   expect(readings).toBe(2);
+});
+
+test('on Linux, a program that the peer was just starting keeps nobody out', async () => {
+  const { accepted } = await socketPair();
+  const pids = [7, 8];
+  const verifier = createLinuxPeerUidVerifier(
+    async () => {
+      const users = pids.map((pid) => `("app",pid=${pid},fd=3)`);
+      return `u_str 0 0 * 30 * 20 users:(${users})\n${ours}\n`;
+    },
+    async () => `Uid:\t${uid}\t${uid}\t0\t0\n`,
+    () => 20,
+    async (pid) => {
+      // It lets go of everything that was its parent's once it runs.
+      if (pid === 8) pids.pop();
+      return pid === 7;
+    },
+  );
+  expect(await verifier.verify(accepted, uid)).toMatchObject({ pids: [7] });
 });
 
 test('a line of the socket table is read from its end', () => {

@@ -2,7 +2,14 @@ import { execFile } from 'node:child_process';
 import { fstatSync } from 'node:fs';
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { promisify } from 'node:util';
-import { descriptorOf, otherUser, type PeerVerifier, peerRefused } from './peer-verifier.ts';
+import type { AppError } from '#shared/errors/app-error.ts';
+import {
+  descriptorOf,
+  otherUser,
+  type PeerIdentity,
+  type PeerVerifier,
+  peerRefused,
+} from './peer-verifier.ts';
 import { MAX_SOCKET_FRAME_BYTES } from './wire-messages.ts';
 
 /** One end of a connection in the kernel's table of Unix sockets. */
@@ -25,11 +32,31 @@ export function createLinuxPeerUidVerifier(
   fstatInode: (fd: number) => number = (fd) => fstatSync(fd).ino,
   holdsSocket: (pid: number, inode: number) => Promise<boolean> = processHoldsSocket,
 ): PeerVerifier {
-  const readTable = shared(async () => {
-    // On a busy computer it can run out of time, which says nothing about the peer.
-    const text = await execSs().catch((error) => (error.killed ? execSs() : Promise.reject(error)));
-    return text.split('\n').flatMap((line) => parseSsUnixLine(line) ?? []);
-  });
+  const readTable = shared(async () =>
+    (await execSs()).split('\n').flatMap((line) => parseSsUnixLine(line) ?? []),
+  );
+
+  async function lookAtPeer(inode: number, expectedUid: number): Promise<PeerIdentity> {
+    const table = await orRefuse(
+      readTable,
+      'Peer UID verification failed (unable to query Linux Unix socket table); rejecting connection fail-closed.',
+    );
+    const { localIno: peerInode, pids } = findPeer(table, inode);
+    for (const pid of pids) {
+      const status = await orRefuse(() => readProcStatus(pid), UNREADABLE_STATUS);
+      const uids = parseProcStatusUids(status);
+      if (!uids) throw peerRefused(UNREADABLE_STATUS);
+      if (uids.realUid !== expectedUid || uids.effectiveUid !== expectedUid) {
+        throw otherUser(expectedUid, uids.effectiveUid);
+      }
+      // Anyone can give a socket a name that reads like lines of the table, naming a process of ours.
+      if (!(await orRefuse(() => holdsSocket(pid, peerInode), UNVERIFIED_PEER))) {
+        throw peerRefused(UNVERIFIED_PEER);
+      }
+    }
+    return { uid: expectedUid, pids, peerInode };
+  }
+
   return {
     check: () => 'peer-uid',
     async verify(connection, expectedUid) {
@@ -38,24 +65,15 @@ export function createLinuxPeerUidVerifier(
         () => fstatInode(fd),
         'Could not stat peer socket descriptor; rejecting connection.',
       );
-      const table = await orRefuse(
-        readTable,
-        'Peer UID verification failed (unable to query Linux Unix socket table); rejecting connection fail-closed.',
-      );
-      const { localIno: peerInode, pids } = findPeer(table, inode);
-      for (const pid of pids) {
-        const status = await orRefuse(() => readProcStatus(pid), UNREADABLE_STATUS);
-        const uids = parseProcStatusUids(status);
-        if (!uids) throw peerRefused(UNREADABLE_STATUS);
-        if (uids.realUid !== expectedUid || uids.effectiveUid !== expectedUid) {
-          throw otherUser(expectedUid, uids.effectiveUid);
-        }
-        // Anyone can give a socket a name that reads like lines of the table, naming a process of ours.
-        if (!(await orRefuse(() => holdsSocket(pid, peerInode), UNVERIFIED_PEER))) {
-          throw peerRefused(UNVERIFIED_PEER);
-        }
+      try {
+        return await lookAtPeer(inode, expectedUid);
+      } catch (error) {
+        const isOtherUser = 'expectedUid' in (error as AppError).details;
+        if (isOtherUser) throw error;
+        // On a busy computer the table may take too long to read. And for a moment it also names a program that the
+        // peer is just starting, which has let go of the connection by the time we look.
+        return lookAtPeer(inode, expectedUid);
       }
-      return { uid: expectedUid, pids, peerInode };
     },
   };
 }

@@ -10,7 +10,7 @@ import { inTurn } from './in-turn.ts';
 import { publishedReports, storePublication } from './publication-records.ts';
 import { forgetLeftPlace } from './target-secrets.ts';
 
-/** The restore after which every link has answered */
+/** The restore after which every link has answered. */
 const ANSWERED = 'publishing.links_answered_after_restore';
 /** Nothing else says that a report is gone: a page to log in at, say, can stand before one that is there. */
 const GONE = [404, 410];

@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { Button, type ButtonProps } from './button.tsx';
+import { usePassingState } from './use-passing-state.ts';
 
 interface CopyButtonProps extends Omit<ButtonProps, 'icon' | 'onClick' | 'children'> {
   label: string;
@@ -22,12 +22,7 @@ export function CopyButton({
   outcomeMs = 2500,
   ...props
 }: CopyButtonProps) {
-  const [outcome, setOutcome] = useState<string | null>(null);
-  useEffect(() => {
-    if (!outcome) return;
-    const timer = setTimeout(() => setOutcome(null), outcomeMs);
-    return () => clearTimeout(timer);
-  }, [outcome, outcomeMs]);
+  const [outcome, setOutcome] = usePassingState<string>(outcomeMs);
 
   async function copy() {
     try {

@@ -1,7 +1,8 @@
 import { Check, Copy } from 'lucide-react';
-import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createContext, type ReactNode, useContext } from 'react';
 import { useNotices } from '../../../acts/notices.ts';
 import { Button, type ButtonProps } from '../../../components/pieces/button.tsx';
+import { usePassingState } from '../../../components/pieces/use-passing-state.ts';
 
 const COPIED_MS = 1700;
 
@@ -15,13 +16,8 @@ const CopyingContext = createContext<Copying>({ copied: null, copy: () => {} });
 
 /** Has all buttons below it that copy one text say so together, and only those of the last text. */
 export function CopiedTexts({ children }: { children: ReactNode }) {
-  const [copied, setCopied] = useState<string | null>(null);
+  const [copied, setCopied] = usePassingState<string>(COPIED_MS);
   const notices = useNotices();
-  useEffect(() => {
-    if (copied === null) return;
-    const timer = setTimeout(() => setCopied(null), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
 
   async function copy(text: string) {
     notices.clear('failure');

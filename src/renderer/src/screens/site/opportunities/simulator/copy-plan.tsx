@@ -1,22 +1,18 @@
 import { Check, Copy } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { Button } from '../../../../components/pieces/button.tsx';
 import controls from '../../../../components/pieces/control.module.css';
+import { usePassingState } from '../../../../components/pieces/use-passing-state.ts';
 import styles from './impact-simulator.module.css';
 
 const COPIED_MS = 2000;
 
 /** Copies the plan, or shows it to be copied by hand where the clipboard refuses. */
 export function CopyPlan({ getPlan }: { getPlan: () => string }) {
-  const [copied, setCopied] = useState<string | null>(null);
+  const [copied, setCopied] = usePassingState<string>(COPIED_MS);
   const [isManual, setIsManual] = useState(false);
   const id = useId();
   const plan = getPlan();
-  useEffect(() => {
-    if (copied === null) return;
-    const timer = setTimeout(() => setCopied(null), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
 
   async function copy() {
     try {

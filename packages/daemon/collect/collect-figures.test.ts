@@ -6,6 +6,7 @@ import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { refusals } from '#test/world/google/refusals.ts';
 import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 import { collectFigures } from './collect-figures.ts';
@@ -47,9 +48,7 @@ test('two passes at once are one, a site without access keeps back no other, and
   expect(days).toHaveLength(56);
 
   await clock.advance(DAY_MS);
-  const { jobs } = await call('jobs.list');
-  for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
-  expect(coverage()).toMatchObject({ dataThrough: '2026-12-05', missingDays: 0 });
+  await expect.poll(coverage, SOON).toMatchObject({ dataThrough: '2026-12-05', missingDays: 0 });
 });
 
 test('what was in the way of a source is not held against it once it is put right', async () => {

@@ -1,10 +1,9 @@
-import { setFlagsFromString } from 'node:v8';
-import { runInNewContext } from 'node:vm';
 import { type DaemonTarget, pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { garbageCollector } from '../garbage-collector.ts';
 import { alsoOnConsole } from '../log/console-log.ts';
 import { LogFile } from '../log/log-file.ts';
 import { type RunningService, type ServiceOptions, startService } from '../service.ts';
@@ -46,7 +45,8 @@ export default command({
     log.info(`${PRODUCT_NAME} ${version} serves ${target.dataDir} (process ${pid}).`);
     if (!launchedBy) console.log('Press Ctrl+C to stop it.');
     void stopped.then(service.stop);
-    setTimeout(giveBackMemory, STARTED_AFTER_MS).unref();
+    // A service that then sleeps for hours would otherwise keep what starting took.
+    setTimeout(() => garbageCollector()(), STARTED_AFTER_MS).unref();
     const fault = await service.ended;
     if (fault) {
       file.error('The service had to end.', fault);
@@ -93,11 +93,4 @@ function launcher(name: string | undefined): LaunchedBy | undefined {
   const known = LAUNCHERS.find((launcher) => launcher === name);
   if (name === undefined || known) return known;
   throw new UsageError(`--launched-by takes one of ${LAUNCHERS.join(', ')}.`);
-}
-
-/** Gives back what starting took. A service that then sleeps for hours would otherwise keep it all the while. */
-function giveBackMemory(): void {
-  setFlagsFromString('--expose-gc');
-  const collectGarbage: () => void = runInNewContext('gc');
-  collectGarbage();
 }

@@ -81,7 +81,7 @@ class StoreThread {
     this.#tasks.set(id, answer);
     this.#worker ??= this.#start();
     this.#worker.ref();
-    this.#worker.postMessage({ id, task, input } satisfies WorkerRequest, handedOver);
+    this.#worker.postMessage({ id, task, input, handedOver } satisfies WorkerRequest, handedOver);
     return answer.promise;
   }
 
@@ -96,7 +96,7 @@ class StoreThread {
       workerData: this.#setup,
       // Rows by the million pass through, and what was theirs would otherwise pile up.
       resourceLimits: {
-        maxYoungGenerationSizeMb: 12,
+        maxYoungGenerationSizeMb: 6,
         // The less a thread may take in all, the sooner V8 clears its memory. One that reads for a moment only loses by it.
         ...(this.#setup.writes && { maxOldGenerationSizeMb: 1024 }),
       },

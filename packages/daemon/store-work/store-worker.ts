@@ -22,6 +22,8 @@ export interface WorkerRequest {
   id: number;
   task: TaskName;
   input: unknown;
+  /** The part of the input that nobody else has. */
+  handedOver: ArrayBuffer[];
 }
 
 export type WorkerMessage =
@@ -34,13 +36,15 @@ const port = parentPort!;
 const { dataDir, workspaceDb, writes } = workerData as WorkerSetup;
 const stores = openStores();
 
-port.on('message', ({ id, task, input }: WorkerRequest) => {
+port.on('message', ({ id, task, input, handedOver }: WorkerRequest) => {
   try {
     const run = tasks[task] as (stores: TaskStores, input: unknown) => unknown;
     tell({ type: 'done', id, output: run(stores, input) });
   } catch (error) {
     tell({ type: 'failed', id, error: toPlainAppError(error).toEnvelope().error });
   }
+  // Left to itself, the memory of long answers piles up.
+  for (const buffer of handedOver) buffer.transfer(0);
 });
 
 function openStores(): TaskStores {
@@ -49,7 +53,12 @@ function openStores(): TaskStores {
     create: false,
     migrateExisting: false,
   });
-  if (writes) watchChanges(gsc.db, (changes) => tell({ type: 'changed', changes }));
+  if (writes) {
+    watchChanges(gsc.db, (changes) => tell({ type: 'changed', changes }));
+    // A history is written day by day, and little of it is read again: a larger cache would save no time. Most pages of
+    // its indexes change with every day, so they reach the file itself only once in a while, from a log of 32 MB.
+    gsc.db.exec('PRAGMA cache_size = -8192; PRAGMA wal_autocheckpoint = 8000');
+  }
   return { dataDir, gsc, workspace: new WorkspaceStore(workspaceDb, true) };
 }
 

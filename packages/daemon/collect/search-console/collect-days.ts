@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { garbageCollector } from '../../garbage-collector.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { CollectHelpers } from '../collector.ts';
 import { fetchDays } from './fetch-days.ts';
@@ -29,6 +30,7 @@ export async function collectDays(
   const failures: Failures = new Map();
   const dates = [...missing, ...changed];
   const queue = [...dates];
+  const collectGarbage = garbageCollector();
   let failedInARow = 0;
   let storing = Promise.resolve();
   try {
@@ -41,6 +43,9 @@ export async function collectDays(
         totals,
         signal,
       );
+      // Node.js copies long answers on their way, and V8, which sees only how small the handles are, would let the copies
+      // pile up.
+      collectGarbage({ type: 'minor' });
       await storing;
       storing = saveDays(service, target, days, settledThrough, failures).then(() =>
         tell(dates.length - queue.length),

@@ -20,14 +20,8 @@ export interface SearchRow {
   position: number;
 }
 
-/** Google leaves out what is 0, and the rows when there are none. */
-const answerForm = z.object({ rows: z.array(z.unknown()).default([]) });
-const rowForm = z.object({
-  keys: z.array(z.string()).default([]),
-  clicks: z.number().default(0),
-  impressions: z.number().default(0),
-  position: z.number().default(0),
-});
+/** Google leaves out the rows when there are none. */
+const answerForm = z.object({ rows: z.custom<unknown[]>(Array.isArray).default([]) });
 
 /** A quote inside a text is escaped, so that no text can look like this. */
 const START_OF_ROW = '"keys":';
@@ -43,13 +37,26 @@ export function* readRows({ answers }: UnreadRows): Generator<SearchRow> {
   for (const answer of answers) yield* readAnswer(answer);
 }
 
-/** Each row is checked as it is taken: copies of all of them at once would take several times the answer's memory. */
 export function readAnswer({ buffer, byteOffset, byteLength }: Uint8Array): IteratorObject<SearchRow> {
   const read = readForm(answerForm, Buffer.from(buffer, byteOffset, byteLength).toString());
   if (read === null) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
-  return read.rows.values().map((row) => {
-    const { data } = rowForm.safeParse(row);
-    if (!data) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
-    return data;
-  });
+  return read.rows.values().map(readRow);
+}
+
+/**
+ * Google leaves out what is 0. This is checked by hand, since a history has rows by the million, and of each a schema
+ * would make a dozen objects to clear away.
+ */
+function readRow(row: unknown): SearchRow {
+  const { keys = [], clicks = 0, impressions = 0, position = 0 } = Object(row) as Partial<SearchRow>;
+  const isSound =
+    typeof row === 'object' &&
+    row !== null &&
+    Array.isArray(keys) &&
+    keys.every((key) => typeof key === 'string') &&
+    typeof clicks === 'number' &&
+    typeof impressions === 'number' &&
+    typeof position === 'number';
+  if (!isSound) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
+  return { keys, clicks, impressions, position };
 }

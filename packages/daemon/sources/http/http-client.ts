@@ -97,15 +97,19 @@ export class HttpClient {
   }
 
   /** The certificate that a host shows, whether it is valid or not. Nothing else is asked of the host. */
-  certificate(address: string | URL, signal?: AbortSignal): Promise<ServedCertificate> {
+  async certificate(address: string | URL, signal?: AbortSignal): Promise<ServedCertificate> {
     const url = webAddress(address);
-    const ending = within(TIMEOUT_MS, signal);
-    return askingFor(url, ending, async () => servedCertificate(url, await this.#route(url, ending), ending));
+    using time = within(TIMEOUT_MS, signal);
+    const { ending } = time;
+    return await askingFor(url, ending, async () =>
+      servedCertificate(url, await this.#route(url, ending), ending),
+    );
   }
 
   async #follow(request: HttpRequest): Promise<HttpAnswer> {
     const { method = 'GET', maxRedirects = MAX_REDIRECTS, timeoutMs = TIMEOUT_MS, signal } = request;
-    const ending = within(timeoutMs, signal);
+    using time = within(timeoutMs, signal);
+    const { ending } = time;
     const canFollow = maxRedirects > 0 && (method === 'GET' || method === 'HEAD');
     const redirects: Redirect[] = [];
     let url = webAddress(request.url);
@@ -155,9 +159,25 @@ export function answerText({ headers, body }: HttpAnswer): string {
   }
 }
 
-function within(milliseconds: number, signal: AbortSignal | undefined): AbortSignal {
-  const deadline = AbortSignal.timeout(milliseconds);
-  return signal ? AbortSignal.any([signal, deadline]) : deadline;
+/**
+ * Aborts when the caller does, or when the time is up. Node.js keeps what `AbortSignal.timeout` makes until then, however
+ * early the answer came, and a history takes thousands of requests in a minute.
+ */
+function within(milliseconds: number, signal: AbortSignal | undefined): Disposable & { ending: AbortSignal } {
+  const controller = new AbortController();
+  const end = () => controller.abort(signal?.reason);
+  if (signal?.aborted) end();
+  signal?.addEventListener('abort', end);
+  const timer = setTimeout(() => {
+    controller.abort(new DOMException('The time is up.', 'TimeoutError'));
+  }, milliseconds).unref();
+  return {
+    ending: controller.signal,
+    [Symbol.dispose]() {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', end);
+    },
+  };
 }
 
 /** Does what concerns one host, and tells its failures as the host's. */

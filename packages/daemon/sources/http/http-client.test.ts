@@ -72,6 +72,23 @@ test.each([
   expect(answerText(await http.request({ url: PAGE }))).toBe(`${start}Café`);
 });
 
+test.each([
+  ['an old page', 'text/html', Buffer.from('Café', 'latin1')],
+  ['a page marked as UTF-8', 'text/html; charset=iso-8859-1', Buffer.from('\uFEFFCafé')],
+  ['a page marked as UTF-16', 'text/html', Buffer.from('\uFEFFCafé', 'utf16le')],
+])('%s is read as browsers read it, whatever is said of it', async (_what, type, body) => {
+  const { internet, http } = online();
+  internet.host('northside.com.au', () => new Response(body, { headers: { 'content-type': type } }));
+  expect(answerText(await http.request({ url: PAGE }))).toBe('Café');
+});
+
+test('a letter cut in half makes no old page of one in UTF-8', async () => {
+  const { internet, http } = online();
+  const body = Buffer.concat([Buffer.from('Café Zoë'), Buffer.of(0xc3)]);
+  internet.host('northside.com.au', () => new Response(body, { headers: { 'content-type': 'text/html' } }));
+  expect(answerText(await http.request({ url: PAGE }))).toBe('Café Zoë\uFFFD');
+});
+
 test('what was sent goes to nobody else', async () => {
   const { internet, http } = online();
   internet.host(

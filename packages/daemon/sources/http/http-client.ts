@@ -150,13 +150,31 @@ export class HttpClient {
 /** The text of an answer, in the character set that it names. Many old pages name theirs only in themselves. */
 export function answerText({ headers, body }: HttpAnswer): string {
   const type = headers.get('content-type') ?? '';
-  const start = /html|^$/i.test(type) ? body.subarray(0, 1024).toString('latin1') : '';
-  const charset = (/charset\s*=\s*["']?([\w-]+)/i.exec(type) ?? CHARSET_OF_PAGE.exec(start))?.[1];
+  const isPage = /html|^$/i.test(type);
+  const start = isPage ? body.subarray(0, 1024).toString('latin1') : '';
+  const charset =
+    charsetOfMark(body) ?? (/charset\s*=\s*["']?([\w-]+)/i.exec(type) ?? CHARSET_OF_PAGE.exec(start))?.[1];
   try {
-    return new TextDecoder(charset).decode(body);
+    const text = new TextDecoder(charset).decode(body);
+    const isOld = isPage && charset === undefined && isMisread(text);
+    return isOld ? new TextDecoder('windows-1252').decode(body) : text;
   } catch {
     return new TextDecoder().decode(body);
   }
+}
+
+/** An editor's mark at the start of a file counts for more than what a server says of all its files. */
+function charsetOfMark([first, second, third]: Buffer): string | undefined {
+  if (first === 0xef && second === 0xbb && third === 0xbf) return 'utf-8';
+  if (first === 0xff && second === 0xfe) return 'utf-16le';
+  return first === 0xfe && second === 0xff ? 'utf-16be' : undefined;
+}
+
+/** Whether a page that names no character set has an older one. A few broken letters alone say nothing. */
+function isMisread(text: string): boolean {
+  const unreadable = text.match(/\uFFFD/g) ?? [];
+  const foreign = text.match(/[^\x00-\x7F]/g) ?? [];
+  return unreadable.length > foreign.length / 2;
 }
 
 /**

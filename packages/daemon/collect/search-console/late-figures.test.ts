@@ -8,6 +8,7 @@ import { HOUR_MS } from '#shared/durations.ts';
 import { sumOf } from '#shared/sum.ts';
 import { everyDay, type StandInProperty } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
+import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import { collectFigures } from '../collect-figures.ts';
@@ -49,12 +50,11 @@ function busy(domain: string) {
 }
 
 /** Lets hours pass, a few at a time, with everything that comes due in them done. */
-async function pass({ call, clock }: World, hours: number): Promise<void> {
+async function pass({ clock, service }: World, hours: number): Promise<void> {
   for (let passed = 0; passed < hours; passed += STEP) {
     await clock.sleep(STEP * HOUR_MS);
     await clock.advance(HOUR_MS / 60);
-    const { jobs } = await call('jobs.list', { state: ['queued', 'running'] });
-    for (const { id } of jobs) await call('jobs.wait', { jobId: id, timeoutMs: 10_000 });
+    await expect.poll(() => service.context.jobs.active(), SOON).toEqual([]);
   }
 }
 

@@ -46,6 +46,8 @@ export interface NightlyRecord {
   /** When the schedule was last switched on or moved. Nights before that are none of its own. */
   since: string | null;
   lastRun: NightlyRun | null;
+  /** The last run found the keyring closed, so its night still waits for a backup. */
+  waitsForKeyring: boolean;
   files: NightlyFile[];
 }
 
@@ -58,7 +60,7 @@ export function scheduleSettings({ stores }: Pick<ServiceContext, 'stores'>): Sc
 
 export function nightlyRecord({ stores }: Pick<ServiceContext, 'stores'>): NightlyRecord {
   const saved = safeJsonObject(getConfig(stores.control, RUNS_KEY) ?? '{}') as Partial<NightlyRecord>;
-  return { since: null, lastRun: null, files: [], ...saved };
+  return { since: null, lastRun: null, waitsForKeyring: false, files: [], ...saved };
 }
 
 export function saveNightlyRecord({ stores }: Pick<ServiceContext, 'stores'>, record: NightlyRecord): void {

@@ -8,6 +8,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueJob } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alone } from './alone.ts';
 import { backUp } from './backup-jobs.ts';
@@ -20,13 +21,19 @@ import {
   scheduleSettings,
 } from './backup-schedule.ts';
 
-/** Once for each night, also when the computer slept through the hour or the folder's drive is connected later. */
+const isTimeToAskKeyring = everyMinutes(30);
+
+/**
+ * Once for each night, also when the computer slept through the hour, or when the folder's drive is connected or the
+ * keyring opened only later.
+ */
 export const nightlyBackup: DueJob = {
   name: 'nightly_backup',
-  isDue(_lastDone, service) {
+  isDue(lastStart, service) {
     const settings = scheduleSettings(service);
     if (!settings.enabled || settings.folder === null) return false;
-    const { lastRun, since } = nightlyRecord(service);
+    const { lastRun, since, waitsForKeyring } = nightlyRecord(service);
+    if (waitsForKeyring && isTimeToAskKeyring(lastStart)) return existsSync(settings.folder);
     const done = [lastRun?.scheduledFor, since]
       .map((time) => Date.parse(time ?? '1970-01-01'))
       // One in the future is of a clock that has been set right since.
@@ -53,7 +60,8 @@ export async function runNightlyBackup(
   const end = (run: Pick<NightlyRun, 'outcome' | 'reason'> & Partial<NightlyRun>, files?: NightlyFile[]) => {
     const lastRun: NightlyRun = { ...started, finishedAt: isoUtcNow(), ...run };
     const record = nightlyRecord(service);
-    saveNightlyRecord(service, { ...record, lastRun, files: files ?? record.files });
+    const waitsForKeyring = passphrase === undefined;
+    saveNightlyRecord(service, { ...record, lastRun, waitsForKeyring, files: files ?? record.files });
     return lastRun;
   };
   const { folder } = scheduleSettings(service);

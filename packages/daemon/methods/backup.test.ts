@@ -12,13 +12,15 @@ import {
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
-import { DAY_MS } from '#shared/durations.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
+import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { nightlyRecord, saveNightlyRecord } from '../backup/backup-schedule.ts';
 import { nightlyBackup } from '../backup/nightly-backup.ts';
+import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 
 const passphrase = 'seven words that only the owner knows';
 
@@ -183,6 +185,27 @@ test('a night that the end of the service cuts short, or an old backup that stay
   await world.service.stop();
   const { control } = await openWorkspace({ dataDir: world.dataDir });
   expect(nightlyRecord({ stores: { control } as WorkspaceManager }).lastRun).toEqual(lastRun);
+});
+
+test('a night on which the keyring was closed has its backup once that is open, and only one', async () => {
+  const secrets = memorySecrets();
+  let isOpen = true;
+  const read = async (name: string) => {
+    if (!isOpen) throw keyringRefusal('locked');
+    return secrets.read(name);
+  };
+  const world = await startWorld({ dueTasks: [nightlyBackup], secrets: { ...secrets, read } });
+  const folder = join(temporaryFolder(), 'backups');
+  await world.call('backup.saveSchedule', { enabled: true, folder, passphrase });
+  const lastRun = () => nightlyRecord(world.service.context).lastRun;
+  isOpen = false;
+  await world.clock.advance(DAY_MS);
+  await expect.poll(lastRun).toMatchObject({ outcome: 'failed', reason: 'The keyring could not be read.' });
+  const { scheduledFor } = lastRun()!;
+  isOpen = true;
+  await world.clock.advance(30 * MINUTE_MS);
+  await expect.poll(lastRun).toMatchObject({ outcome: 'ok', scheduledFor });
+  expect(nightlyBackup.isDue(null, world.service.context)).toBe(false);
 });
 
 test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {

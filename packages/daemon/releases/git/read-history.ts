@@ -23,6 +23,8 @@ export interface GitHistory {
   base: string | null;
   /** Whether it begins after the commit that was asked for, and not at a time. */
   isAfterCommit: boolean;
+  /** Which of the earlier commits that were asked about come before it. */
+  earlier: string[];
   /** Names of tags, by the commits that they are on. */
   tags: Map<string, string>;
   /** What lies at the top of the site's folder now. */
@@ -40,6 +42,8 @@ export interface HistoryWanted {
   after: string | null;
   /** Otherwise, no commit from before then. */
   since: Date;
+  /** Commits that may come before it. */
+  maybeEarlier: readonly string[];
 }
 
 const MOST_COMMITS = 1_000;
@@ -64,7 +68,8 @@ export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | U
   }
 }
 
-async function read({ repoPath, folder, after, since }: HistoryWanted): Promise<GitHistory | UnreadHistory> {
+async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
+  const { repoPath, folder, after, since, maybeEarlier } = wanted;
   const git = (...args: string[]) => runGit(repoPath, ...args);
   const refs = refsIn(await git(...LIST_REFS));
   const ref = deployRefOf(refs);
@@ -88,7 +93,11 @@ async function read({ repoPath, folder, after, since }: HistoryWanted): Promise<
     ...(folder ? [folder] : []),
   );
   const commits = commitsIn(log);
-  const earlier = commits.length > MOST_COMMITS ? commits.shift()!.sha : null;
+  const before = commits.length > MOST_COMMITS ? commits.shift()!.sha : null;
+  const earlier: string[] = [];
+  if (isKnown) {
+    for (const commit of maybeEarlier) if (await isIn(git, commit, after)) earlier.push(commit);
+  }
   const top = `${ref.name}:${folder ?? ''}`;
   const topLevel = (await git('ls-tree', '--name-only', '-z', top)).split('\0').filter(Boolean);
   const hasPackage = topLevel.includes('package.json');
@@ -96,8 +105,9 @@ async function read({ repoPath, folder, after, since }: HistoryWanted): Promise<
     deployRef: ref.name.replace(/^refs\/(heads|remotes)\//, ''),
     headCommit: ref.commit,
     commits,
-    base: earlier ?? (isKnown ? after : null),
+    base: before ?? (isKnown ? after : null),
     isAfterCommit: isKnown,
+    earlier,
     tags: new Map(
       refs.flatMap(({ name, commit }) => (name.startsWith('refs/tags/') ? [[commit, name.slice(10)]] : [])),
     ),

@@ -151,6 +151,35 @@ test('commits since the last release are proposed by tag and by day, and nothing
   expect((await call('releases.proposals')).proposals).toEqual([]);
 });
 
+test('accepting a later release leaves the earlier ones open, until one logged by hand stands for them', async () => {
+  const repository = new TrickyRepository();
+  for (const day of ['01', '02', '03']) repository.commit(`2026-12-${day}T01:00:00Z`, day, 'index.html');
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace, { repo_path: repository.folder });
+  const scan = async () => {
+    const { proposals } = await call('releases.scanGit', { siteUid });
+    return proposals.map(({ releaseDate, commits }) => [releaseDate, commits.length]);
+  };
+  const accept = async (place: number) => {
+    const { proposals } = await call('releases.proposals', { siteUid });
+    await call('releases.acceptProposal', { proposalKey: proposals[place]!.proposalKey });
+  };
+  expect(await scan()).toHaveLength(3);
+  await accept(0);
+  repository.commit('2026-12-03T02:00:00Z', 'More', 'index.html');
+  const open = [
+    ['2026-12-03', 1],
+    ['2026-12-02', 1],
+    ['2026-12-01', 1],
+  ];
+  expect(await scan()).toEqual(open);
+  expect(await scan()).toEqual(open);
+  await accept(1);
+  expect(await scan()).toEqual([open[0], open[2]]);
+  await call('releases.manage', { action: 'log', siteUid, releaseDate: '2026-12-04', label: 'By hand' });
+  expect(await scan()).toEqual([]);
+});
+
 test('a history that cannot be read says why, and proposes nothing', async () => {
   const { call, service } = await startWorld();
   const { workspace } = service.context.stores;

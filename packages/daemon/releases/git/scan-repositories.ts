@@ -1,13 +1,15 @@
 import {
   listGitScans,
+  listReleaseProposals,
   type NewProposal,
   type NewScan,
   saveGitScan,
 } from '#engine/storage/workspace/release-proposals.ts';
-import { listReleases } from '#engine/storage/workspace/releases.ts';
+import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import { getSite, listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
@@ -23,11 +25,11 @@ const SCAN_AGAIN_MS = 6 * HOUR_MS;
 /** Reads the history of each site's repository, without a change to it, and keeps the releases that it suggests. */
 export async function scanRepositories(workspace: WorkspaceStore, sites: readonly SiteRow[]): Promise<void> {
   for (const site of sites) {
-    const { scan, proposals } = await scanSite(workspace, site);
+    const { scan, proposals, stillOpen } = await scanSite(workspace, site);
     const now = getSite(workspace, site.site_uid);
     // It may have been removed meanwhile, or linked to another repository, which is due to be read then.
     if (now?.repo_path !== site.repo_path || now.app_subdir !== site.app_subdir) continue;
-    saveGitScan(workspace, site.site_uid, scan, proposals);
+    saveGitScan(workspace, site.site_uid, scan, proposals, stillOpen);
   }
 }
 
@@ -63,21 +65,24 @@ function sitesDue(workspace: WorkspaceStore): SiteRow[] {
 async function scanSite(
   workspace: WorkspaceStore,
   site: SiteRow,
-): Promise<{ scan: NewScan; proposals: NewProposal[] }> {
+): Promise<{ scan: NewScan; proposals: NewProposal[]; stillOpen?: string[] }> {
   const unread = { deployRef: null, headCommit: null };
   if (!site.repo_path) return { scan: { outcome: 'no_repo', reason: null, ...unread }, proposals: [] };
   const today = dayOfSite(site, new Date());
   // One may be planned for later, and older records may hold any text for a date.
-  const last = listReleases(workspace, site.site_uid).find(
+  const releases = listReleases(workspace, site.site_uid).filter(
     ({ release_date: day }) => isIsoDate(day) && day <= today,
   );
+  const last = releases[0];
   const first = last?.release_date ?? addDays(today, -DAYS_BEFORE_FIRST);
+  const skipped = skippedProposals(workspace, site, releases);
   const history = await readHistory({
     repoPath: site.repo_path,
     folder: site.app_subdir,
     after: last?.commit_sha && isCommit(last.commit_sha) ? last.commit_sha : null,
     // A day early, since days begin at different times.
     since: new Date(addDays(first, -1)),
+    maybeEarlier: skipped.map(({ lastCommit }) => lastCommit),
   });
   if ('outcome' in history) return { scan: { ...history, ...unread }, proposals: [] };
   const { deployRef, headCommit } = history;
@@ -86,7 +91,26 @@ async function scanSite(
   return {
     scan: { outcome: 'ok', reason: null, deployRef, headCommit },
     proposals: proposeReleases(site.site_uid, wanted, dayOf),
+    stillOpen: skipped.flatMap(({ proposalKey, lastCommit }) =>
+      history.earlier.includes(lastCommit) ? proposalKey : [],
+    ),
   };
+}
+
+/**
+ * What the owner may have left open when accepting a later proposal, which stands for its own commits only. A release
+ * logged in any other way stands for all before it.
+ */
+function skippedProposals(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  [last, ...earlier]: readonly ReleaseRow[],
+): ReleaseProposal[] {
+  if (last?.detection_source !== 'git_sync') return [];
+  const other = earlier.find(({ detection_source: source }) => source !== 'git_sync');
+  return listReleaseProposals(workspace).filter(
+    ({ siteUid, releaseDate }) => siteUid === site.site_uid && releaseDate > (other?.release_date ?? ''),
+  );
 }
 
 /** Where the last release names no commit of the history, its day says which commits it held. */

@@ -16,12 +16,13 @@ const PROPOSALS = `
     first_seen_at AS firstSeenAt, updated_at AS updatedAt
   FROM release_proposals`;
 
-/** Keeps what reading a site's git history came to, in place of what it came to before. */
+/** Keeps what reading a site's git history came to, in place of what it came to before but for what is still open. */
 export function saveGitScan(
   { db }: WorkspaceStore,
   siteUid: string,
   scan: NewScan,
   proposals: readonly NewProposal[],
+  stillOpen: readonly string[] = [],
 ): void {
   const now = isoUtcNow();
   joinWrites(db, () => {
@@ -29,7 +30,7 @@ export function saveGitScan(
       db,
       `DELETE FROM release_proposals
        WHERE site_uid = :siteUid AND proposal_key NOT IN (SELECT value FROM json_each(:keys))`,
-      { siteUid, keys: JSON.stringify(proposals.map(({ proposalKey }) => proposalKey)) },
+      { siteUid, keys: JSON.stringify([...proposals.map(({ proposalKey }) => proposalKey), ...stillOpen]) },
     );
     for (const { commits, pages, ...proposal } of proposals) {
       run(

@@ -41,10 +41,10 @@ export function siteExperiment(
 ): SiteExperiment {
   const property = searchPropertyOf(gsc, site);
   const measured = measuredBy(site, property, release);
-  const isLive = liveReleases(workspace)(release);
+  const isLive = liveReleases(workspace);
   const isChanged = expectation !== undefined && !isSameMeasure(expectation, measured);
-  const blockedBy = isLive ? (isChanged ? 'changed' : null) : 'awaiting_deployment';
-  const others = releases.filter(({ id }) => id !== release.id);
+  const blockedBy = isLive(release) ? (isChanged ? 'changed' : null) : 'awaiting_deployment';
+  const others = releases.filter((other) => other.id !== release.id && isLive(other));
   const otherDays = others.map(({ release_date }) => release_date);
   const { verdict } = release;
   return {

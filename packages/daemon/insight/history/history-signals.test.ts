@@ -112,6 +112,12 @@ test('checks of the site have the day it was in UTC, and each day tells of them 
   }
   createRelease(store, { siteUid, releaseDate: '2026-12-04', label: 'New menu' });
   createRelease(store, { siteUid, releaseDate: '2026-12-03T08:00', label: 'Without a real day' });
+  createRelease(store, {
+    siteUid,
+    releaseDate: '2026-12-03',
+    label: 'Only merged',
+    detectionSource: 'pr_merge',
+  });
   const rank = { siteUid, observedDate: '2026-12-01', kind: 'serp_google' as const, queryText: 'tap' };
   insertRankObservations(store, [{ ...rank, rankPos: 4, aioPresent: true }, rank]);
 

@@ -1,4 +1,5 @@
 import { all } from '#engine/storage/query.ts';
+import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
@@ -7,6 +8,7 @@ import type { Period } from '#shared/history/periods.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
+import { liveReleases } from '../../releases/live-releases.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 
 type SiteDays = Record<'siteUid' | 'startDate' | 'endDate', string>;
@@ -38,15 +40,12 @@ export function siteEvents(
   return events.sort((a, b) => b.date.localeCompare(a.date) || KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind));
 }
 
-/** Older records may hold any text for a date, which an answer has no place for. */
-function releases({ db }: WorkspaceStore, range: SiteDays): HistoryEvent[] {
-  const found = all<HistoryEvent>(
-    db,
-    `SELECT release_date AS date, 'release' AS kind, label FROM site_releases
-     WHERE site_uid = :siteUid AND release_date BETWEEN :startDate AND :endDate ORDER BY id DESC`,
-    { ...range },
-  );
-  return found.filter(({ date }) => isIsoDate(date));
+/** Those that went live. Older records may hold any text for a date, which an answer has no place for. */
+function releases(workspace: WorkspaceStore, { siteUid, startDate, endDate }: SiteDays): HistoryEvent[] {
+  return listReleases(workspace, siteUid)
+    .filter(liveReleases(workspace))
+    .filter(({ release_date: date }) => isIsoDate(date) && date >= startDate && date <= endDate)
+    .map(({ release_date: date, label }) => ({ date, kind: 'release', label }));
 }
 
 /** Pages that differ from how they looked the time before. The edit itself may be older. */

@@ -54,6 +54,13 @@ test('a decline is followed to its pages and searches, and to the days before th
   release('2026-11-22', []);
   const latest = release('2026-12-01', ['/drains/']);
   release('soon', []);
+  // Nobody has said yet when this one went live.
+  createRelease(workspace, {
+    siteUid,
+    releaseDate: '2026-12-03',
+    label: 'Merged',
+    detectionSource: 'pr_merge',
+  });
 
   const week = await call('site.investigation', { siteUid, days: 7 });
   expect(week).toMatchObject({

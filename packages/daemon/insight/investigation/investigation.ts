@@ -7,6 +7,7 @@ import { datesBetween } from '#shared/calendar-day.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import type { Investigation, InvestigationInput, InvestigationPage } from '#shared/search/investigation.ts';
 import type { ComparisonCoverage, SearchMovement } from '#shared/search/search-changes.ts';
+import { liveReleases } from '../../releases/live-releases.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages } from '../../sites/own-pages.ts';
@@ -61,7 +62,8 @@ export function investigation(
     : new Map<string, InvestigationPage['queries']>();
   const freezeOf = pageFreezes(releases, today);
   const daily = dailyClicks(gsc, compared);
-  const touched = investigatedReleases(releases, periods, { site, pages: addresses, today });
+  const live = releases.filter(liveReleases(workspace));
+  const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
   const autopsy = searchAutopsy(report.previous, report.current, stale);
   const next = autopsyAdvice(autopsy, through);
   return {

@@ -38,12 +38,26 @@ export function reportedReleases(
 
 const UNKNOWN: Outcome = { verdict: null, readyDate: null, evidence: null };
 
-function decided({ verdict, ...compared }: ReadBack): Outcome {
-  const { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } = compared;
+function decided(readBack: ReadBack): Outcome {
+  const { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } = readBack;
   // Of older verdicts only the word was kept.
   const evidence =
     windowDays > 0 ? { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } : null;
-  return { verdict, readyDate: null, evidence };
+  return { verdict: verdictOnVisits(readBack), readyDate: null, evidence };
+}
+
+/**
+ * To a client, "worked" means more visits. Pages that only stand higher in the results, or an owner who knows more, can
+ * lead to a verdict that the clicks beside it would belie.
+ */
+function verdictOnVisits({ verdict, preClicks, postClicks, metricTests }: ReadBack): ReadBack['verdict'] {
+  if (preClicks === null || postClicks === null) return verdict;
+  const isBelied =
+    (verdict === 'worked' && postClicks <= preClicks) || (verdict === 'regressed' && postClicks >= preClicks);
+  if (!isBelied) return verdict;
+  const isClear = metricTests.some(({ metric, outcome }) => metric === 'clicks' && outcome === 'decisive');
+  if (!isClear) return 'inconclusive';
+  return postClicks > preClicks ? 'worked' : 'regressed';
 }
 
 /** Nothing is claimed before the figures are in. If nobody can say when that will be, they are at least awaited. */

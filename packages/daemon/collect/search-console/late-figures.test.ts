@@ -131,10 +131,14 @@ test('a day whose pages come later than its total is read again, and a quiet one
     getWindowPages(world.service.context.stores.gsc, siteUid, '2026-11-01', LATEST).map(
       ({ clicks }) => clicks,
     );
+  const coverage = async () => (await world.call('site.investigation', { siteUid, days: 7 })).pageCoverage;
   expect(pages()).toEqual([]);
+  // Nobody knows yet which pages had the clicks of the 28th, so none has lost any.
+  expect(await coverage()).toMatchObject({ previousDays: 7, currentDays: 6 });
   searchConsole.answer = answer;
   await pass(world, 36);
   expect(pages()).toEqual([2 * SEARCH.clicks]);
+  expect(await coverage()).toMatchObject({ previousDays: 7, currentDays: 7 });
 });
 
 test('a site that nobody searches for has no known figures for ten days, and none from then on', async () => {

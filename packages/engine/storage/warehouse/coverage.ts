@@ -31,6 +31,13 @@ const IS_REQUIRED = `(grain, filter_scope) IN (
   SELECT value ->> 'grain', value ->> 'filterScope' FROM json_each(:required)
 )`;
 
+/** Google can tell a day's total by page before it lists the pages that make it up. */
+export const DAYS_WITHOUT_PAGES = `
+  SELECT total.date FROM gsc_partition_log AS total JOIN gsc_partition_log AS page
+    USING (source_id, date, search_type, filter_scope)
+  WHERE source_id = :sourceId AND search_type = 'web' AND total.grain = 'page_anchor' AND total.row_count > 0
+    AND page.grain = 'page' AND page.row_count = 0`;
+
 /** What a day needs before it counts as collected. Figures by page are never filtered by country. */
 export function requiredGscPartitions(filterScope: string): RequiredPartition[] {
   return [
@@ -61,7 +68,10 @@ export function completeDates(
   return new Set(rows.map(({ date }) => date));
 }
 
-/** The days of which one kind of partition was final when fetched, and whether the row limit cut it short. */
+/**
+ * The days of which one kind of partition was final when fetched, and whether the row limit cut it short. One without
+ * rows is unknown while Google has yet to list the day's pages.
+ */
 export function getFinalDays(
   store: GscStore,
   sourceId: number,
@@ -72,7 +82,8 @@ export function getFinalDays(
     store.db,
     `SELECT date, truncated FROM gsc_partition_log
      WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
-       AND filter_scope = :filterScope AND grain = :grain AND final_at_fetch = 1`,
+       AND filter_scope = :filterScope AND grain = :grain AND final_at_fetch = 1
+       AND (grain = 'property_anchor' OR row_count > 0 OR date NOT IN (${DAYS_WITHOUT_PAGES}))`,
     { sourceId, grain, filterScope, startDate, endDate },
   );
 }
@@ -196,15 +207,11 @@ export function firstEmptyDate(store: GscStore, sourceId: number, fromDate: stri
   return first!.date;
 }
 
-/** The days that had a total by page, but none of the pages that make it up, when they were fetched before a time. */
+/** The days without their pages that were fetched before a time. */
 export function datesWithoutPages(store: GscStore, sourceId: number, fetchedBefore: string): Set<string> {
-  const rows = all<{ date: string }>(
-    store.db,
-    `SELECT total.date FROM gsc_partition_log AS total JOIN gsc_partition_log AS page
-       USING (source_id, date, search_type, filter_scope)
-     WHERE source_id = :sourceId AND search_type = 'web' AND total.grain = 'page_anchor' AND total.row_count > 0
-       AND page.grain = 'page' AND page.row_count = 0 AND page.fetched_at < :fetchedBefore`,
-    { sourceId, fetchedBefore },
-  );
+  const rows = all<{ date: string }>(store.db, `${DAYS_WITHOUT_PAGES} AND page.fetched_at < :fetchedBefore`, {
+    sourceId,
+    fetchedBefore,
+  });
   return new Set(rows.map(({ date }) => date));
 }

@@ -1,4 +1,5 @@
 import { all } from '../query.ts';
+import { DAYS_WITHOUT_PAGES } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import { type MetricRow, UNFILTERED } from './partition-rules.ts';
 
@@ -35,7 +36,10 @@ export function getPropertyDays(
   );
 }
 
-/** The same days for some pages together, worldwide: those at the given addresses, and all below them. */
+/**
+ * The same days for some pages together, worldwide: those at the given addresses, and all below them. Without the days
+ * whose pages Google has yet to list.
+ */
 export function getPagesDays(
   store: GscStore,
   { siteUid, sourceId }: PropertyScope,
@@ -54,7 +58,7 @@ export function getPagesDays(
      FROM gsc_partition_log AS log LEFT JOIN gsc_daily_page AS page
        ON page.site_uid = :siteUid AND page.source_id = log.source_id AND page.date = log.date
        AND page.filter_scope = log.filter_scope AND page.page_id IN (SELECT page_id FROM touched)
-     WHERE ${FINAL_DAYS} AND log.grain = 'page'
+     WHERE ${FINAL_DAYS} AND log.grain = 'page' AND log.date NOT IN (${DAYS_WITHOUT_PAGES})
      GROUP BY log.date`,
     {
       siteUid,

@@ -48,8 +48,11 @@ export class KnownAddresses {
   /** Null for what is no page of the site. */
   add(address: string, depth: number, linkedFrom?: number): KnownAddress | null {
     const url = URL.parse(address);
-    if (!url || pathOnSite(this.#site, address) === null || FILES.test(url.pathname)) return null;
+    if (!url) return null;
+    url.hash = '';
     url.search = cleanSearch(url.search);
+    // Not as it was typed: a site's own address may end without a slash, or have capitals.
+    if (pathOnSite(this.#site, url.href) === null || FILES.test(url.pathname)) return null;
     let known = this.#known.get(url.href);
     if (!known) {
       if (!this.#hasRoomFor(url)) return null;
@@ -81,13 +84,15 @@ export class KnownAddresses {
   /** Where an address ends up, and after how many redirects. Null when nobody has been there. */
   endOf(address: KnownAddress): { end: KnownAddress; redirects: number } | null {
     let end = address;
-    for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
-      if (end.leadsTo === null) return { end, redirects };
+    let redirects = 0;
+    // Some lead round in a circle.
+    while (end.leadsTo !== null && redirects < MOST_REDIRECTS) {
       const next = this.#known.get(end.leadsTo);
       if (!next) return null;
       end = next;
+      redirects += 1;
     }
-    return null;
+    return { end, redirects };
   }
 
   #hasRoomFor({ origin, pathname, search }: URL): boolean {

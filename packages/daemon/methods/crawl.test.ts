@@ -20,7 +20,7 @@ function siteWith(world: World, pages: Pages, robots: () => Response = () => new
     if (typeof page !== 'string') return page();
     return new Response(page, { headers: { 'content-type': 'text/html; charset=utf-8' } });
   });
-  return siteIn(world.service.context.stores.workspace, { url: `https://${HOST}/` });
+  return siteIn(world.service.context.stores.workspace, { url: `https://${HOST}` });
 }
 
 const page = (title: string, body: string) =>
@@ -33,9 +33,13 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
   const siteUid = siteWith(
     world,
     {
-      '/': page('Home', links('/menu', '/old', '/gone', '/shut/', 'https://elsewhere.example/', '/menu#top')),
+      '/': page(
+        'Home',
+        links('/menu', '/old', '/gone', '/round', '/shut/', 'https://elsewhere.example/', '/menu#top'),
+      ),
       '/menu': page('Menu', `<div id="menu"></div><script src="/menu.js"></script>${links('/')}`),
       '/old': () => Response.redirect(`https://${HOST}/menu`),
+      '/round': () => Response.redirect(`https://${HOST}/round`),
       '/shut/': page('Shut', ''),
       '/late': '<title>Menu</title><h1>Menu</h1>',
       '/menu.js': () =>
@@ -61,7 +65,7 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     outcome: 'completed',
     pagesCrawled: 3,
     domDiffGapsCount: 1,
-    redirectDuplicateCount: 1,
+    redirectDuplicateCount: 2,
   });
   const { workspace } = world.service.context.stores;
   const found = listCrawlFindings(workspace, siteUid, { findingKind: 'crawl' });
@@ -72,9 +76,10 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     `duplicate_title https://${HOST}/late`,
     `duplicate_title https://${HOST}/menu`,
     `missing_description https://${HOST}/late`,
+    `redirect_chain https://${HOST}/`,
     `scripted_text https://${HOST}/menu`,
   ]);
-  // The Inbox doesn't list the missing description.
+  // The Inbox lists neither the missing description nor the redirects.
   expect(result!.findingsStored).toBe(4);
   expect(listLatestPageContentHashes(workspace, siteUid)[0]).toMatchObject({
     page_url: `https://${HOST}/`,
@@ -82,7 +87,7 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     title: 'Home',
     h1: 'Home',
     raw_visible_text_sha256: expect.stringMatching(/^\w{64}$/),
-    internal_links_json: '["/gone","/menu","/old","/shut/"]',
+    internal_links_json: '["/gone","/menu","/old","/round","/shut/"]',
   });
   expect(listCollectionRuns(workspace, siteUid)[0]).toMatchObject({ run_kind: 'full_audit', status: 'ok' });
   const asked = world.internet.asked.map(({ url }) => new URL(url).pathname);

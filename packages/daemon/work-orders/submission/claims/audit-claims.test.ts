@@ -42,6 +42,10 @@ test.each([
   ['Lifetime warranty', ['warranty mismatch: Lifetime warranty']],
   ['Callout fee $99, hot water from $1,850.00', ['price verified: $99', 'price verified: $1,850.00']],
   ['Our callout fee is $120', ['price mismatch: $120']],
+  [
+    'Our callout fee is $99, or $1200 at night.\nTaps from $120',
+    ['price mismatch: $1200', 'price unverified: $120', 'price verified: $99'],
+  ],
   ['Drains from $250', ['price unverified: $250']],
   ["text.replace(/a(.)/, '$1')", []],
   [
@@ -72,8 +76,15 @@ test('what the page said before counts only when it is known to be wrong', async
 
 test('no text takes long to be read', async () => {
   const started = performance.now();
-  for (const piece of ['1 ', 'licence ', '$1,', 'A ', 'warranty a ', '<', '0 ', 'one-']) {
-    await auditClaims([{ added: piece.repeat(50_000), removed: '' }], grounds);
+  const pieces = ['1 ', 'licence ', '$1,', 'A ', 'warranty a ', '<', '0 ', 'one-', 'areaServed: ['];
+  const prices = (product: string) =>
+    Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');
+  for (const [added, removed] of [
+    ...pieces.map((piece) => [piece.repeat(50_000), '']),
+    [`areaServed: "${' '.repeat(200_000)}x"`, ''],
+    [prices('New tap'), prices('Tap')],
+  ] as [string, string][]) {
+    await auditClaims([{ added, removed }], grounds);
   }
   expect(performance.now() - started).toBeLessThan(5_000);
 });

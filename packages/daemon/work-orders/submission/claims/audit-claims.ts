@@ -25,14 +25,14 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
   const findings = new Map<string, Finding>();
   let doubts = 0;
   for (const { added, removed } of texts) {
-    // A change can be long, and others want to be answered in the meantime.
-    await setImmediate();
     for (const kind of CLAIM_KINDS) {
+      // A change can be long, and others want to be answered in the meantime.
+      await setImmediate();
       const before = new Set(claimsIn(kind, removed).map(({ value }) => value));
-      for (const { extracted, value } of claimsIn(kind, added)) {
+      for (const { extracted, value, line } of claimsIn(kind, added)) {
         const key = `${kind.category} ${value}`;
         if (findings.has(key) || doubts >= MOST_DOUBTS) continue;
-        const judged = judge(kind, value, lineWith(added, extracted), grounds);
+        const judged = judge(kind, value, line, grounds);
         // What the page said already isn't the change's own claim, unless it is known to be wrong.
         if (before.has(value) && judged.status === 'unverified') continue;
         if (judged.status !== 'verified') doubts += 1;
@@ -110,8 +110,4 @@ export function textsIn(value: unknown): string[] {
 
 function textOf(value: unknown): string {
   return textsIn(value).join(', ');
-}
-
-function lineWith(text: string, claim: string): string {
-  return text.split('\n').find((line) => line.includes(claim)) ?? claim;
 }

@@ -6,6 +6,8 @@ export interface FoundClaim {
   extracted: string;
   /** One spelling for the same claim, however it is written. */
   value: string;
+  /** The line that it stands in, or what is near it in a long one. */
+  line: string;
 }
 
 export interface ClaimKind {
@@ -97,13 +99,13 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
       [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
         [...text.matchAll(pattern)].flatMap((found) =>
           found[1]!
-            .split(/\s*(?:,|&|\band\b|"\s*,\s*")\s*/)
+            .split(/,|&|\band\b/)
             .map((name) => name.replaceAll(/["[\]]/g, '').trim())
             .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
             .map((name) => {
               // "Serving Fremantle Homes" speaks of Fremantle.
               const [known = name] = pattern === KNOWN_SUBURB ? [] : (name.match(KNOWN_SUBURB) ?? []);
-              return { extracted: known, value: placeOf(known) };
+              return { extracted: known, value: placeOf(known), line: known };
             })
             .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
         ),
@@ -121,7 +123,7 @@ const SERVED = new RegExp(
   'g',
 );
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
-const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^\]]*\]|"[^"]+")/g;
+const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
 const NO_SUBURB =
   /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
 
@@ -133,6 +135,9 @@ export function placeOf(name: string): string {
     .trim();
 }
 
+/** Pages are often stored as one line. */
+const NEAR = 300;
+
 function matches(
   text: string,
   pattern: RegExp,
@@ -140,8 +145,19 @@ function matches(
 ): FoundClaim[] {
   return [...text.matchAll(pattern)].flatMap((found) => {
     const value = toValue(found, text.slice(Math.max(found.index - 80, 0), found.index));
-    return value === null ? [] : { extracted: found[0].replaceAll(/\s+/g, ' ').trim(), value };
+    if (value === null) return [];
+    return { extracted: found[0].replaceAll(/\s+/g, ' ').trim(), value, line: lineAround(text, found) };
   });
+}
+
+function lineAround(text: string, { 0: claim, index }: RegExpExecArray): string {
+  const end = index + claim.length;
+  const before = text
+    .slice(Math.max(index - NEAR, 0), index)
+    .split('\n')
+    .at(-1);
+  const [after] = text.slice(end, end + NEAR).split('\n');
+  return `${before}${claim}${after}`;
 }
 
 function digitsOf(text: string): string {

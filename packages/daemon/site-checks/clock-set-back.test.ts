@@ -20,8 +20,13 @@ test('what a clock that was ahead has left behind is not the latest for long', a
   clock.set('2027-06-01T09:00:00Z');
   await rounds(3);
   expect(await alertKinds(world)).toEqual(['site_down']);
+  const [down] = (await call('inbox.list')).items;
+  await call('inbox.snooze', { key: down!.key, until: '2027-06-02T09:00:00Z' });
 
   clock.set(now);
+  await rounds(1);
+  // Not away until June.
+  expect((await call('inbox.list')).items[0]).toMatchObject({ kind: 'site_down', decision: null });
   status = 200;
   await rounds(2);
   expect(await alertKinds(world)).toEqual([]);

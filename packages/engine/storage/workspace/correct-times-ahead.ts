@@ -11,11 +11,15 @@ const TIMES = {
   alert_deliveries: ['at'],
 };
 
-/** Takes back what was stored with times that are still to come: checks go, everything else happened now. */
+/**
+ * Takes back what was stored with times that are still to come. Checks go, and so does what the owner put aside: it
+ * would stay away until that time. Everything else happened now.
+ */
 export function correctTimesAhead({ db }: WorkspaceStore, now: string): void {
   writeTx(db, () => {
     run(db, 'DELETE FROM site_checks WHERE checked_at > :now', { now });
     run(db, 'DELETE FROM network_probes WHERE checked_at > :now', { now });
+    run(db, 'DELETE FROM inbox_decisions WHERE decided_at > :now', { now });
     run(
       db,
       `DELETE FROM metric_observations WHERE observed_date >= substr(:now, 1, 10) AND provenance_json ->> 'at' > :now`,

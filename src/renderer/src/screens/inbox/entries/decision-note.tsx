@@ -24,6 +24,8 @@ export function decisionText({ severity, group, decision }: Decided): string | n
   if (lapsed === 'worse') {
     if (pagesAtDecision !== undefined && group && group.pageCount > pagesAtDecision)
       return `Back early: it was on ${pagesAtDecision} pages when it was ${state}, and is now on ${group.pageCount}.`;
+    if (severity === severityAtDecision)
+      return `Back early: it got worse or happened again since it was ${state}.`;
     return `Back early: it got worse since it was ${state} (it was ${severityAtDecision}, now ${severity}).`;
   }
   if (lapsed === 'snooze_ended') return 'Back: the snooze ended.';

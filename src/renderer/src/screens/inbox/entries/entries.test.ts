@@ -87,6 +87,10 @@ test.each([
     { lapsed: 'worse', pagesAtDecision: 5 },
     'Back early: it got worse since it was snoozed (it was info, now high).',
   ],
+  [
+    { lapsed: 'worse', severityAtDecision: 'high' },
+    'Back early: it got worse or happened again since it was snoozed.',
+  ],
   [{ lapsed: 'snooze_ended' }, 'Back: the snooze ended.'],
   [{}, 'Snoozed until Fri, 11 Dec, 6:00 am (in 3 days). It comes back sooner if it gets worse.'],
   [{ until: null }, 'Snoozed until — (—). It comes back sooner if it gets worse.'],

@@ -38,7 +38,9 @@ test('the file is whole in itself, stays out of searches, and keeps words as wor
 
 test('the client reads the note, the proof of a verdict and dated notes, and nothing that is kept inside', () => {
   const file = monthlyDocument(monthlyData({ note: 'One\ntwo\n\nThree' }), BRAND, '');
-  expect(file).toContain('<h2 class="heading">From Salt &amp; &lt;Sea&gt;</h2>\n<p>One\ntwo</p><p>Three</p>');
+  expect(file).toContain(
+    '<h2 class="heading">From <bdi>Salt &amp; &lt;Sea&gt;</bdi></h2>\n<p>One\ntwo</p><p>Three</p>',
+  );
   expect(file).toMatch(/14 days before<.*>594<.*14 days after<.*>700</);
   expect(file).toContain('<dt>12 November</dt><dd>Office phones down');
   expect(file).toContain('<footer>Prepared by Salt &amp; &lt;Sea&gt; with Drumel.</footer>');

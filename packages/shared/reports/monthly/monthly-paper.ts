@@ -77,7 +77,7 @@ function ownersNote({ note }: ClientReportData, brand: Brand): Markup | '' {
   if (!note?.trim()) return '';
   const paragraphs = note.trim().split(/\s*\n\s*\n\s*/);
   return html`<section class="note">
-<h2 class="heading">${brand?.enabled ? `From ${brand.agencyName}` : 'Note'}</h2>
+<h2 class="heading">${brand?.enabled ? html`From <bdi>${brand.agencyName}</bdi>` : 'Note'}</h2>
 ${paragraphs.map((text) => html`<p>${text}</p>`)}
 </section>`;
 }
@@ -85,7 +85,7 @@ ${paragraphs.map((text) => html`<p>${text}</p>`)}
 function done({ releases, period }: ClientReportData): Markup {
   const list = releases.map(
     (release) =>
-      html`<li><svg class="sign" viewBox="0 0 20 20" aria-hidden="true">${SIGNS[release.verdict ?? 'waiting_gsc_lag']}</svg><p><b>${longDate(release.date)}: ${release.label}</b>. <span>${verdictText(release.verdict, release.readyDate)}</span></p>${proof(release)}</li>
+      html`<li><svg class="sign" viewBox="0 0 20 20" aria-hidden="true">${SIGNS[release.verdict ?? 'waiting_gsc_lag']}</svg><p><b>${longDate(release.date)}: <bdi>${release.label}</bdi></b>. <span>${verdictText(release.verdict, release.readyDate)}</span></p>${proof(release)}</li>
 `,
   );
   return html`<section class="done">

@@ -28,6 +28,8 @@ export const paperStyles = `
 :where(.paper) :where(table) { border-collapse: collapse; width: 100%; }
 :where(.paper) :where(th, td) { font-weight: 400; text-align: left; padding: 0; }
 :where(.paper) :where(b, strong) { font-weight: 600; }
+/* Names and notes that are written from right to left read so, and stay in their place. */
+.paper :is(.client, .brand-mark b, .note p, .dated dd, footer, .contact b, .result b, .pitch th) { unicode-bidi: plaintext; text-align: left; }
 
 /* Head */
 .paper-head { border-bottom: 2px solid var(--p-accent); padding-bottom: 20px; }

@@ -14,6 +14,7 @@ export const weeklyPrintStyles = `
 .weekly-sheet :where(h3) { font-weight: 600; }
 
 .weekly-brand { display: flex; align-items: center; gap: 12px; margin-bottom: 28px; padding-left: 14px; border-left: 3px solid; font-size: 15px; }
+.weekly-brand strong, .weekly-brand-footer { unicode-bidi: plaintext; text-align: left; }
 .weekly-brand img { display: block; max-width: min(130px, 34%); max-height: 46px; object-fit: contain; }
 .weekly-sheet header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: 0 24px; padding-bottom: 10px; border-bottom: 1px solid #121a24; }
 .weekly-sheet header h2 { font-weight: 600; }

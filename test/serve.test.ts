@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmdirSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -239,6 +240,11 @@ test('a service that cannot start says why, and the doctor what helps', async ()
   expect((await drumel(['store', 'reinit', 'gsc', ...options])).stdout).toBe(
     'gsc.db is there again, empty.\n',
   );
+  renameSync(join(dataDir, 'control.db'), join(dataDir, 'control'));
+  mkdirSync(join(dataDir, 'control.db'));
+  expect((await drumel(['doctor', ...options])).stdout).toContain('control.db could not be opened');
+  rmdirSync(join(dataDir, 'control.db'));
+  renameSync(join(dataDir, 'control'), join(dataDir, 'control.db'));
   await serve(dataDir);
 });
 

@@ -1,3 +1,5 @@
+import { accessSync, constants } from 'node:fs';
+import { join } from 'node:path';
 import { inspectStores } from '#engine/daemon/inspect-stores.ts';
 import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
 import { CLI_NAME } from '#shared/brand.ts';
@@ -17,6 +19,14 @@ export function checkStores(dataDir: string): Diagnosis {
     // Most summaries begin with the title's own words.
     const text = summary.startsWith(title) ? summary : `${title}. ${summary}`;
     return found('problem', text, ...choices.map(choice));
+  }
+  for (const { file, present, isOutOfReach } of inspection.stores) {
+    // Throws for one that this user may not use, such as one that was made with "sudo".
+    if (present || isOutOfReach) accessSync(join(dataDir, file), constants.R_OK | constants.W_OK);
+    if (isOutOfReach) {
+      const next = 'Make sure that it is a file, that nothing else uses it and that its drive works.';
+      return found('problem', `${file} could not be opened, so it was not checked.`, next);
+    }
   }
   if (!inspection.established) return NONE_YET;
   const megabytes = sumOf(inspection.stores, ({ bytes }) => bytes ?? 0) / 1e6;

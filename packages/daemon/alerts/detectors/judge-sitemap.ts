@@ -1,5 +1,6 @@
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import { formatInt, plural } from '#shared/plain-number.ts';
 import {
   type FetchedFile,
   type FileTest,
@@ -44,7 +45,8 @@ export function judgeSitemap(file: FetchedFile, open: readonly AlertRow[]): Retu
       test(
         'sitemap_collapsed',
         (fetch) => (fetch.url_count === null ? null : hasCollapsed(fetch, baseline)),
-        (fetch) => `${url} lists ${fetch.url_count} pages. It listed ${baseline!.url_count} before.`,
+        ({ url_count: pages }) =>
+          `${url} lists ${plural(pages!, 'page')}. It listed ${formatInt(baseline!.url_count!)} before.`,
       ),
     ],
     open,

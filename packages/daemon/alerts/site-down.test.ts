@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
@@ -97,6 +98,22 @@ test('a site that turns programs away is not down, unless it used to answer', as
   status = 200;
   await nextRound(world);
   status = 403;
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+});
+
+test('a site that no browser trusts is down, though the certificate of an address that it has left has ended', async () => {
+  const world = await watchingWorld();
+  const siteUid = await addSite(world, 'shop');
+  saveSiteCertificate(world.service.context.stores.workspace, {
+    ...{ siteUid, host: 'www.shop.example', issuer: null, fingerprint: 'AA' },
+    ...{
+      notBefore: '2026-05-01T00:00:00Z',
+      notAfter: '2026-08-01T00:00:00Z',
+      seenAt: '2026-06-01T00:00:00Z',
+    },
+  });
+  world.internet.host('shop.example', () => new Response('Hello'), { isTrusted: false });
   for (let round = 0; round < 3; round += 1) await nextRound(world);
   expect(await alertKinds(world)).toEqual(['site_down']);
 });

@@ -2,6 +2,8 @@ import {
   listSiteCertificates,
   type SiteCertificateRow,
 } from '#engine/storage/workspace/site-certificates.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
@@ -17,25 +19,28 @@ export const certificateExpiry: Detector = {
   name: 'certificate_expiry',
   judge({ stores: { workspace } }, site, open): Judgement {
     const now = Date.now();
-    const certificates = listSiteCertificates(workspace, site.site_uid);
-    const latest = certificates
-      .map(({ last_seen_at: seenAt }) => seenAt)
-      .sort()
-      .at(-1);
+    const current = certificatesInUse(workspace, site);
+    const latest = current[0]?.last_seen_at;
     if (latest === undefined) return cannotRun('No certificate of the site has been seen yet.', open);
     if (now - Date.parse(latest) > FRESH_DAYS * DAY_MS) {
       return cannotRun('The certificate has not been seen for days.', open, latest);
     }
     const timeZone = timeZoneOf(site);
-    const current = certificates.filter(
-      ({ last_seen_at: seenAt }) => Date.parse(latest) - Date.parse(seenAt) < FRESH_DAYS * DAY_MS,
-    );
     return {
       evaluatedAt: latest,
       conditions: current.flatMap((certificate) => ending(certificate, now, timeZone) ?? []),
     };
   },
 };
+
+/** The last seen first. What an address showed that the site has left since is not among them. */
+export function certificatesInUse(workspace: WorkspaceStore, site: SiteRow): SiteCertificateRow[] {
+  const certificates = listSiteCertificates(workspace, site.site_uid).toSorted((a, b) =>
+    b.last_seen_at.localeCompare(a.last_seen_at),
+  );
+  const latest = Date.parse(certificates[0]?.last_seen_at ?? '');
+  return certificates.filter(({ last_seen_at: at }) => latest - Date.parse(at) < FRESH_DAYS * DAY_MS);
+}
 
 function ending(certificate: SiteCertificateRow, now: number, timeZone: string): AlertCondition | null {
   const { host, not_before: notBefore, not_after: notAfter, issuer } = certificate;

@@ -1,7 +1,6 @@
 import { all, get } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { NetworkProbeRow } from '#engine/storage/workspace/network-probes.ts';
-import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
 import { getLatestSiteCheck, type SiteCheckRow } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -9,6 +8,7 @@ import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
+import { certificatesInUse } from './certificate-expiry.ts';
 import { isTurnedAway } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
@@ -102,8 +102,8 @@ function everAnswered({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): b
   return get(db, answered, { siteUid }) !== null;
 }
 
-function hasExpired(workspace: WorkspaceStore, { site_uid: siteUid }: SiteRow, now: Date): boolean {
-  return listSiteCertificates(workspace, siteUid).some(({ not_after }) => not_after <= isoUtcNow(now));
+function hasExpired(workspace: WorkspaceStore, site: SiteRow, now: Date): boolean {
+  return certificatesInUse(workspace, site).some(({ not_after }) => not_after <= isoUtcNow(now));
 }
 
 /** The failures up to the latest check, newest first: back to when the site answered, or nobody looked. */

@@ -640,3 +640,21 @@ test('a batch of AI answers can be bought once a small one has shown what an ans
   expect(asked.map((sample) => sample.sample_index).sort()).toEqual([1, 2, 3]);
   expect(asked[0]!.batch_evidence).toMatchObject({ total: 6, cacheHits: 0 });
 });
+
+test('questions whose answers got lost before days without the service can be asked again soon after', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid();
+  const { call, clock } = world;
+  const askAssistant = async () => {
+    const asked = { siteUid, prompts: ['Who?'], engines: ['gemini' as const], isCostProofRun: true };
+    return confirm((await call('visibility.runBatch', asked)).result!.preview!.previewId);
+  };
+  provider.troubles.push('lost before it arrived');
+  await askAssistant();
+  // Too late to tell by what is ready that it never came, and too early to tell that nobody will say.
+  await clock.advance(3 * DAY_MS);
+  expect(await askAssistant()).toMatchObject({ state: 'failed', error: { code: 'conflict' } });
+  await clock.advance(DAY_MS + MINUTE_MS);
+  expect(await askAssistant()).toMatchObject({ state: 'succeeded' });
+  expect((await call('spend.estimates')).estimates).toMatchObject([{ waitingForPickup: false }]);
+  expect(provider.book).toHaveLength(1);
+});

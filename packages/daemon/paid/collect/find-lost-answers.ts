@@ -24,6 +24,8 @@ const ARRIVES_WITHIN_MS = 15 * MINUTE_MS;
 /** Queued tasks take up to 45 minutes, and a day on a bad one. */
 const DONE_WITHIN_MS = DAY_MS;
 const READY_MS = 2.5 * DAY_MS;
+/** By then even a late one is no longer named among what is ready. */
+const NAMED_MS = DONE_WITHIN_MS + 3 * DAY_MS;
 const MOST_READY = 1_000;
 const NEVER_CAME: Fate = { is: 'refused', micros: 0, why: 'DataForSEO never got this request.' };
 const NEVER_LEFT: Fate = { is: 'refused', micros: 0, why: 'Nothing was sent: the run was cut short before.' };
@@ -55,7 +57,7 @@ export async function findLostAnswers(
   for (const intent of others) if (ageOf(intent) >= LISTED_MS) giveUp(dfs, intent);
   for await (const { intents, listed } of listTasksOf(service, login, ours, signal)) {
     for (const intent of intents) settleBy(listed, intent, dfs);
-    if (!listed.isWhole) await findAmongReady(service, login, signal, intents);
+    if (!listed.isWhole) await findAmongReady(service, login, signal, intents, listed);
   }
 }
 
@@ -106,6 +108,7 @@ async function findAmongReady(
   login: DataForSeoLogin,
   signal: AbortSignal,
   intents: readonly DispatchIntentRow[],
+  { isThere: isListThere }: ListedTasks,
 ): Promise<void> {
   const queued = intents.filter(({ mode }) => mode === 'queued');
   for (const [namespace, ofOne] of Map.groupBy(queued, (intent) => intent.namespace)) {
@@ -128,6 +131,7 @@ async function findAmongReady(
         else if (isMissing) fates.set(index, NEVER_CAME);
       }
       if (fates.size > 0) saveFates(dfs, intentId, fates, 'look-up');
+      else if (!isListThere && age > NAMED_MS) giveUp(dfs, intent);
     }
   }
 }

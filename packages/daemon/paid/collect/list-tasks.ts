@@ -14,6 +14,7 @@ const SLACK_MS = 5 * MINUTE_MS;
 const PAGE = 1_000;
 /** It answers ten such questions a minute. */
 const MOST_PAGES = 8;
+const NO_SUCH_LIST = [40400, 40402];
 
 const listedTask = z.object({
   id: z.string(),
@@ -25,6 +26,8 @@ export interface ListedTasks {
   byTag: Map<string, z.infer<typeof listedTask>>;
   /** Only then does it say anything that a task is missing. */
   isWhole: boolean;
+  /** False for a family of services that has no such list, and never will tell. */
+  isThere: boolean;
 }
 
 interface Period {
@@ -73,16 +76,18 @@ async function listTasks(
       return listTasks(service, login, family, { ...period, now: answeredAt });
     }
     const answered = tasks[0];
-    const problem = accountProblem(code) ?? accountProblem(answered?.status_code ?? code);
+    const status = answered?.status_code ?? code;
+    const problem = accountProblem(code) ?? accountProblem(status);
     if (problem) throw problem;
     const rows = z.array(listedTask).safeParse(answered?.result ?? null);
-    // Some families of services have no such list.
-    const isListed = code === DFS_STATUS.OK && answered?.status_code === DFS_STATUS.OK;
-    if (!isListed || !rows.success) return { byTag, isWhole: false };
+    const isListed = code === DFS_STATUS.OK && status === DFS_STATUS.OK;
+    if (!isListed || !rows.success) {
+      return { byTag, isWhole: false, isThere: !NO_SUCH_LIST.includes(status) };
+    }
     for (const row of rows.data) if (row.metadata?.tag) byTag.set(row.metadata.tag, row);
-    if (rows.data.length < PAGE) return { byTag, isWhole: true };
+    if (rows.data.length < PAGE) return { byTag, isWhole: true, isThere: true };
   }
-  return { byTag, isWhole: false };
+  return { byTag, isWhole: false, isThere: true };
 }
 
 function timeText(milliseconds: number): string {

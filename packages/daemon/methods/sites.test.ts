@@ -153,6 +153,8 @@ test('a value that would break the reports of a site is refused', async () => {
   // Marks that only join or separate letters are part of some names.
   const joined = 'نان\u200Cوایی';
   expect((await call('sites.update', { siteUid, name: joined })).site.name).toBe(joined);
+  await call('sites.update', { siteUid, name: 'Cafe\u0301 Acme' });
+  expect(await call('portfolio.list', { search: 'caf\u00E9' })).toMatchObject({ total: 1 });
   const staging = await call('sites.update', {
     siteUid,
     url: 'https://me:secret@acme.example/new',

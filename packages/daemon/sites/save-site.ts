@@ -74,7 +74,8 @@ function saveSite(workspace: WorkspaceStore, input: SiteInput): SiteRow {
 }
 
 export function givenName(typed: string): string {
-  const name = typed.trim();
+  // Text from a PDF or a Mac's files often has its accents apart from their letters, and no search would find it.
+  const name = typed.trim().normalize('NFC');
   const problem =
     name === ''
       ? 'A site needs a name.'

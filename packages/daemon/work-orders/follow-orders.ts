@@ -1,5 +1,9 @@
 import { getSite } from '#engine/storage/workspace/sites.ts';
-import { listLapsedClaims } from '#engine/storage/workspace/work-order-claims.ts';
+import {
+  hasLeaseAhead,
+  listLapsedClaims,
+  shortenLeasesAhead,
+} from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { listWorkOrders, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -11,8 +15,10 @@ import { targetFreezes, targetsOf } from './targets.ts';
 /** Takes orders back from agents that have gone, so that others can have them. */
 export const endLeasesInTime: DueTask = {
   name: 'end_work_order_leases',
-  isDue: (_lastDone, { stores }) => listLapsedClaims(stores.workspace, isoUtcNow()).length > 0,
+  isDue: (_lastDone, { stores: { workspace } }) =>
+    listLapsedClaims(workspace, isoUtcNow()).length > 0 || hasLeaseAhead(workspace),
   async run({ service: { stores } }) {
+    shortenLeasesAhead(stores.workspace);
     return { expiredWorkOrderLeases: endLapsedLeases(stores) };
   },
 };

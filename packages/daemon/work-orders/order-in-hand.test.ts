@@ -60,6 +60,22 @@ test('an order is in one agent’s hands until its hours are over, and the owner
   await expect(ada.call('workOrders.ask', { id, question: 'Why?' })).rejects.toThrow('was cancelled');
 });
 
+test('a lease that was taken while the clock was a year ahead ends soon after it is set right', async () => {
+  const { world, id, ada, ben } = await openOrder();
+  const now = new Date();
+  world.clock.set('2027-12-01T09:00:00Z');
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  await ada.call('workOrders.submit', { id, summary: 'Call 0400 000 000', async: false });
+  world.clock.set(now);
+  await world.call('runs.runDue', { async: false });
+  await expect(ben.call('workOrders.cancel', { id })).rejects.toThrow('Somebody else has the lease');
+  await ada.call('workOrders.submit', { id, summary: 'Call 0400 000 001', async: false });
+  const { submission } = await ada.call('workOrders.submission', { id });
+  expect(submission).toMatchObject({ summary: 'Call 0400 000 001' });
+  await world.clock.sleep(4 * HOUR_MS);
+  expect((await ben.call('workOrders.cancel', { id })).workOrder.status).toBe('cancelled');
+});
+
 test('whoever waits is told the moment the owner answers, and also when nothing happens', async () => {
   const { world, id, ada } = await openOrder();
   await ada.call('workOrders.claim', { id, action: 'claim' });

@@ -49,20 +49,16 @@ export function listOpenQuestions({ db }: ControlStore, workOrderId?: string): W
     db,
     `SELECT * FROM work_order_events
      WHERE kind = 'ask' AND resolved_at IS NULL AND (:workOrderId IS NULL OR work_order_id = :workOrderId)
-     ORDER BY created_at DESC, id DESC`,
+     ORDER BY rowid DESC`,
     { workOrderId: workOrderId ?? null },
   );
 }
 
 /** All of an order, the oldest first. */
 export function listWorkOrderEvents({ db }: ControlStore, workOrderId: string): WorkOrderEventRow[] {
-  return all(
-    db,
-    'SELECT * FROM work_order_events WHERE work_order_id = :workOrderId ORDER BY created_at, rowid',
-    {
-      workOrderId,
-    },
-  );
+  return all(db, 'SELECT * FROM work_order_events WHERE work_order_id = :workOrderId ORDER BY rowid', {
+    workOrderId,
+  });
 }
 
 export function resolveQuestion(

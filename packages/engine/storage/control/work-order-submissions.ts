@@ -108,12 +108,11 @@ export function getSubmission({ db }: ControlStore, id: string): WorkOrderSubmis
   return get(db, 'SELECT * FROM work_order_submissions WHERE id = :id', { id });
 }
 
-/** Of an order, the latest first. */
+/** Of an order, the latest first: the one added last, since a clock that was ahead gave earlier ones later times. */
 export function listSubmissions({ db }: ControlStore, workOrderId: string): WorkOrderSubmissionRow[] {
   return all(
     db,
-    `SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId
-     ORDER BY created_at DESC, rowid DESC`,
+    'SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId ORDER BY rowid DESC',
     { workOrderId },
   );
 }

@@ -6,6 +6,7 @@ import { writeTx } from '../write-tx.ts';
 import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
+const USUAL_LEASE_HOURS = 4;
 /** Whoever works longer renews the lease. */
 const LONGEST_LEASE_HOURS = 7 * 24;
 
@@ -14,7 +15,7 @@ export function claimWorkOrder(
   workspace: WorkspaceStore,
   id: string,
   agentId: string,
-  leaseHours = 4,
+  leaseHours = USUAL_LEASE_HOURS,
 ): WorkOrderRow {
   const { now, leaseEnd } = leaseFromNow(leaseHours);
   return writeTx(workspace.db, () => {
@@ -39,7 +40,7 @@ export function renewWorkOrderLease(
   workspace: WorkspaceStore,
   id: string,
   agentId: string,
-  leaseHours = 4,
+  leaseHours = USUAL_LEASE_HOURS,
 ): WorkOrderRow {
   const { now, leaseEnd } = leaseFromNow(leaseHours);
   return writeTx(workspace.db, () => {
@@ -110,6 +111,24 @@ export function setWorkOrderLeaseRecord(
           { id, tokenId: lease.tokenId, baseCommit: lease.baseCommit || null },
         )
       : run(workspace.db, 'UPDATE work_orders SET lease_token_id = NULL WHERE id = :id', { id }),
+  );
+}
+
+/** Whether a lease ends later than any can that is taken now: the clock was far ahead when it was taken. */
+export function hasLeaseAhead({ db }: WorkspaceStore): boolean {
+  const { leaseEnd } = leaseFromNow(LONGEST_LEASE_HOURS);
+  return get(db, 'SELECT 1 FROM work_orders WHERE lease_expires_at > :leaseEnd', { leaseEnd }) !== null;
+}
+
+/** Gives the agents with such a lease the usual hours from now. */
+export function shortenLeasesAhead({ db }: WorkspaceStore): void {
+  const { leaseEnd: longest } = leaseFromNow(LONGEST_LEASE_HOURS);
+  const { leaseEnd: usual } = leaseFromNow(USUAL_LEASE_HOURS);
+  writeTx(db, () =>
+    run(db, 'UPDATE work_orders SET lease_expires_at = :usual WHERE lease_expires_at > :longest', {
+      usual,
+      longest,
+    }),
   );
 }
 

@@ -93,6 +93,12 @@ test('a day that was never collected is no day without clicks', () => {
   const young = readBack(input((date) => (date < '2026-11-06' ? null : 20)));
   expect(young).toMatchObject({ verdict: 'inconclusive', isFinal: true, metricTests: [] });
   expect(young.blockers).toMatchObject([{ reason: 'insufficient_baseline_days', have: 4, need: 7 }]);
+  // Collected only since long after the release: no figures of that time will come any more.
+  const old = readBack(
+    input((date) => (date < '2026-12-01' ? null : 20), { final: 60, today: '2027-01-12' }),
+  );
+  expect(old).toMatchObject({ verdict: 'inconclusive', isFinal: true, readyDate: null, postClicks: null });
+  expect(old.blockers.map(({ reason }) => reason)).toEqual(['insufficient_baseline_days']);
 });
 
 test('of a thousand releases without any effect, chance makes a verdict of about one in twenty', () => {

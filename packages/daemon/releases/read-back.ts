@@ -51,7 +51,7 @@ export function readBack(input: ReadBackInput): ReadBack {
   const { releaseDate, dataThrough, today } = input;
   const progress = progressOf(input);
   const { isFinal, readyDate } = progress;
-  const isWaiting = periodsOf(input, progress.days).after.length < METHOD.min_window_days;
+  const isWaiting = !isFinal && periodsOf(input, progress.days).after.length < METHOD.min_window_days;
   const windowDays = isWaiting ? progress.needed : progress.days;
   const periods = periodsOf(input, windowDays);
   const hasBaseline = periods.before.length >= METHOD.min_window_days;
@@ -96,11 +96,14 @@ function progressOf(input: ReadBackInput): Progress {
   const { met, have, need } = countFloor(periods);
   const isEnough = met || days < METHOD.min_window_days;
   const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, Math.ceil((days * need) / have)));
-  const isFinal = days === needed && periods.after.length === days;
+  const isWhole = days === needed && periods.after.length === days;
+  // Figures that begin around the release or after it leave nothing to compare with, whatever is still missing.
+  const isHopeless = reached >= needed && periodsOf(input, needed).before.length < METHOD.min_window_days;
+  const isFinal = isWhole || isHopeless;
   const expected = addDays(releaseDate, needed + GSC_LAG_DAYS);
   // Nobody knows where no figures come in, or that day has come without them.
-  const isExpected = dataThrough !== null && expected > today;
-  return { reached, days, needed, isFinal, readyDate: isFinal || isExpected ? expected : null };
+  const isExpected = dataThrough !== null && expected > today && !isFinal;
+  return { reached, days, needed, isFinal, readyDate: isWhole || isExpected ? expected : null };
 }
 
 function periodsOf({ releaseDate, days }: ReadBackInput, length: number): Periods {

@@ -107,6 +107,18 @@ test('paid checks are sent as they were shown, and their results are kept with t
   expect(provider.asked).toHaveLength(asked);
 });
 
+test('an AI Overview that could not be read is held against nobody', async () => {
+  const { provider, price, confirm, list } = await startPitching();
+  // The other searches show none.
+  provider.pages.set('roof repairs joondalup', [{ type: 'ai_overview' }, results[1]!]);
+  await confirm((await price({ mode: 'live' })).preview!.previewId);
+  const [prospect] = await list();
+  expect(prospect).toMatchObject({ aioCitedCount: null });
+  const page = readFileSync(prospect!.latestPitchPath!, 'utf8');
+  expect(page).toContain('<b>place 7</b>');
+  expect(page).not.toContain('AI answer');
+});
+
 test('a business that is nowhere on the map is told as that, but not to itself', async () => {
   const { price, confirm, list } = await startPitching();
   const { result } = await confirm((await price({ mode: 'live', ...centre })).preview!.previewId);

@@ -43,13 +43,15 @@ export function latestOverviews(workspace: WorkspaceStore, siteUid: string): Ans
   return countOverviews(day === null ? [] : searchResults(workspace, siteUid, addDays(day, -1)));
 }
 
-/** How many AI Overviews there were and how many cite the site; null where no search tells. */
+/** How many AI Overviews there were and how many cite the site; null where nobody can tell. */
 export function countOverviews(results: readonly SearchResult[]): AnswersSeen {
   const looked = results.filter(({ hasOverview }) => hasOverview !== null);
-  const told = looked.filter(({ hasOverview, isCited }) => !hasOverview || isCited !== null);
+  const cited = looked.filter(({ isCited }) => isCited).length;
+  // One that couldn't be read may cite the site.
+  const isUnsure = cited === 0 && looked.some(({ hasOverview, isCited }) => hasOverview && isCited === null);
   return {
     checked: looked.length,
     present: looked.length === 0 ? null : looked.filter(({ hasOverview }) => hasOverview).length,
-    cited: told.length === 0 ? null : told.filter(({ isCited }) => isCited).length,
+    cited: looked.length === 0 || isUnsure ? null : cited,
   };
 }

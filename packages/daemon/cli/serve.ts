@@ -3,7 +3,7 @@ import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { garbageCollector } from '../garbage-collector.ts';
+import { collectGarbage } from '../collect-garbage.ts';
 import { alsoOnConsole } from '../log/console-log.ts';
 import { LogFile } from '../log/log-file.ts';
 import { type RunningService, type ServiceOptions, startService } from '../service.ts';
@@ -46,7 +46,7 @@ export default command({
     if (!launchedBy) console.log('Press Ctrl+C to stop it.');
     void stopped.then(service.stop);
     // A service that then sleeps for hours would otherwise keep what starting took.
-    setTimeout(() => garbageCollector()(), STARTED_AFTER_MS).unref();
+    setTimeout(() => collectGarbage(), STARTED_AFTER_MS).unref();
     const fault = await service.ended;
     if (fault) {
       file.error('The service had to end.', fault);

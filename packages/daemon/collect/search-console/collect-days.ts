@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { garbageCollector } from '../../garbage-collector.ts';
+import { collectGarbage } from '../../collect-garbage.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import type { CollectHelpers } from '../collector.ts';
 import { fetchDays } from './fetch-days.ts';
@@ -30,7 +30,6 @@ export async function collectDays(
   const failures: Failures = new Map();
   const dates = [...missing, ...changed];
   const queue = [...dates];
-  const collectGarbage = garbageCollector();
   let failedInARow = 0;
   let storing = Promise.resolve();
   try {

@@ -30,7 +30,7 @@ interface ArchiveJob {
 
 export async function exportBackup({ archivePath, passphraseId }: ArchiveJob, helpers: JobHelpers) {
   const checked = await alone(() => backUp(archivePath, takeOver(passphraseId), helpers));
-  const { manifest, archiveBytes: bytes } = checked;
+  const { manifest, archiveBytes: bytes, warnings } = checked;
   const { createdAt, blobCount } = manifest;
   keepWhole(helpers.jobId, manifest, {
     archivePath,
@@ -38,7 +38,7 @@ export async function exportBackup({ archivePath, passphraseId }: ArchiveJob, he
     manifest,
     createdAt,
   } satisfies BackupExportResult);
-  return { archivePath, bytes, blobCount, createdAt };
+  return { archivePath, bytes, blobCount, createdAt, warnings };
 }
 
 /** Writes a backup and checks it. The caller sees to it that nothing else is done to the stores meanwhile. */

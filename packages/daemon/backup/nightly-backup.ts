@@ -80,10 +80,13 @@ export async function runNightlyBackup(
   saveBackupFolder(service.stores.layout.root, folder);
   const fileName = freeFileName(folder);
   try {
-    const { archiveBytes: bytes } = await alone(() => backUp(join(folder, fileName), passphrase, helpers));
+    const archivePath = join(folder, fileName);
+    const { archiveBytes: bytes, warnings } = await alone(() => backUp(archivePath, passphrase, helpers));
     const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
     const { kept, pruned } = prune([file, ...nightlyRecord(service).files], scheduleSettings(service).keep);
-    return end({ outcome: 'ok', reason: null, fileName, bytes, pruned }, kept);
+    // Evidence that is missing goes for good with the last older backup that has it.
+    const reason = warnings.join(' ') || null;
+    return end({ outcome: 'ok', reason, fileName, bytes, pruned }, kept);
   } catch (error) {
     // The next start of the service makes up for a night that its end cut short.
     if (helpers.signal.reason?.details.reason === 'service_stops') throw error;

@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { formatBytes } from '#shared/format-bytes.ts';
+import { textsIn } from '#shared/texts-in.ts';
 import { command } from './command.ts';
 import { finishedJob } from './finished-job.ts';
 import { printAnswer } from './print-answer.ts';
@@ -15,10 +16,11 @@ export default command({
       const backup = { outputPath: resolve(file!), passphrase, async: true };
       return finishedJob(client, (await client.call('backup.export', backup)).job);
     });
-    printAnswer(
-      result,
-      values,
-      () => `Backed up and checked: ${result?.archivePath} (${formatBytes(Number(result?.bytes))}).`,
+    printAnswer(result, values, () =>
+      [
+        `Backed up and checked: ${result?.archivePath} (${formatBytes(Number(result?.bytes))}).`,
+        ...textsIn(result?.warnings),
+      ].join('\n'),
     );
   },
 });

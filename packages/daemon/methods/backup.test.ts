@@ -12,6 +12,8 @@ import {
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { run } from '#engine/storage/query.ts';
+import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
@@ -44,6 +46,7 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
     bytes: result!.bytes,
     blobCount: 0,
     createdAt: result!.createdAt,
+    warnings: [],
   });
   const checked = await world.call('backup.verify', { archivePath: outputPath, passphrase });
   expect(checked.result).toMatchObject({ valid: true, contents: { sites: [{ name: 'Tidewell Plumbing' }] } });
@@ -89,7 +92,10 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
 test('a backup is made each night, also after one asleep, and only its own old ones are deleted', async () => {
   const world = await startWorld({ dueTasks: [nightlyBackup] });
   const { clock } = world;
-  siteIn(world.service.context.stores.workspace);
+  const { workspace } = world.service.context.stores;
+  const { id } = startCollectionRun(workspace, { siteUid: siteIn(workspace), runKind: 'daily_free' });
+  const evidence = { id, sha256: 'f'.repeat(64) };
+  run(workspace.db, 'UPDATE collection_runs SET payload_blob_sha256 = :sha256 WHERE id = :id', evidence);
   const folder = join(temporaryFolder(), 'backups');
   mkdirSync(folder);
   const foreign = join(folder, 'drumel-nightly-20200101T000000Z.drumel-backup');
@@ -119,7 +125,8 @@ test('a backup is made each night, also after one asleep, and only its own old o
     expect((await world.call('backup.schedule')).files).toHaveLength(Math.min(2, night + 1));
   }
   const status = await world.call('backup.schedule');
-  expect(status).toMatchObject({ stale: false, lastRun: { outcome: 'ok' } });
+  const reason = expect.stringMatching(/^1 evidence file.* already missing/);
+  expect(status).toMatchObject({ stale: false, lastRun: { outcome: 'ok', reason } });
   expect(readdirSync(folder)).toHaveLength(3);
   expect(existsSync(foreign)).toBe(true);
 

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { constants, existsSync, lstatSync, rmSync, statSync } from 'node:fs';
+import { constants, lstatSync, rmSync, statSync } from 'node:fs';
 import { copyFile, link } from 'node:fs/promises';
 import { basename, relative, sep } from 'node:path';
 import { createCopiesFolder } from '#engine/backup/copy-stores.ts';
@@ -37,7 +37,8 @@ export async function exportSite(
     progress({ done: 2, total: 4, label: 'Adding the evidence' });
     const files = findSiteFiles(layout, workspace, [], siteUid);
     const evidence = [...files.blobs].sort().map((sha256) => evidenceBlobPath(layout, sha256));
-    const found = evidence.filter((path) => existsSync(path));
+    // Throws for one in a folder that may not be read: it isn't missing.
+    const found = evidence.filter((path) => statSync(path, { throwIfNoEntry: false }));
     const missing = evidence.length - found.length;
     const reports = ownReports(layout, files.reports);
     const createdAt = isoUtcNow();

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { createReadStream, existsSync, globSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { createReadStream, globSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
@@ -75,7 +75,9 @@ export async function evidenceFiles(
   for (const sha256 of [...digests].sort()) {
     signal?.throwIfAborted();
     const path = evidenceBlobPath(layout, sha256);
-    const found = existsSync(path) ? await fingerprint(path, signal) : null;
+    // Throws for one in a folder that may not be read: it isn't missing, and no backup is whole without it.
+    const isThere = statSync(path, { throwIfNoEntry: false }) !== undefined;
+    const found = isThere ? await fingerprint(path, signal) : null;
     if (found?.sha256 !== sha256) missing.push(sha256);
     else files.push({ relativePath: blobRelativePath(sha256), kind: 'evidence_blob', ...found });
   }

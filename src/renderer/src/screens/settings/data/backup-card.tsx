@@ -60,7 +60,10 @@ export function BackupCard() {
       const blobs = nullText(jobNumber(done, 'blobCount'));
       const file = nullText(jobString(done, 'archivePath'));
       notices.tell(
-        `Exported encrypted backup (${size} KiB · ${blobs} blob(s)) to ${file}. OS keyring secrets excluded.`,
+        [
+          `Exported encrypted backup (${size} KiB · ${blobs} blob(s)) to ${file}. OS keyring secrets excluded.`,
+          ...readBackupCheck(done).warnings,
+        ].join(' '),
       );
     });
 

@@ -118,7 +118,7 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     'a page and a sitemap packed to burst',
     () => new Response(gzipSync(Buffer.alloc(50_000_000)), { headers: { 'content-encoding': 'gzip' } }),
     { '/sitemap.xml': () => new Response(gzipSync(Buffer.alloc(50_000_000, '<urlset>'))) },
-    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has a sitemap.'],
   ],
   [
     'a server out of order',

@@ -8,6 +8,8 @@ test.each<[what: string, body: string | Buffer, sitemap: Sitemap | null]>([
   ['pages', `\uFEFF<?xml version="1.0"?>\n<!-- by hand -->${PAGES}`, { pages: 2 }],
   ['pages whose elements have a prefix', '<s:urlset><s:url></s:url></s:urlset>', { pages: 1 }],
   ['pages in a packed file', gzipSync(PAGES), { pages: 2 }],
+  ['more pages than are counted, in a packed file', gzipSync(PAGES.repeat(1_000)), { pages: null }],
+  ['a packed file that breaks off', gzipSync(PAGES).subarray(0, 40), null],
   ['none', '<urlset/>', { pages: 0 }],
   [
     'further sitemaps',

@@ -3,8 +3,8 @@ import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
 import { Parser } from 'htmlparser2';
 
-/** What a sitemap lists: how many pages, or which further sitemaps. */
-export type Sitemap = { pages: number } | { sitemaps: string[] };
+/** What a sitemap lists: how many pages, null for more than are counted, or which further sitemaps. */
+export type Sitemap = { pages: number | null } | { sitemaps: string[] };
 
 /** The element that holds an entry, by the root element of the file. */
 const ENTRY_OF = new Map([
@@ -21,15 +21,18 @@ const DEEPEST = 100;
 /** Reads a sitemap in any form that search engines take. Null when it is none, or broken. */
 export async function readSitemap(body: Buffer, maxBytes: number): Promise<Sitemap | null> {
   const unpacked = await unpack(body, maxBytes);
-  if (unpacked === null) return null;
+  if (unpacked === 'too_large') return { pages: null };
+  if (unpacked === 'broken') return null;
   const isXml = new TextDecoder().decode(unpacked.subarray(0, 100)).trimStart().startsWith('<');
   return isXml ? readXml(unpacked) : readLines(unpacked.toString());
 }
 
 /** Some servers don't say that a file is packed. */
-async function unpack(body: Buffer, maxBytes: number): Promise<Buffer | null> {
+async function unpack(body: Buffer, maxBytes: number): Promise<Buffer | 'too_large' | 'broken'> {
   if (body[0] !== 0x1f || body[1] !== 0x8b) return body;
-  return promisify(gunzip)(body, { maxOutputLength: maxBytes }).catch(() => null);
+  return promisify(gunzip)(body, { maxOutputLength: maxBytes }).catch(({ code }) =>
+    code === 'ERR_BUFFER_TOO_LARGE' ? 'too_large' : 'broken',
+  );
 }
 
 async function readXml(body: Buffer): Promise<Sitemap | null> {

@@ -41,6 +41,9 @@ test.each<[text: string, trade: string, names: boolean]>([
   ['Home', 'Bricklaying', false],
   ['Candle makers of Hobart', 'Candle making', true],
   ['Lawn mowing', 'Lawyer', false],
+  ['IT support in Geelong', 'IT', true],
+  ['Kitchens in Geelong', 'IT', false],
+  ['Café Roma', 'Cafe', true],
 ])('whether "%s" names "%s"', (text, trade, names) => {
   expect(namesTrade(text, trade)).toBe(names);
 });

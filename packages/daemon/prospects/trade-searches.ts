@@ -1,3 +1,4 @@
+import { wordsOf } from '#gsc-segments/phrases.ts';
 import table from './trade-searches.json' with { type: 'json' };
 
 const PLACE = '{place}';
@@ -19,11 +20,13 @@ export function withoutPlace(search: string, suburb: string): string {
 
 /** Whether a text says what a business does, in whichever form: "Bricklayer" does for "bricklaying". */
 export function namesTrade(text: string, trade: string): boolean {
-  const words = knownTrade(trade)?.words ?? [];
-  const typed = (trade.match(/[\p{L}\p{N}]{3,}/gu) ?? []).map(
-    (word) => `${word.slice(0, Math.max(4, word.length - 3))}*`,
-  );
-  return [...words, ...typed].some((word) => isIn(text, word));
+  const typed = wordsOf(trade);
+  const telling = typed.filter((word) => word.length >= 3);
+  const starts = telling.map((word) => `${word.slice(0, Math.max(4, word.length - 3))}*`);
+  // "IT" is a trade too.
+  const own = starts.length > 0 ? starts : typed;
+  const plain = wordsOf(text).join(' ');
+  return [...(knownTrade(trade)?.words ?? []), ...own].some((word) => isIn(plain, word));
 }
 
 function knownTrade(trade: string) {

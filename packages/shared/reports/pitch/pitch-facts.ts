@@ -51,7 +51,7 @@ export interface PitchedMap {
 /** Google calls a page good whose main part shows within this time. */
 export const GOOD_SECONDS = 2.5;
 
-/** Google's AI answers above the searches. Null where nobody looked for them, or one that may lead to the site could not be read. */
+/** Google's AI answers above the searches. Null where nobody can tell. */
 export interface AnswersSeen {
   checked: number;
   present: number | null;

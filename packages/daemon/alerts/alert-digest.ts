@@ -20,8 +20,8 @@ import { alertSettings } from './alert-settings.ts';
 
 type Named<Row> = Row & { site_name: string };
 
-/** How far the very first digest looks back. */
-const FIRST_DIGEST_DAYS = 7;
+/** How far a digest looks back when there was none before it, or none that reached the owner. */
+const MOST_DAYS_BACK = 7;
 
 /** What happened to alerts since a time, and which ones still wait for the owner. */
 export function alertDigest(service: ServiceContext, since?: string): DigestSummary {
@@ -31,11 +31,8 @@ export function alertDigest(service: ServiceContext, since?: string): DigestSumm
 
 /** The digest that was made at a time. It goes on from the one before it. */
 export function digestBefore(service: ServiceContext, until: string): DigestSummary {
-  return digestOf(
-    service,
-    lastDigestAt(service.stores.workspace, until) ?? daysBefore(until, FIRST_DIGEST_DAYS),
-    until,
-  );
+  const earliest = daysBefore(until, MOST_DAYS_BACK);
+  return digestOf(service, lastDigestAt(service.stores.workspace, earliest, until) ?? earliest, until);
 }
 
 function digestOf({ stores }: ServiceContext, since: string, until: string): DigestSummary {
@@ -74,7 +71,8 @@ function sinceLastDigest({ stores }: ServiceContext, now: string): string {
   const { digest, desktop, webhook } = alertSettings(stores.control);
   // Where no digests are sent, the last day takes the place of the time since.
   if (!digest.enabled || !(desktop.enabled || webhook.enabled)) return daysBefore(now, 1);
-  return lastDigestAt(stores.workspace) ?? daysBefore(now, FIRST_DIGEST_DAYS);
+  const earliest = daysBefore(now, MOST_DAYS_BACK);
+  return lastDigestAt(stores.workspace, earliest) ?? earliest;
 }
 
 function daysBefore(time: string, days: number): string {

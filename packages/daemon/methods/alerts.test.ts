@@ -4,6 +4,7 @@ import { getConfig, setConfig } from '#engine/storage/control/service-config.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import type { World } from '#test/world/world.ts';
+import { notSupported } from '../alerts/desktop/notifier.ts';
 import type { AgentCaller } from '../caller.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 
@@ -241,6 +242,22 @@ test('the digest goes on from the last one, however often it is read', async () 
   expect(after.since > before.since).toBe(true);
   expect(await world.call('alerts.digest', { since: '2026-12-07' })).toMatchObject({ opened: [{ siteUid }] });
   await expect(world.call('alerts.digest', { since: 'yesterday' })).rejects.toThrow(/time/);
+});
+
+test('what a digest would have told is told by the next one when nobody could be shown it', async () => {
+  const world = await watchingWorld();
+  await world.call('alerts.saveSettings', { timeZone: 'Australia/Sydney', digest: { time: '10:00' } });
+  world.notifier.says = notSupported('no_notification_service');
+  const siteUid = await goDown(world, 'shop');
+  await nextRound(world, HOUR_MS);
+  expect(await world.call('alerts.digest', {})).toMatchObject({ opened: [{ siteUid }] });
+
+  world.notifier.says = { outcome: 'sent', reason: null, allowed: null, shownAs: 'Drumel' };
+  await nextRound(world, DAY_MS);
+  expect(world.notifier.shown).toMatchObject([
+    { title: 'Morning digest', body: expect.stringMatching(/^1 opened/) },
+  ]);
+  expect(await world.call('alerts.digest', {})).toMatchObject({ empty: true });
 });
 
 /** Adds sites and has them out of order for as long as it takes. Answers the id of the first. */

@@ -65,12 +65,16 @@ export function settleDelivery(
   );
 }
 
-/** When the last digest was made, or the last before a time. */
-export function lastDigestAt({ db }: WorkspaceStore, before = 'Z'): string | null {
+/**
+ * When the last digest was made, or the last before a time. One that reached nobody counts only once it is older than
+ * `forgotten`, since until then the next one tells the same.
+ */
+export function lastDigestAt({ db }: WorkspaceStore, forgotten: string, before = 'Z'): string | null {
   return get<{ at: string | null }>(
     db,
-    `SELECT max(at) AS at FROM alert_deliveries WHERE purpose = 'digest' AND at < :before`,
-    { before },
+    `SELECT max(at) AS at FROM alert_deliveries
+     WHERE purpose = 'digest' AND at < :before AND (outcome NOT IN ('failed', 'not_supported') OR at < :forgotten)`,
+    { before, forgotten },
   )!.at;
 }
 

@@ -45,9 +45,8 @@ function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
   // A start in the future is that of a clock that has been set right since.
   if (startedAt < morning || startedAt > now) return true;
   if (latest.status !== 'failed') return false;
-  const { interrupted_reason: cutShortBy } = safeJsonObject(latest.summary_json);
-  // A snapshot that was cut short tells nothing about the site, so it is taken again at once.
-  if (cutShortBy === 'offline' || cutShortBy === 'job_ended') return true;
+  // A snapshot that was cut short, by whatever, tells nothing about the site, so it is taken again at once.
+  if (safeJsonObject(latest.summary_json).interrupted_reason) return true;
   const lastSuccess = lastFinishedRunAt(stores.workspace, site.site_uid, SNAPSHOT_RUN);
   return now.getTime() - startedAt.getTime() >= pauseAfter(lastSuccess ?? site.created_at);
 }

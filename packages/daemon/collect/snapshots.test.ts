@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { getLatestMetrics } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import type { SiteHealthCheck } from '#shared/daemon-registry/outputs/site-health.ts';
@@ -10,6 +11,8 @@ import { everyDay } from '#test/world/google/search-console.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import { dailySnapshots } from './daily-snapshots.ts';
+import { SNAPSHOT_RUN } from './snapshot-site.ts';
 
 const PROPERTY = 'sc-domain:north.example';
 
@@ -107,6 +110,18 @@ test('every site has its snapshot in its own morning, and a computer that was of
     world.internet.host(host, () => new Response(''));
   await world.clock.sleep(HOUR_MS / 60);
   expect((await due()).taken).toEqual([perth]);
+});
+
+test('a snapshot in the middle of which the service was killed is taken again by the next pass', async () => {
+  const world = await startWorld({ dueTasks: [dailySnapshots] });
+  const siteUid = site(world, 'north');
+  const taken = async () => (await world.call('runs.runDue')).result!.sitesSnapshotted;
+  expect(await taken()).toEqual([siteUid]);
+  await world.clock.sleep(DAY_MS);
+  startCollectionRun(world.service.context.stores.workspace, { siteUid, runKind: SNAPSHOT_RUN });
+  await world.restart();
+  expect(await taken()).toEqual([siteUid]);
+  expect(await taken()).toEqual([]);
 });
 
 test('a new site is called well once there are figures, or none to wait for', async () => {

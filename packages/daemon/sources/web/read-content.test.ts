@@ -24,9 +24,17 @@ test('a page is read as its visitors and crawlers read it', () => {
   });
 });
 
+test.each([
+  ['<h1><a href="/"><img src="logo.png" alt="Coastal Roofing"></a></h1><h2>Perth</h2>', 'Coastal Roofing'],
+  ['<h1><img src="logo.png" alt=""></h1><h1>Roof repairs</h1>', 'Roof repairs'],
+  ['<h1> </h1><img alt="A roof"><p>Roof repairs</p>', null],
+])('the main heading of %s is %s', (html, h1) => {
+  expect(readContent(html, ADDRESS).h1).toBe(h1);
+});
+
 test('a page made to take long is read at once', () => {
   const began = performance.now();
-  for (const piece of ['<noscript>', '<svg><title>', '<div><a href=x>', '<template></p>']) {
+  for (const piece of ['<noscript>', '<svg><title>', '<div><a href=x>', '<template></p>', '<h1><img>']) {
     readContent(piece.repeat(2_000_000 / piece.length), ADDRESS);
   }
   expect(performance.now() - began).toBeLessThan(5_000);

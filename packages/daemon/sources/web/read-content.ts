@@ -41,8 +41,13 @@ export function readContent(html: string, address: string): PageContent {
   let unseen: string | null = null;
   /** Where the text goes besides: a page has one title and one first heading. */
   let line: string[] | null = null;
+  let isHeaded = false;
   let isInPicture = false;
 
+  const heading = (piece: string) => {
+    h1.push(piece);
+    isHeaded ||= piece.trim() !== '';
+  };
   const closed = (tag: string) => {
     if (tag === unseen) unseen = null;
     if (tag === 'title' || tag === 'h1') line = null;
@@ -51,7 +56,7 @@ export function readContent(html: string, address: string): PageContent {
     line?.push(' ');
   };
   const parser = new TagParser(html, closed, {
-    onopentag(tag, { name, content, rel, href, type }) {
+    onopentag(tag, { name, content, rel, href, type, alt }) {
       if (unseen !== null) return;
       text.push(' ');
       line?.push(' ');
@@ -59,7 +64,9 @@ export function readContent(html: string, address: string): PageContent {
       // Pictures have titles too.
       if (tag === 'svg') isInPicture = true;
       if (tag === 'title' && title.length === 0 && !isInPicture) line = title;
-      if (tag === 'h1' && h1.length === 0) line = h1;
+      // Many a first one holds nothing but the logo.
+      if (tag === 'h1' && !isHeaded) line = h1;
+      if (tag === 'img' && line === h1) heading(alt ?? '');
       if (tag === 'script' && RUNS.test(type ?? '')) hasScripts = true;
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
       if (tag === 'meta' && name?.trim().toLowerCase() === 'description') description ??= tidy(content);
@@ -71,7 +78,8 @@ export function readContent(html: string, address: string): PageContent {
     },
     ontext(piece) {
       if (unseen === null) text.push(piece);
-      line?.push(piece);
+      if (line === h1) heading(piece);
+      else line?.push(piece);
     },
   });
   parser.end(html);

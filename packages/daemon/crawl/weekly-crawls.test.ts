@@ -51,3 +51,17 @@ test.each<
   world.clock.set(now);
   expect(weeklyCrawls.isDue(null, context)).toBe(due);
 });
+
+test('of several sites, the one that has waited longest is read first', async () => {
+  const world = await startWorld({ dueTasks: [weeklyCrawls] });
+  const { stores } = world.service.context;
+  for (const [slug, day] of Object.entries({ bakery: '27', cafe: '20', deli: '26' })) {
+    const startedAt = `2026-11-${day}T17:00:00Z`;
+    const siteUid = siteIn(stores.workspace, { slug });
+    const run = startCollectionRun(stores.workspace, { siteUid, runKind: CRAWL_RUN, startedAt });
+    finishCollectionRun(stores.workspace, run.id, { status: 'ok' });
+  }
+  await world.call('runs.runDue');
+  const { jobs } = await world.call('jobs.list', { kind: 'crawl' });
+  expect(jobs.at(-1)).toMatchObject({ siteSlug: 'cafe' });
+});

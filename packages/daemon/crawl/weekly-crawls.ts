@@ -38,21 +38,27 @@ export const weeklyCrawls: DueTask = {
     }),
 };
 
+/** The one that has waited longest, since all sites of a large agency can take more than a week. */
 function siteDue({ stores: { workspace }, jobs }: ServiceContext): SiteRow | undefined {
   if (jobs.active().some(({ kind }) => kind === 'crawl')) return undefined;
   const now = new Date();
-  return listSites(workspace).find((site) => isDue(workspace, site, now));
+  const [first] = listSites(workspace)
+    // Prospects are looked at once, to win them as clients.
+    .filter(({ cadence_mode: cadence }) => cadence !== 'prospect_only')
+    .map((site) => ({ site, overdueMs: overdueMs(workspace, site, now) }))
+    .filter(({ overdueMs }) => overdueMs >= 0)
+    .sort((a, b) => b.overdueMs - a.overdueMs);
+  return first?.site;
 }
 
-function isDue(workspace: WorkspaceStore, site: SiteRow, now: Date): boolean {
-  // These are looked at once, to win them as clients.
-  if (site.cadence_mode === 'prospect_only') return false;
+/** Below zero for a site that isn't due yet. */
+function overdueMs(workspace: WorkspaceStore, site: SiteRow, now: Date): number {
   const latest = latestThoroughCrawl(workspace, site);
   // A time in the future is that of a clock that has been set right since.
   const since = Math.abs(now.getTime() - Date.parse(latest?.started_at ?? site.created_at));
   const wait = latest ? (latest.status === 'failed' ? AFTER_FAILURE_MS : AGAIN_MS) : 0;
   const time = timeOfDay(now, timeZoneOf(site));
-  return since >= wait + (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
+  return since - wait - (isWithin(time, ...QUIET) ? 0 : LONGEST_WAIT_MS);
 }
 
 /** One that stopped after a few pages, as somebody asked it to, is none. */

@@ -1,9 +1,10 @@
 import type { ReadBackMetrics, ReleaseCard } from '#bridge/records/release-card.ts';
+import { dayIn } from '#shared/calendar-day.ts';
+import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import type { SiteReleaseRecord } from '#shared/daemon-registry/outputs/releases.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
-import { utcDay } from '#shared/stored-time.ts';
 import { textsIn } from '#shared/texts-in.ts';
 
 /** A stored release with its read-back, where it has one. A damaged list counts as none, so that the rest can be shown. */
@@ -14,7 +15,7 @@ export function mapReleaseCard(release: SiteReleaseRecord, card?: ReleaseVerdict
     issues: textsIn(parseJson(issues_json)),
     affected_prefixes: textsIn(parseJson(affected_prefixes_json)),
     freeze_active: freeze_active !== 0,
-    frozen: card?.freezeActive ?? freezeHolds(release, utcDay()),
+    frozen: card?.freezeActive ?? freezeHolds(release, dayIn(computerTimeZone(), new Date())),
     verdict: card ? card.verdict : verdict,
     verdict_signed_at: card?.signedAt ?? release.verdict_signed_at,
     metrics: card ? metricsOf(card) : null,

@@ -5,9 +5,9 @@ import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import { awaitsDeployment } from '#shared/releases/awaits-deployment.ts';
 import { type WeeklyEvents, type WeeklyInputs, weeklySearch } from '#shared/reports/weekly/weekly-inputs.ts';
-import { utcDay } from '#shared/stored-time.ts';
 import { organicTraffic } from '../../insight/timeline/organic-traffic.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { dayOfSite } from '../../sites/day-of-site.ts';
 
 /** On a Monday Google has finished the Thursday before, wherever that Monday is. */
 const MOST_DAYS_BEHIND = 4;
@@ -27,7 +27,7 @@ export async function digestInputs(
   const endDate = search.current?.endDate;
   const traffic = organicTraffic(workspace, site, { ...week, ...(endDate && { endDate }) });
   const earlier = organicTraffic(workspace, site, { ...week, endDate: addDays(traffic.startDate, -1) });
-  return { site, search, traffic, earlier, events: eventsOf(siteUid, releases), offline: false };
+  return { site, search, traffic, earlier, events: eventsOf(site, releases), offline: false };
 }
 
 /** Whether every linked source has all seven days, and they are those that a Monday's report is about. */
@@ -42,17 +42,18 @@ export function isWeekComplete({ site, search, traffic }: WeeklyInputs, monday: 
   );
 }
 
-function eventsOf(siteUid: string, { releases, verdictCards, activeFreeze }: SiteReleases): WeeklyEvents {
+function eventsOf(site: SiteRow, { releases, verdictCards, activeFreeze }: SiteReleases): WeeklyEvents {
+  const today = dayOfSite(site, new Date());
   const cards = new Map(verdictCards.map((card) => [card.releaseId, card]));
   return {
-    siteUid,
+    siteUid: site.site_uid,
     activeFreeze,
     releases: releases.map((release) => {
       const card = cards.get(release.id);
       return {
         ...release,
         affected_prefixes: releasePages(release),
-        freeze_active: card?.freezeActive ?? freezeHolds(release, utcDay()),
+        freeze_active: card?.freezeActive ?? freezeHolds(release, today),
         awaitingDeployment: awaitsDeployment(release, card),
       };
     }),

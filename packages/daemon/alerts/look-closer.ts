@@ -30,18 +30,25 @@ type Helpers = Pick<JobHelpers, 'service' | 'signal'>;
  * and once a day its pages with traffic. What a snapshot has fetched meanwhile isn't fetched again.
  */
 export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): Promise<SiteRow[]> {
-  const due = sites.filter((site) => isDue(helpers.service, site)).slice(0, MOST_SITES);
+  const due = sites
+    .map((site) => ({ site, overdueMs: overdueMs(helpers.service, site) }))
+    .filter(({ overdueMs }) => overdueMs >= 0)
+    // With hundreds of sites there are always more of them due, and the last would never have their turn.
+    .sort((a, b) => b.overdueMs - a.overdueMs)
+    .slice(0, MOST_SITES)
+    .map(({ site }) => site);
   await Promise.all(due.map((site) => onItsOwn(site, helpers, () => lookAt(site, helpers))));
   return due;
 }
 
-function isDue({ stores }: ServiceContext, { site_uid: siteUid }: SiteRow): boolean {
+/** Below zero for a site that isn't due yet. */
+function overdueMs({ stores }: ServiceContext, { site_uid: siteUid }: SiteRow): number {
   const latest = getLatestSiteFetch(stores.workspace, siteUid, 'robots');
   // A new site's first look is part of its first snapshot. One that is out of order has nothing to show.
-  if (!latest || !lastAnswer(stores.workspace, siteUid)) return false;
+  if (!latest || !lastAnswer(stores.workspace, siteUid)) return -1;
   const age = Date.now() - Date.parse(latest.fetched_at);
-  if (age < 0 || age >= LOOK_EVERY_MS) return true;
-  return age >= LOOK_AGAIN_MS && sawSomethingOnce(stores.workspace, siteUid);
+  if (age < 0) return 0;
+  return age - (sawSomethingOnce(stores.workspace, siteUid) ? LOOK_AGAIN_MS : LOOK_EVERY_MS);
 }
 
 async function lookAt(site: SiteRow, { service, signal }: Helpers): Promise<void> {

@@ -45,6 +45,7 @@ test('a day without searches has none, and a day that was never collected has un
         aiAssistantSourceSessions: 0,
         gbpSessions: null,
       },
+      { date: '2026-12-07', reported: false },
     ],
   });
   for (const [day, clientVerdict] of [

@@ -150,10 +150,11 @@ function pageTotals(gsc: GscStore, property: SearchProperty, window: { startDate
   };
 }
 
+/** A day that Google Analytics has not reported has no figures. */
 function visitsByDay(workspace: WorkspaceStore, site: SiteRow, startDate: string, endDate: string) {
   const propertyId = analyticsProperty(site);
   const days = propertyId ? listGa4Daily(workspace, site.site_uid, { propertyId, startDate, endDate }) : [];
-  return new Map(days.map((day) => [day.date, day]));
+  return new Map(days.filter(({ reported }) => reported === 1).map((day) => [day.date, day]));
 }
 
 function firstStored(

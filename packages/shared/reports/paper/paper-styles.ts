@@ -104,7 +104,7 @@ export const paperStyles = `
 .visits :is(.part, .not-known) { font-weight: 400; }
 .visits .faint { margin-top: 6px; }
 
-.paper footer { padding-top: 12px; border-top: 1px solid var(--p-line); font-size: 12px; line-height: 16px; color: var(--p-muted); }
+.paper footer { padding-top: 12px; border-top: 1px solid var(--p-line); white-space: pre-line; font-size: 12px; line-height: 16px; color: var(--p-muted); }
 
 /* A paper that opens with one finding */
 .paper .opening > .heading { grid-row: 1; margin-bottom: 8px; }

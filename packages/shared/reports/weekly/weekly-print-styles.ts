@@ -69,7 +69,7 @@ export const weeklyPrintStyles = `
 .weekly-next p { font-size: 15px; line-height: 23px; }
 
 .weekly-sheet footer { margin-top: 24px; font-size: 12px; line-height: 18px; color: #4a5666; }
-.weekly-brand-footer { margin-top: 12px; padding-top: 10px; border-top: 1px solid #dbe1e9; }
+.weekly-brand-footer { white-space: pre-line; margin-top: 12px; padding-top: 10px; border-top: 1px solid #dbe1e9; }
 
 @container weekly (max-width: 709.98px) {
   .weekly-lead, .weekly-breakdown { grid-template-columns: minmax(0, 1fr); }

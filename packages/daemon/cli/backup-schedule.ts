@@ -54,7 +54,7 @@ function inWords(status: BackupScheduleStatus): string {
   const isOn = enabled ? `Every night at ${time} (${timeZone}).` : 'The nightly backup is off.';
   return [
     isOn,
-    `Folder: ${folder ?? 'none'}, where ${plural(keep, 'backup')} are kept.`,
+    `Folder: ${folder ?? 'none'}, where ${plural(keep, 'backup')} ${keep === 1 ? 'is' : 'are'} kept.`,
     `Passphrase: ${hasPassphrase ? 'saved in the keyring' : 'none'}.`,
     `Newest backup that passed its check: ${newestVerifiedAt ? localTime(newestVerifiedAt) : 'none'}.`,
     ...(enabled && blockedReason ? [`It can't run: ${blockedReason}`] : []),

@@ -76,7 +76,9 @@ function caveats(
   const cutDays = Math.max(sources.truncatedDays, landingPages.truncatedDays);
   const olderDays = Math.max(sources.olderDays, landingPages.olderDays);
   return [
-    ...(missingDays > 0 ? [`${plural(missingDays, 'day')} without figures are left out.`] : []),
+    ...(missingDays > 0
+      ? [`${plural(missingDays, 'day')} without figures ${missingDays === 1 ? 'is' : 'are'} left out.`]
+      : []),
     ...(cutDays > 0
       ? [
           `Google Analytics named only some of the visits on ${plural(cutDays, 'day')}, so the lists leave them out.`,

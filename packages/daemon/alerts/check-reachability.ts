@@ -17,6 +17,11 @@ import { HttpFailure } from '../sources/http/http-failure.ts';
 import { onItsOwn } from './on-its-own.ts';
 
 const AT_ONCE = 10;
+/**
+ * After that the next site has its turn, while the answer is still waited for. Where hundreds of sites hang with their
+ * server, a round would otherwise take so long that it looks like a sleep, and none of them would ever count as down.
+ */
+const TURN_MS = 2_000;
 /** Of the page itself, enough to see that one comes. */
 const FIRST_BYTES = 10_000;
 /** Rounds come every five minutes. After a longer pause this computer has slept. */
@@ -35,7 +40,9 @@ export async function checkReachability(
   const slots = new Slots(AT_ONCE);
   const pages = await Promise.all(
     sites.map((site) =>
-      slots.take(() => onItsOwn(site, helpers, () => askForHomePage(service, site, signal, FIRST_BYTES))),
+      inTurn(slots, service, () =>
+        onItsOwn(site, helpers, () => askForHomePage(service, site, signal, FIRST_BYTES)),
+      ),
     ),
   );
   const asked = pages.filter((page) => page !== null);
@@ -55,6 +62,21 @@ export async function checkReachability(
       if (check.outcome === 'ok') clearSiteUnreachable(workspace, check.siteUid, checkedAt);
     }
   });
+}
+
+async function inTurn<Answer>(
+  slots: Slots,
+  { clock }: Pick<ServiceContext, 'clock'>,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
+  const { answer } = await slots.take(async () => {
+    const answer = ask();
+    const turn = Promise.withResolvers<void>();
+    const takeBack = clock.after(TURN_MS, turn.resolve);
+    await Promise.race([answer, turn.promise]).finally(takeBack);
+    return { answer };
+  });
+  return answer;
 }
 
 /** Whose certificate may have just expired, or have just been renewed after that. */

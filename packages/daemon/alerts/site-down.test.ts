@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { saveSiteCertificate } from '#engine/storage/workspace/site-certificates.ts';
-import { HOUR_MS } from '#shared/durations.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { addSite, alertKinds, nextRound, SOON, watchingWorld } from '#test/world/watching-world.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
@@ -116,6 +116,25 @@ test('a site that no browser trusts is down, though the certificate of an addres
   world.internet.host('shop.example', () => new Response('Hello'), { isTrusted: false });
   for (let round = 0; round < 3; round += 1) await nextRound(world);
   expect(await alertKinds(world)).toEqual(['site_down']);
+});
+
+test('sites that hang with their server hold up no others', async () => {
+  const world = await watchingWorld();
+  const hanging = Promise.withResolvers<void>();
+  const slugs = Array.from({ length: 25 }, (_, index) => `site-${index}`);
+  for (const slug of slugs) {
+    world.internet.host(`${slug}.example`, () => hanging.promise.then(() => new Response('Hello')));
+    await addSite(world, slug);
+  }
+  await world.clock.advance(5 * MINUTE_MS);
+  const asked = async () => {
+    await world.clock.advance(1_000);
+    return new Set(world.internet.asked.map(({ url }) => url)).size;
+  };
+  await expect.poll(asked, SOON).toBe(slugs.length);
+  hanging.resolve();
+  await nextRound(world);
+  expect(await alertKinds(world)).toEqual([]);
 });
 
 test('one site that is odd or slow keeps nobody from watching the others', async () => {

@@ -1,5 +1,6 @@
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { InboxView } from '#shared/inbox/inbox-vocabulary.ts';
+import { roomInAnswer } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { isCrawlProblem } from './crawl-problems.ts';
@@ -16,7 +17,7 @@ export async function listInbox(
 ): Promise<DaemonOutput<'inbox.list'>> {
   const items = await readItems(service, siteUid);
   const listed = await withPages(service, firstOf(inView(items, view), limit));
-  return { view, items: listed.map(inboxEntry), counts: countInbox(items) };
+  return { view, items: listed.map(inboxEntry).filter(roomInAnswer()), counts: countInbox(items) };
 }
 
 /** The open entries, as agents and the portfolio read them. */
@@ -26,7 +27,7 @@ export async function listTriage(
 ): Promise<DaemonOutput<'triage.list'>> {
   const items = await readItems(service, siteUid);
   const listed = await withPages(service, firstOf(inView(items, 'open'), limit));
-  return { items: listed.map(triageItem), counts: countInbox(items).open };
+  return { items: listed.map(triageItem).filter(roomInAnswer()), counts: countInbox(items).open };
 }
 
 /** Fills in what takes a look at single pages, which would be too much for entries that nobody sees. */

@@ -76,6 +76,17 @@ test('a lease that was taken while the clock was a year ahead ends soon after it
   expect((await ben.call('workOrders.cancel', { id })).workOrder.status).toBe('cancelled');
 });
 
+test('an agent that asks without end keeps the owner neither from the Inbox nor from the order', async () => {
+  const { world, id, ada } = await openOrder();
+  for (let count = 0; count < 50; count += 1) {
+    await ada.call('workOrders.ask', { id, question: `${count} ${'é'.repeat(90_000)}` });
+  }
+  expect((await world.call('inbox.list')).items.length).toBeGreaterThanOrEqual(50);
+  const { events } = await world.call('workOrders.submission', { id });
+  expect(events.length).toBeGreaterThan(30);
+  expect(events.at(-1)!.body.question).toMatch(/^49 /);
+});
+
 test('whoever waits is told the moment the owner answers, and also when nothing happens', async () => {
   const { world, id, ada } = await openOrder();
   await ada.call('workOrders.claim', { id, action: 'claim' });

@@ -2,10 +2,14 @@ import { listOpenQuestions } from '#engine/storage/control/work-order-events.ts'
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { cutText } from '#shared/cut-text.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { questionKey } from '#shared/inbox/question-key.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import type { ServiceContext } from '../../service-context.ts';
+
+/** The Work Order has the whole of a longer question. */
+const LONGEST_QUESTION = 4_000;
 
 /** What agents have stopped over. */
 export function questionConditions(
@@ -22,7 +26,7 @@ export function questionConditions(
       kind: 'work_order_question',
       severity: 'high',
       title: `An agent asks about “${order.title}”`,
-      detail: typeof question === 'string' ? question : '',
+      detail: typeof question === 'string' ? cutText(question, LONGEST_QUESTION) : '',
       focus: inboxFocus.workOrder(orderId),
     });
   });

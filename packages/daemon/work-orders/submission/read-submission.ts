@@ -1,13 +1,14 @@
 import { listWorkOrderEvents, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import {
   getAcceptedSubmission,
-  listSubmissions,
+  getLatestSubmission,
   type SubmissionResult,
   type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
+import { roomInAnswer } from '../../server/record-size.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { heldLease } from '../may-work-on.ts';
 import { requireOrder } from '../require-order.ts';
@@ -19,10 +20,14 @@ export function readSubmission(
 ): DaemonOutput<'workOrders.submission'> {
   const { order } = requireOrder(stores.workspace, id);
   const lease = heldLease(stores, order);
+  const submission = submissionOf(stores, order);
+  const fits = roomInAnswer();
+  fits({ order, submission });
   return {
     workOrder: order,
-    submission: submissionOf(stores, order),
-    events: listWorkOrderEvents(stores.control, id).map(workOrderEvent),
+    submission,
+    // An agent can say so much that only the latest of it fits.
+    events: listWorkOrderEvents(stores.control, id).reverse().map(workOrderEvent).filter(fits).reverse(),
     lease: lease && {
       holder: lease.holder,
       tokenId: lease.token_id,
@@ -39,7 +44,7 @@ export function submissionOf(
 ): WorkOrderSubmissionSummary | null {
   const row = HANDED_IN.includes(status)
     ? getAcceptedSubmission(control, id)
-    : listSubmissions(control, id)[0];
+    : getLatestSubmission(control, id);
   return row ? submissionSummary(row) : null;
 }
 

@@ -1,4 +1,4 @@
-import { changeSubmission, listSubmissions } from '#engine/storage/control/work-order-submissions.ts';
+import { changeSubmission, getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
@@ -8,10 +8,8 @@ export function stopSubmission(
   orderId: string,
 ): string | null {
   // Not always the latest: work that was refused since has no check.
-  const open = listSubmissions(control, orderId).find(
-    ({ status }) => status === 'queued' || status === 'running',
-  );
-  if (!open) return null;
+  const open = getAcceptedSubmission(control, orderId);
+  if (open?.status !== 'queued' && open?.status !== 'running') return null;
   // First the submission: its job does nothing for one that isn't waiting any more.
   changeSubmission(control, open.id, { status: 'cancelled', finishedAt: isoUtcNow() });
   if (open.job_id === null || !jobs.find(open.job_id)) return null;

@@ -158,6 +158,9 @@ test('names that would be something else to git, and work that isn’t there, ar
   ] as const) {
     await expect(submit(work)).rejects.toThrow(message);
   }
+  const packages = Array.from({ length: 5_000 }, (_, file) => [`node_modules/${file}${'x'.repeat(200)}`, '']);
+  repository.branch('packages', Object.fromEntries(packages));
+  await expect(submit({ branchName: 'packages' })).rejects.toThrow('The change has 5,000 files');
   // A branch that was only pushed is fetched, each time anew.
   repository.git('push', '-q', 'origin', 'good:refs/heads/pushed');
   const moved = `${repository.folder}/moved`;

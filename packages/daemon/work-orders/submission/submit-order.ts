@@ -26,6 +26,9 @@ import { stopSubmission } from './stop-submission.ts';
 
 type Input = DaemonInput<'workOrders.submit'>;
 
+/** In characters. The names of some ten thousand files have room in it, and in an answer. */
+const LONGEST_FILE_LIST = 1_000_000;
+
 interface Handed {
   change: SubmittedChange | null;
   outOfScope: string[];
@@ -120,8 +123,19 @@ async function readWork(
   const handed = checked(
     await findChange(repository, { branchName, commitSha, leasedAt: order.base_commit, base }),
   );
-  if (handed.outOfScope.length === 0) return handed;
-  return checked(await withoutOthersWork(repository, handed.change, base));
+  if (handed.outOfScope.length === 0 && canBeListed(handed.change)) return handed;
+  const own = checked(await withoutOthersWork(repository, handed.change, base));
+  if (canBeListed(own.change)) return own;
+  throw new AppError(
+    'conflict',
+    `The change has ${own.change.files.length.toLocaleString('en-AU')} files, more than anybody can look through.`,
+    { reason: 'too_many_files' },
+    'Take installed packages and built files out of the change, then submit it again.',
+  );
+}
+
+function canBeListed({ files }: SubmittedChange): boolean {
+  return files.reduce((length, { path }) => length + path.length, 0) <= LONGEST_FILE_LIST;
 }
 
 function refused(outOfScope: string[]): AppError {

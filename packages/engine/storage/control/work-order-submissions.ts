@@ -108,21 +108,29 @@ export function getSubmission({ db }: ControlStore, id: string): WorkOrderSubmis
   return get(db, 'SELECT * FROM work_order_submissions WHERE id = :id', { id });
 }
 
-/** Of an order, the latest first: the one added last, since a clock that was ahead gave earlier ones later times. */
-export function listSubmissions({ db }: ControlStore, workOrderId: string): WorkOrderSubmissionRow[] {
-  return all(
+/** The work on an order that was added last: a clock that was ahead gave earlier work later times. */
+export function getLatestSubmission(
+  { db }: ControlStore,
+  workOrderId: string,
+): WorkOrderSubmissionRow | null {
+  return get(
     db,
-    'SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId ORDER BY rowid DESC',
+    'SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId ORDER BY rowid DESC LIMIT 1',
     { workOrderId },
   );
 }
 
 /** The latest work on an order that wasn't refused. */
 export function getAcceptedSubmission(
-  control: ControlStore,
+  { db }: ControlStore,
   workOrderId: string,
 ): WorkOrderSubmissionRow | null {
-  return listSubmissions(control, workOrderId).find(({ status }) => status !== 'refused') ?? null;
+  return get(
+    db,
+    `SELECT * FROM work_order_submissions WHERE work_order_id = :workOrderId AND status <> 'refused'
+     ORDER BY rowid DESC LIMIT 1`,
+    { workOrderId },
+  );
 }
 
 /** Of all orders, those whose check waits or runs. */

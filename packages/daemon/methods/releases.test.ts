@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { createRelease, getRelease } from '#engine/storage/workspace/releases.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
@@ -186,4 +187,11 @@ test('a sign-off keeps the evidence of its day, until the whole window has come 
     windowDays: 14,
   });
   expect(getRelease(stores.workspace, pages)).toMatchObject({ verdict: 'regressed' });
+
+  // A new property has no figures of that time, which take nothing from the evidence.
+  const property = 'https://north.example/';
+  await call('sites.update', { siteUid, gscProperty: property });
+  activateSource(stores.gsc, siteUid, property);
+  addSearchDays(stores, siteUid, 'https://north.example', { last: '2026-12-08', count: 7, day });
+  expect((await cards()).get(pages)).toMatchObject(card);
 });

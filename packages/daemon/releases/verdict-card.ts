@@ -41,7 +41,8 @@ export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): 
   const signed = signedReadBack(release);
   const isProvisional = release.verdict_is_final === 0;
   const now = isProvisional ? readBackNow(gsc, site, release) : null;
-  if (now?.isFinal) {
+  // Another property may know nothing of the days that were compared.
+  if (now?.isFinal && (hasBaseline(now) || !hasBaseline(signed))) {
     return cardOf(site, release, now, {
       evidenceSource: 'reevaluated',
       provisionalSignedVerdict: release.verdict,
@@ -54,6 +55,10 @@ export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): 
     { ...signed, daysUntilReady: daysUntil(signed.readyDate, today) },
     { evidenceSource: signed.method === null ? 'signed_legacy' : 'signed' },
   );
+}
+
+function hasBaseline({ preKnownDays }: ReadBack): boolean {
+  return (preKnownDays ?? 0) >= METHOD.min_window_days;
 }
 
 export function cardOf(

@@ -69,3 +69,11 @@ test('what a stranger wrote on a page stays text', () => {
   expect(written).not.toContain('<script');
   expect(written).toContain('&lt;script&gt;');
 });
+
+test('nothing is said to be fine about a page that answers with an error', () => {
+  const written = (httpStatus: number) =>
+    pitchDocument({ ...sound, page: { ...page, httpStatus, title: null } }, null, '');
+  expect(written(200)).toContain('Nothing stands in the way there.');
+  expect(written(503)).toContain('answers with an error (HTTP 503)');
+  expect(written(503)).not.toContain('Nothing stands in the way there.');
+});

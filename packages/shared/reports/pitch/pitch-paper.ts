@@ -89,7 +89,7 @@ function pace({ seconds }: PitchedPhone): Markup {
 
 function inResults(results: readonly Markup[], { mayGoogleRead, page }: PitchFacts): Markup {
   const open =
-    mayGoogleRead && !page?.isUnlisted
+    mayGoogleRead && page && !page.isUnlisted && page.httpStatus < 400
       ? html`<p>Google is allowed to read your home page. Nothing stands in the way there.</p>`
       : '';
   return html`<section>

@@ -59,7 +59,7 @@ function onMaps(map: PitchedMap, { suburb }: PitchFacts): Markup {
 function onPhones(phone: PitchedPhone): Markup {
   return html`<section class="opening">
 <h2 class="heading">On a phone</h2>
-<div class="answer"><p class="huge">${phone.seconds}<span> seconds</span></p><div class="beside"><p class="finding">${untilShown(phone)}</p>${pace(phone)}</div></div>
+<div class="answer"><p class="huge">${howLong(phone)}</p><div class="beside"><p class="finding">${untilShown(phone)}</p>${pace(phone)}</div></div>
 </section>
 `;
 }
@@ -67,7 +67,7 @@ function onPhones(phone: PitchedPhone): Markup {
 function besideEachOther(phone: PitchedPhone, results: readonly Markup[]): Markup {
   return html`<section class="halves"><div>
 <h2 class="heading">On a phone</h2>
-<p class="big">${phone.seconds}<span> seconds</span></p>
+<p class="big">${howLong(phone)}</p>
 <p>${untilShown(phone)}</p>
 ${pace(phone)}
 </div><div>
@@ -77,6 +77,10 @@ ${results}
 `;
 }
 
+function howLong({ seconds }: PitchedPhone): Markup {
+  return html`${seconds}<span> ${seconds === 1 ? 'second' : 'seconds'}</span>`;
+}
+
 function untilShown({ seenBy }: PitchedPhone): string {
   const what = seenBy === 'visitors of any page' ? 'of your pages' : 'of your home page';
   return `until the main part ${what} shows${seenBy === 'test' ? '' : ', for one visitor in four even later'}.`;
@@ -84,7 +88,7 @@ function untilShown({ seenBy }: PitchedPhone): string {
 
 function pace({ seconds }: PitchedPhone): Markup {
   const part = (of: number) => Math.min(1, of / SLOWEST_SECONDS);
-  return html`<div class="pace" role="img" aria-label="${seconds} seconds; Google calls up to ${GOOD_SECONDS} seconds good"><span class="run" style="--of:${part(seconds).toFixed(4)}"></span><span class="at" style="--at:${(part(GOOD_SECONDS) * 100).toFixed(2)}%">good: up to ${GOOD_SECONDS} s</span></div>`;
+  return html`<div class="pace" role="img" aria-label="${seconds} s; Google calls up to ${GOOD_SECONDS} s good"><span class="run" style="--of:${part(seconds).toFixed(4)}"></span><span class="at" style="--at:${(part(GOOD_SECONDS) * 100).toFixed(2)}%">good: up to ${GOOD_SECONDS} s</span></div>`;
 }
 
 function inResults(results: readonly Markup[], { mayGoogleRead, page }: PitchFacts): Markup {

@@ -13,6 +13,13 @@ export interface KeywordMetricRow {
   expires_at: string;
 }
 
+const AUSTRALIA = 2036;
+
+/** Figures are sold of whole countries alone, whose codes lie here. A place within one is taken to be in Australia. */
+export function countryToBuyOf(locationCode: number): number {
+  return locationCode >= 2_000 && locationCode < 3_000 ? locationCode : AUSTRALIA;
+}
+
 export interface KeywordMarket {
   locationCode: number;
   languageCode?: string;

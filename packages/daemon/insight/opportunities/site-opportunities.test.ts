@@ -53,6 +53,15 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
     const figures = { searchVolume, keywordDifficulty: null, cpc: null, mainIntent: null, noData: false };
     upsertKeywordMetric(stores.dfs, { keyword: 'Blocked Drain', locationCode, ...figures });
   }
+  const drainsFrom = async (defaultLocationCode: number) => {
+    await world.call('sites.update', { siteUid, defaultLocationCode });
+    const { quickWins } = await world.call('site.opportunities', { siteUid });
+    return quickWins.find(({ page }) => page.endsWith('/drains'))!.searchVolume;
+  };
+  expect(await drainsFrom(1000339)).toBe(40);
+  // Nothing is known of this city alone, and figures are only sold of the country.
+  expect(await drainsFrom(1000286)).toBe(320);
+  await world.call('sites.update', { siteUid, defaultLocationCode: 2036 });
   const found = await world.call('site.opportunities', { siteUid });
   expect(found.quickWinBasis).toMatchObject({ status: 'native', reason: null });
   const win = (path: string) => found.quickWins.find(({ page }) => page.endsWith(path));

@@ -1,3 +1,4 @@
+import { countryToBuyOf } from '#dfs/keyword-metrics.ts';
 import { getKeywordMetricsForSite } from '#engine/storage/spend/keyword-metrics.ts';
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -26,9 +27,6 @@ const LONGEST_PROMPT = 300;
 const MOST_SAMPLES = 5;
 /** A run that only shows what one answer costs has no need of more. */
 const MOST_PROOF_PROMPTS = 2;
-/** Keyword figures are of whole countries, whose codes lie here. */
-const isCountry = (code: number) => code >= 2_000 && code < 3_000;
-const AUSTRALIA = 2036;
 
 /** Exactly what a run would send, worked out from the request and from what is stored of the site. */
 export function dfsPayload({ stores }: ServiceContext, site: SiteRow, asked: Asked): PaidRunPayload {
@@ -164,8 +162,7 @@ function keywordFigures({ workspace, dfs }: Stores, site: SiteRow, asked: Asked)
   const wanted = [...new Set(named.map(normalizeKeyword))];
   const unfit = wanted.find((text) => text.length > LONGEST_KEYWORD || text.split(' ').length > MOST_WORDS);
   if (unfit) throw tooLong(unfit);
-  const code = asked.locationCode || site.default_location_code;
-  const locationCode = isCountry(code) ? code : AUSTRALIA;
+  const locationCode = countryToBuyOf(asked.locationCode || site.default_location_code);
   const languageCode = asked.languageCode || site.language_code;
   const { byKeyword } = getKeywordMetricsForSite(dfs, site.site_uid, locationCode, languageCode);
   const now = isoUtcNow();

@@ -69,6 +69,7 @@ export class RenderTab {
     const { frameId } = await this.#session.send('Page.navigate', { url: page.url });
     const latest = performance.now() + LONGEST_MS;
     while (!isSettled(showing) && performance.now() < latest) await pause(LOOK_MS);
+    if (!showing.isServed) throw new Error('The browser still shows the page before.');
     // A world of its own, in which the page's scripts can't have changed anything.
     const { executionContextId } = await this.#session.send('Page.createIsolatedWorld', { frameId });
     const { result } = await this.#session.send('Runtime.evaluate', {
@@ -83,7 +84,7 @@ export class RenderTab {
   async #answer({ requestId, request, resourceType }: Paused): Promise<void> {
     const showing = this.#showing!;
     showing.lastAt = performance.now();
-    if (!showing.isServed && request.url === showing.page.url) {
+    if (!showing.isServed && isSameAddress(request.url, showing.page.url)) {
       showing.isServed = true;
       this.#session.tell('Fetch.fulfillRequest', { requestId, ...served(showing.page) });
       return;
@@ -107,6 +108,13 @@ export class RenderTab {
 }
 
 type Paused = EventPayload<'Fetch.requestPaused'>;
+
+/** Browsers spell some signs as a percent sign and digits that addresses may hold as they are. */
+function isSameAddress(one: string, other: string): boolean {
+  const plain = (address: string) =>
+    address.replace(/%[\da-f]{2}/gi, (code) => String.fromCharCode(Number.parseInt(code.slice(1), 16)));
+  return plain(one) === plain(other);
+}
 
 function isSettled({ isLoaded, open, lastAt }: Showing): boolean {
   return isLoaded && open === 0 && performance.now() - lastAt >= QUIET_MS;

@@ -35,9 +35,19 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     {
       '/': page(
         'Home',
-        links('/menu', '/old', '/gone', '/round', '/shut/', 'https://elsewhere.example/', '/menu#top'),
+        links(
+          '/menu',
+          '/old',
+          '/gone',
+          '/round',
+          '/a|b',
+          '/shut/',
+          'https://elsewhere.example/',
+          '/menu#top',
+        ),
       ),
       '/menu': page('Menu', `<div id="menu"></div><script src="/menu.js"></script>${links('/')}`),
+      '/a|b': page('A or B', '<script></script>'),
       '/old': () => Response.redirect(`https://${HOST}/menu`),
       '/round': () => Response.redirect(`https://${HOST}/round`),
       '/shut/': page('Shut', ''),
@@ -63,7 +73,7 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
   expect(result).toMatchObject({
     status: 'ok',
     outcome: 'completed',
-    pagesCrawled: 3,
+    pagesCrawled: 4,
     domDiffGapsCount: 1,
     redirectDuplicateCount: 2,
   });
@@ -87,7 +97,7 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     title: 'Home',
     h1: 'Home',
     raw_visible_text_sha256: expect.stringMatching(/^\w{64}$/),
-    internal_links_json: '["/gone","/menu","/old","/round","/shut/"]',
+    internal_links_json: '["/a|b","/gone","/menu","/old","/round","/shut/"]',
   });
   expect(listCollectionRuns(workspace, siteUid)[0]).toMatchObject({ run_kind: 'full_audit', status: 'ok' });
   const asked = world.internet.asked.map(({ url }) => new URL(url).pathname);

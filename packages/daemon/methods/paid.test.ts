@@ -417,6 +417,23 @@ test('a result that two sites wait for still comes when the one that it was boug
   expect(rivals.map(({ domain }) => domain)).toEqual(['tidewell.example']);
 });
 
+test('search volumes that two sites asked for stay when the one that they were bought for is removed', async () => {
+  const { world, siteUid, confirm } = await startPaid();
+  const { call } = world;
+  const { site } = await call('sites.create', {
+    ...{ slug: 'rival', name: 'Rival', domain: 'rival.example', url: 'https://rival.example/' },
+  });
+  const priceVolumes = async (of: string, keywords: string[]) =>
+    (await call('runs.dfs', { siteUid: of, action: 'keywords', keywords })).result!.preview!;
+  await confirm((await priceVolumes(siteUid, ['Drains', 'plumber'])).previewId);
+  expect(await priceVolumes(site.site_uid, ['drains'])).toMatchObject({ estimatedMicros: 0 });
+  await call('sites.delete', { siteUid, confirm: 'purge tidewell', linksRemovedByOwner: true });
+  // Only the other is news again.
+  expect((await priceVolumes(site.site_uid, ['drains', 'plumber'])).payload).toMatchObject({
+    keywords: ['plumber'],
+  });
+});
+
 test('a result that could not be stored keeps no other back, and is stored later', async () => {
   const { world, siteUid, price, confirm } = await startPaid();
   const { workspace } = world.service.context.stores;

@@ -1,9 +1,10 @@
+import { tagKeywords } from '#engine/storage/spend/keyword-metrics.ts';
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { dfsPayload } from './price/dfs-payload.ts';
+import { dfsPayload, keywordsAsked } from './price/dfs-payload.ts';
 import { pricedRun } from './price/priced-run.ts';
 import { readAccount } from './read-account.ts';
 import { requireDataForSeoLogin } from './require-dataforseo-login.ts';
@@ -21,6 +22,11 @@ export async function runDfs(service: ServiceContext, asked: Asked, actor: strin
   // Neither changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;
   const payload = dfsPayload(service, site, kept);
+  if (asked.action === 'keywords') {
+    // They stay for this site, should the one that they were bought for be removed.
+    const { known, ...market } = keywordsAsked(service.stores, site, kept);
+    tagKeywords(service.stores.dfs, site.site_uid, known, market);
+  }
   return pricedRun(service, asked.action, { method: 'runs.dfs', site, payload, asked: kept });
 }
 

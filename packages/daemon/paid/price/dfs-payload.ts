@@ -152,7 +152,14 @@ function answers(site: SiteRow, asked: Asked): PaidRunPayload {
 }
 
 /** Figures that are known and still hold aren't bought again. */
-function keywordFigures({ workspace, dfs }: Stores, site: SiteRow, asked: Asked): PaidRunPayload {
+function keywordFigures(stores: Stores, site: SiteRow, asked: Asked): PaidRunPayload {
+  const { unknown: keywords, known: _known, ...market } = keywordsAsked(stores, site, asked);
+  if (keywords.length > MOST_KEYWORDS) throw tooMany('keywords', MOST_KEYWORDS);
+  return { kind: 'keywords', keywords, ...market };
+}
+
+/** The keywords whose figures a site asks for, and which of them somebody has bought already. */
+export function keywordsAsked({ workspace, dfs }: Stores, site: SiteRow, asked: Asked) {
   const named =
     texts(asked.keywords ?? asked.queries) ??
     listTrackedTargets(workspace, site.site_uid)
@@ -166,9 +173,10 @@ function keywordFigures({ workspace, dfs }: Stores, site: SiteRow, asked: Asked)
   const languageCode = asked.languageCode || site.language_code;
   const { byKeyword } = getKeywordMetricsForSite(dfs, site.site_uid, locationCode, languageCode);
   const now = isoUtcNow();
-  const keywords = wanted.filter((keyword) => !((byKeyword.get(keyword)?.expires_at ?? '') > now));
-  if (keywords.length > MOST_KEYWORDS) throw tooMany('keywords', MOST_KEYWORDS);
-  return { kind: 'keywords', keywords, locationCode, languageCode };
+  const { true: known = [], false: unknown = [] } = Object.groupBy(wanted, (keyword) =>
+    (byKeyword.get(keyword)?.expires_at ?? '') > now ? 'true' : 'false',
+  );
+  return { known, unknown, locationCode, languageCode };
 }
 
 /** Each text once, without blanks around it; null when none was named. */

@@ -4,7 +4,7 @@ import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, flag, run } from '../query.ts';
-import { writeTx } from '../write-tx.ts';
+import { joinWrites, writeTx } from '../write-tx.ts';
 import type { DfsStore } from './dfs-store.ts';
 
 export interface KeywordMetric
@@ -57,13 +57,27 @@ export function upsertKeywordMetric(spend: DfsStore, metric: KeywordMetric): voi
         expiresAt: expiryAfter(taken, ttlDays),
       },
     );
-    if (!siteUid) return;
-    run(
-      spend.db,
-      `INSERT OR REPLACE INTO dfs_keyword_sites (keyword_norm, location_code, language_code, site_uid, tagged_at)
-       VALUES (:keyword, :locationCode, :languageCode, :siteUid, :updatedAt)`,
-      { ...market, siteUid, updatedAt },
-    );
+    if (siteUid) tagKeywords(spend, siteUid, [market.keyword], market, updatedAt);
+  });
+}
+
+/** Notes that a site asked for keywords, whose figures then stay as long as it does. */
+export function tagKeywords(
+  spend: DfsStore,
+  siteUid: string,
+  keywords: readonly string[],
+  { locationCode, languageCode }: { locationCode: number; languageCode: string },
+  taggedAt = isoUtcNow(),
+): void {
+  joinWrites(spend.db, () => {
+    for (const keyword of keywords) {
+      run(
+        spend.db,
+        `INSERT OR REPLACE INTO dfs_keyword_sites (keyword_norm, location_code, language_code, site_uid, tagged_at)
+         VALUES (:keyword, :locationCode, :languageCode, :siteUid, :taggedAt)`,
+        { keyword, locationCode, languageCode, siteUid, taggedAt },
+      );
+    }
   });
 }
 

@@ -10,6 +10,7 @@ export function agentIn({ service }: Pick<World, 'service'>, name: string) {
   const caller: AgentCaller = { role: 'profile', profileId: profile.profile_id, name, grants };
   return {
     id: caller.profileId,
+    caller,
     call: <Method extends DaemonMethod>(method: Method, input: DaemonInput<Method>) =>
       service.dispatcher.dispatch(method, input, caller) as Promise<DaemonOutput<Method>>,
   };

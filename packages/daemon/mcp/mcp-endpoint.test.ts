@@ -96,13 +96,29 @@ test('what an agent may not do is refused in words that it can act on', async ()
   });
 });
 
-test('a revoked token ends what its agent has open, at once', async () => {
+const GREETING = {
+  jsonrpc: '2.0',
+  id: 1,
+  method: 'initialize',
+  params: { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: { name: 'raw', version: '1' } },
+};
+
+test('a revoked token ends what its agent has open, at once, and new sessions only idle ones', async () => {
   const world = await startWorld({ seeded: true });
-  const { use, profile } = await connectedAgent(world, 'Waiter');
+  const { use, profile, token } = await connectedAgent(world, 'Waiter');
   const other = await connectedAgent(world, 'Other');
   const [order] = (await use('work_order_list')).answer.workOrders;
   const waiting = use('wait', { workOrderId: order.workOrderId });
   await use('status');
+  const { mcpAddress } = await world.call('daemon.ping');
+  const headers = {
+    Authorization: `Bearer ${token}`,
+    'Content-Type': 'application/json',
+    Accept: 'application/json, text/event-stream',
+  };
+  const greet = () => fetch(mcpAddress!, { method: 'POST', headers, body: JSON.stringify(GREETING) });
+  for (let count = 0; count < 55; count += 1) await (await greet()).text();
+  expect(await other.use('status')).toMatchObject({ isError: false });
   await world.call('mcp.tokens.revoke', { profileId: profile.profile_id });
   expect(await waiting).toMatchObject({ isError: true, answer: { code: 'unauthorized' } });
   await expect(use('status')).rejects.toThrow('token that is not revoked');
@@ -128,14 +144,8 @@ test('only programs of this computer that have a token get in', async () => {
     'Content-Type': 'application/json',
     Accept: 'application/json, text/event-stream',
   };
-  const greeting = {
-    jsonrpc: '2.0',
-    id: 1,
-    method: 'initialize',
-    params: { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: { name: 'raw', version: '1' } },
-  };
   const post = async (more: Record<string, string>) =>
-    (await ask('/mcp', { ...headers, ...more }, greeting))[0];
+    (await ask('/mcp', { ...headers, ...more }, GREETING))[0];
   expect(await post({})).toBe(200);
   expect(await post({ Authorization: '' })).toBe(401);
   expect(await post({ Authorization: `Bearer ${token}x` })).toBe(401);

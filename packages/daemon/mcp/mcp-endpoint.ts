@@ -4,13 +4,14 @@ import { nodeHttp } from '#engine/socket/node-http.ts';
 import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { AgentCaller } from '../caller.ts';
+import { tokenRevoked } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { Dispatch } from './call-tool.ts';
 import type { McpSession } from './mcp-session.ts';
 
 const HOST = '127.0.0.1';
 const PATH = '/mcp';
-/** Most clients never say goodbye. One whose session was ended for another's begins a new one by itself. */
+/** Of one token. Most clients never say goodbye, and one whose session was ended begins a new one by itself. */
 const MOST_SESSIONS = 50;
 const TRY_AGAIN_MS = 15_000;
 /** How long a stopping service goes on with what agents asked of it. */
@@ -71,8 +72,7 @@ export class McpEndpoint {
   /** Also cuts off what the token's agent is waiting for. */
   async endSessionsOf(profileId: string): Promise<void> {
     const sessions = [...this.#sessions.values()].filter(({ caller }) => caller.profileId === profileId);
-    const revoked = new AppError('unauthorized', 'The owner revoked this agent token.');
-    await Promise.all(sessions.map((session) => session.refuse(revoked)));
+    await Promise.all(sessions.map((session) => session.refuse(tokenRevoked())));
   }
 
   async close(): Promise<void> {
@@ -174,8 +174,12 @@ export class McpEndpoint {
 
   #keep(id: string, session: McpSession): void {
     this.#sessions.set(id, session);
-    const [oldest] = this.#sessions.values();
-    if (this.#sessions.size > MOST_SESSIONS) void oldest!.close();
+    const own = [...this.#sessions.values()].filter(
+      ({ caller }) => caller.profileId === session.caller.profileId,
+    );
+    if (own.length <= MOST_SESSIONS) return;
+    const ended = own.find(({ isIdle }) => isIdle) ?? own[0]!;
+    void ended.refuse(new AppError('busy', 'Too many sessions were begun with this agent token.'));
   }
 }
 

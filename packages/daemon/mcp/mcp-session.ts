@@ -72,6 +72,10 @@ export class McpSession {
     return this.#transport.handleRequest(request, response);
   }
 
+  get isIdle(): boolean {
+    return this.#running.size === 0;
+  }
+
   /** Settles once nothing that the agent asked for is under way. */
   async idle(): Promise<void> {
     await Promise.allSettled(this.#running);

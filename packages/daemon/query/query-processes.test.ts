@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { revokeProfile } from '#engine/storage/control/agent-profiles.ts';
+import { agentIn } from '#test/support/agent-in.ts';
 import { startWorld } from '#test/world/world.ts';
 import { QueryProcesses } from './query-processes.ts';
 
@@ -39,8 +41,21 @@ test('a query that never ends is stopped, and others wait for its place', async 
   }
   expect((await next).rows).toEqual([{ one: 1 }]);
 
+  // An agent that asks without end leaves others their turn, and is through once its token is revoked.
+  const ada = agentIn({ service }, 'Ada');
+  const flood = Array.from({ length: 9 }, () => queries.run({ sql: ENDLESS }, ada.caller));
+  const ended = Promise.allSettled(flood);
+  const first = await Promise.race([
+    queries.run({ sql: 'SELECT 1 AS one' }, agentIn({ service }, 'Ben').caller),
+    ended,
+  ]);
+  expect(first).toMatchObject({ rowCount: 1 });
+  revokeProfile(service.context.stores.control, ada.id);
+  const reasons = (await ended).map((each) => each.status === 'rejected' && each.reason.code);
+  expect(reasons).toEqual(['timeout', 'timeout', ...Array(7).fill('unauthorized')]);
+
   // One more than run at once.
   const cutShort = Array.from({ length: 4 }, () => service.context.queries.run({ sql: ENDLESS }));
-  const [ended] = await Promise.all([Promise.allSettled(cutShort), service.stop()]);
-  expect(ended).toMatchObject(ended.map(() => ({ status: 'rejected', reason: { code: 'internal' } })));
+  const [stopped] = await Promise.all([Promise.allSettled(cutShort), service.stop()]);
+  expect(stopped).toMatchObject(stopped.map(() => ({ status: 'rejected', reason: { code: 'internal' } })));
 });

@@ -2,17 +2,23 @@ import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 import type { DescribedView } from '#engine/mcp/query-schema.ts';
+import { isRevoked } from '#engine/storage/control/agent-profiles.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { QueryPage } from '#shared/daemon-registry/outputs/query-page.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { Caller } from '../caller.ts';
 import { Slots } from '../jobs/slots.ts';
+import { tokenRevoked } from '../server/refusals.ts';
 import type { QueryAnswer, QueryRequest } from './query-worker.ts';
 
 /** Years of searches can be added up in it, on a slow computer too. */
 const LONGEST_QUERY_MS = 20_000;
 /** Each takes 60 MB, and a core while it runs. */
 const MOST_AT_ONCE = 3;
+/** So that whatever one agent asks, the next one's turn comes soon. */
+const MOST_OF_ONE_AGENT = 2;
 const NARROW_DOWN = 'Narrow it down to fewer days or to one site.';
 
 /**
@@ -24,6 +30,7 @@ export class QueryProcesses {
   readonly #longestMs: number;
   readonly #stopping: AbortSignal;
   readonly #slots = new Slots(MOST_AT_ONCE);
+  readonly #agents = new Map<string, Slots>();
 
   constructor(stores: WorkspaceManager, stopping: AbortSignal, longestMs = LONGEST_QUERY_MS) {
     this.#stores = stores;
@@ -31,8 +38,16 @@ export class QueryProcesses {
     this.#longestMs = longestMs;
   }
 
-  run(query: DaemonInput<'query.execute'>): Promise<QueryPage> {
-    return this.#slots.take(() => this.#ask({ query })) as Promise<QueryPage>;
+  run(query: DaemonInput<'query.execute'>, caller: Caller = OWNER_CALLER): Promise<QueryPage> {
+    const ask = () => this.#slots.take(() => this.#ask({ query })) as Promise<QueryPage>;
+    if (caller.role === 'owner') return ask();
+    const { profileId } = caller;
+    const own = this.#agents.getOrInsertComputed(profileId, () => new Slots(MOST_OF_ONE_AGENT));
+    return own.take(async () => {
+      // It may have waited for its turn until its agent was shut out.
+      if (isRevoked(this.#stores.control, profileId)) throw tokenRevoked();
+      return ask();
+    });
   }
 
   /** What the views' columns mean, with their types. */

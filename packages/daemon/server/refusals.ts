@@ -34,6 +34,10 @@ export function ownerActNeeded(method: string, act: string): AppError {
   );
 }
 
+export function tokenRevoked(): AppError {
+  return new AppError('unauthorized', 'The owner revoked this agent token.');
+}
+
 function lowerFirst(text: string): string {
   return (text.charAt(0).toLowerCase() + text.slice(1)).replace(/\.$/, '');
 }

@@ -73,6 +73,11 @@ export function revokeProfile({ db }: ControlStore, profileId: string): void {
   );
 }
 
+export function isRevoked({ db }: ControlStore, profileId: string): boolean {
+  const sql = 'SELECT 1 FROM agent_profile WHERE profile_id = :profileId AND revoked_at IS NOT NULL';
+  return get(db, sql, { profileId }) !== null;
+}
+
 /** For a restored copy, whose tokens may have been revoked since it was made. Answers how many were live. */
 export function revokeAllProfiles({ db }: ControlStore, now: string): number {
   return writeTx(db, () =>

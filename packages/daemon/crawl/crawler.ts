@@ -155,13 +155,25 @@ export class Crawler {
       await pause(await this.#rules.pauseMs(next.url, this.#lastTookMs), null, { signal });
       safePoint();
       await this.#visit(next);
-      if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS) {
+      if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS && !(await this.#isOpenBeside(next))) {
         this.#missing.push(this.#refusal!.why);
         return false;
       }
       progress({ done: this.#pages.length, total: Math.min(maxPages, this.#addresses.size) });
     }
     return isWhole && !this.#addresses.isCut;
+  }
+
+  /** Whether the site lets nobody into some of its pages, such as those for members, and still into its home page. */
+  async #isOpenBeside({ status }: KnownAddress): Promise<boolean> {
+    if (status !== 401 && status !== 403) return false;
+    const { url } = this.#pages[0]!;
+    await pause(await this.#rules.pauseMs(url, this.#lastTookMs), null, { signal: this.#helpers.signal });
+    this.#requests += 1;
+    const answer = await this.#ask(url);
+    if (!answer || !isPage(answer)) return false;
+    this.#refusal = null;
+    return true;
   }
 
   /** Null when nobody can tell: then the address is left alone. */

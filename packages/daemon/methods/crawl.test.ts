@@ -181,6 +181,25 @@ test('a crawl leaves alone what an earlier one found on pages that it didn’t s
   expect(untitled()).toEqual(['/b']);
 });
 
+test('pages for members only keep no crawl from the others, unless the whole site is shut by then', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const shut = () => new Response('', { status: 403 });
+  const members = Array.from({ length: 6 }, (_, place) => `/members/${place}`);
+  const pages: Pages = {
+    '/': page('Club', links(...members, '/about')),
+    '/about': page('About', ''),
+    ...Object.fromEntries(members.map((path) => [path, shut])),
+  };
+  const siteUid = siteWith(world, pages);
+  const crawl = async () => (await world.call('crawl.run', { siteUid, async: false })).result;
+  expect(await crawl()).toMatchObject({ status: 'ok', pagesCrawled: 2 });
+  pages['/members/4'] = () => {
+    pages['/'] = shut;
+    return shut();
+  };
+  expect(await crawl()).toMatchObject({ status: 'partial', pagesCrawled: 1 });
+});
+
 test('a crawl answers at once, and ends when cancelled', async () => {
   const world = await startWorld({ dueTasks: [] });
   const next = ({ url }: { url: string }) => Number(new URL(url).searchParams.get('page') ?? 0) + 1;

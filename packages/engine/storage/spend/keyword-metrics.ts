@@ -37,7 +37,7 @@ export function upsertKeywordMetric(spend: DfsStore, metric: KeywordMetric): voi
   const taken = metric.updatedAt ? new Date(metric.updatedAt) : new Date();
   const updatedAt = isoUtcNow(taken);
   const market = { keyword: normalizeKeyword(metric.keyword), locationCode, languageCode };
-  writeTx(spend.db, () => {
+  joinWrites(spend.db, () => {
     run(
       spend.db,
       `INSERT OR REPLACE INTO dfs_keyword_metrics
@@ -69,7 +69,7 @@ export function tagKeywords(
   { locationCode, languageCode }: { locationCode: number; languageCode: string },
   taggedAt = isoUtcNow(),
 ): void {
-  joinWrites(spend.db, () => {
+  writeTx(spend.db, () => {
     for (const keyword of keywords) {
       run(
         spend.db,

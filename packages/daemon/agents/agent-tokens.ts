@@ -6,6 +6,7 @@ import {
   revokeProfile,
 } from '#engine/storage/control/agent-profiles.ts';
 import { type McpProfileActivity, mcpProfileActivity } from '#engine/storage/workspace/agent-activity.ts';
+import { endLeasesOfToken } from '#engine/storage/workspace/work-order-claims.ts';
 import type { AgentProfileSummary } from '#shared/daemon-registry/outputs/agent-tokens.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -34,6 +35,8 @@ export async function revokeAgentToken({ stores, mcp }: ServiceContext, profileI
   const profile = listProfiles(stores.control).find(({ profile_id }) => profile_id === profileId);
   if (!profile) throw new AppError('not_found', 'There is no such agent token.', { profileId });
   revokeProfile(stores.control, profileId);
+  // Nobody can submit work for them any more, also not the same agent with a new token.
+  endLeasesOfToken(stores.workspace, profileId);
   await mcp.endSessionsOf(profileId);
 }
 

@@ -76,6 +76,16 @@ test('a lease that was taken while the clock was a year ahead ends soon after it
   expect((await ben.call('workOrders.cancel', { id })).workOrder.status).toBe('cancelled');
 });
 
+test('an order is free once the token of the agent that has it is revoked', async () => {
+  const { world, id, ada, ben } = await openOrder();
+  await ada.call('workOrders.claim', { id, action: 'claim', leaseHours: 168 });
+  await expect(ben.call('workOrders.claim', { id, action: 'claim' })).rejects.toThrow('Somebody else');
+  await world.call('mcp.tokens.revoke', { profileId: ada.id });
+  expect(await ben.call('workOrders.claim', { id, action: 'claim' })).toMatchObject({
+    workOrder: { claimed_by_agent: 'Ben', lease_token_id: ben.id },
+  });
+});
+
 test('an agent that asks without end keeps the owner neither from the Inbox nor from the order', async () => {
   const { world, id, ada } = await openOrder();
   for (let count = 0; count < 50; count += 1) {

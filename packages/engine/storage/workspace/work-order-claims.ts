@@ -114,6 +114,18 @@ export function setWorkOrderLeaseRecord(
   );
 }
 
+/** Has the leases of a token end now, as if their hours were over. */
+export function endLeasesOfToken({ db }: WorkspaceStore, tokenId: string): void {
+  writeTx(db, () =>
+    run(
+      db,
+      `UPDATE work_orders SET lease_expires_at = :now
+       WHERE lease_token_id = :tokenId AND lease_expires_at > :now`,
+      { tokenId, now: isoUtcNow() },
+    ),
+  );
+}
+
 /** Whether a lease ends later than any can that is taken now: the clock was far ahead when it was taken. */
 export function hasLeaseAhead({ db }: WorkspaceStore): boolean {
   const { leaseEnd } = leaseFromNow(LONGEST_LEASE_HOURS);

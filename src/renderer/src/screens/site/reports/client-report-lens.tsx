@@ -82,7 +82,7 @@ export function ClientReportLens({ siteUid }: LensProps) {
         />
         {brand?.enabled && (
           <span className="muted clip" {...tip(brand.agencyName, brand.agencyName)}>
-            {source} · {brand.agencyName}
+            {source} · <bdi>{brand.agencyName}</bdi>
           </span>
         )}
         <Button ref={opener} look="quiet" icon={Palette} disabled={isBusy} onClick={() => setEditing(true)}>

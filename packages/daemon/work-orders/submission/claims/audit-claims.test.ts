@@ -39,6 +39,16 @@ test.each([
   ],
   ['A seven-year workmanship warranty', ['warranty verified: seven-year workmanship warranty']],
   ['We guarantee it for 84 months.', ['warranty verified: guarantee it for 84 months']],
+  ['10\u2011year warranty', ['warranty mismatch: 10-year warranty']],
+  [
+    'Call 08&#8209;9335&ndash;9999 or 08\u20119335\u20111234',
+    ['phone mismatch: 08-9335-9999', 'phone verified: 08-9335-1234'],
+  ],
+  ['Drains from A$250', ['price unverified: A$250']],
+  [
+    'Serving O’Connor and McMahons Point',
+    ['suburb unverified: O’Connor', 'suburb unverified: McMahons Point'],
+  ],
   ['Lifetime warranty', ['warranty mismatch: Lifetime warranty']],
   ['Callout fee $99, hot water from $1,850.00', ['price verified: $99', 'price verified: $1,850.00']],
   ['Our callout fee is $120', ['price mismatch: $120']],

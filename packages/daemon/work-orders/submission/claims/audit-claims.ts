@@ -53,9 +53,10 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
 
 /** Also across tags and hard blanks, which a reader doesn't see. */
 function claimsIn(kind: ClaimKind, text: string) {
-  const plain = text.normalize('NFKC').replaceAll(/[\u00AD\u200B-\u200D\u2060\uFEFF]/g, '');
+  const plain = plainText(text).replaceAll(/[\u00AD\u200B-\u200D\u2060\uFEFF]/g, '');
   const seen = plain
     .replaceAll('&nbsp;', ' ')
+    .replaceAll('&ndash;', '-')
     .replaceAll(/&#(?:x([\da-f]{1,5})|(\d{1,6}));/gi, (_, hex, decimal) => character(hex, decimal))
     .replaceAll(/<[^<>]*>/g, '');
   return [...kind.find(plain), ...(seen === plain ? [] : kind.find(seen))];
@@ -63,7 +64,12 @@ function claimsIn(kind: ClaimKind, text: string) {
 
 /** One that is written as its number. */
 function character(hex: string | undefined, decimal: string): string {
-  return String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal)).normalize('NFKC');
+  return plainText(String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal)));
+}
+
+/** Numbers are often set with hyphens that don't break, or with longer dashes. */
+function plainText(text: string): string {
+  return text.normalize('NFKC').replaceAll(/[\u2010-\u2015\u2212]/g, '-');
 }
 
 function judge(

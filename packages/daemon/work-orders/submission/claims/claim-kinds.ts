@@ -54,7 +54,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     find: (text) => [
       ...matches(
         text,
-        /\b(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]{0,3}(year|yr|month|day)?s?\b['’]?(?:[\s-]{1,3}\w{1,20}){0,3}?[\s-]{1,3}(?:warrant|guarantee)\w{0,9}/gi,
+        /\b(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]{0,3}(year|yr|month|day)?s?\b['’.]?(?:[\s-]{1,3}\w{1,20}){0,3}?[\s-]{1,3}(?:warrant|guarantee)\w{0,9}/gi,
         ([, count, unit]) => duration(count!, unit),
       ),
       ...matches(
@@ -70,7 +70,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     find: (text) =>
       // In the data of a page, which Google shows, prices have no sign.
       [
-        /(?<![\w$])(?:AUD?\s?)?\$\s?(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d)?(?![\d}]|[.,]\d)/g,
+        /(?<![\w$])(?:A(?:UD?)?\s?)?\$\s?(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d)?(?![\d}]|[.,]\d)/g,
         /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi,
       ].flatMap((pattern) =>
         matches(text, pattern, ([written, whole, cents = ''], before) => {
@@ -114,7 +114,9 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   },
 ];
 
-const NAME = "[A-Z][a-z'’-]+(?: [A-Z][a-z'’-]+){0,2}";
+/** Also "O’Connor" and "McMahons". */
+const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
+const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
 /** Who or what is said to be in a place: "plumbers in", "repairs across". */
 const OF_THE_TRADE =
   '[A-Za-z]{1,20}(?:er|or|ian|ist|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?';

@@ -5,6 +5,9 @@ import { joinRunning } from '../jobs/join-running.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alone } from './alone.ts';
 
+/** For whoever reads or writes just then. The next time makes up for a log that is left. */
+const LONGEST_WAIT_MS = 5_000;
+
 /** Clears away what nothing needs any more, while nobody copies the stores. */
 export function compactStores(
   { stores, storeWork }: Pick<ServiceContext, 'stores' | 'storeWork'>,
@@ -18,7 +21,7 @@ export function compactStores(
       await storeWork.write('shrinkWarehouse', undefined);
       for (const store of [stores.control, stores.dfs, stores.workspace]) shrinkDatabase(store);
     }
-    return { ...result, walCheckpointedDbs: foldLogs(stores) };
+    return { ...result, walCheckpointedDbs: await foldLogs(stores, LONGEST_WAIT_MS) };
   };
   return joinRunning(stores, input, () => alone(compact));
 }

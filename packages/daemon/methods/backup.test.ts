@@ -10,9 +10,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { run } from '#engine/storage/query.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
@@ -245,4 +247,18 @@ test('compaction clears away what nothing needs, keeps the rest, and shrinks the
   expect(readdirSync(layout.generationsDir)).toEqual(['g0001', 'g0101']);
   expect(existsSync(join(layout.evidenceBlobsDir, 'bb', young))).toBe(true);
   expect(statSync(layout.dfsDb).size).toBeLessThan(Math.max(before, 2_000_000) / 2);
+});
+
+test('whoever reads for long holds up the compaction, but not the service', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { gsc, layout } = service.context.stores;
+  using reader = new DatabaseSync(layout.gscDb, { readOnly: true });
+  reader.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
+  activateSource(gsc, 'site', 'sc-domain:northside.com.au');
+  const compaction = call('maintenance.compact');
+  const asked = performance.now();
+  await call('daemon.ping');
+  expect(performance.now() - asked).toBeLessThan(2_000);
+  reader.exec('COMMIT');
+  expect((await compaction).walCheckpointedDbs).toHaveLength(4);
 });

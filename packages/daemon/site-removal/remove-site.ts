@@ -1,6 +1,5 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
 import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
 import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
@@ -47,7 +46,6 @@ const STORES = 4;
 const DAMAGED_COPY = 'An older copy of the workspace that is damaged: clear it away under Backups and data.';
 /** Somebody's long reading keeps a log from being emptied. */
 const LONGEST_WAIT_MS = 120_000;
-const LOOK_AGAIN_MS = 250;
 
 /**
  * Deletes all that is held about a site. It can be cut short at any moment: until the end the site stays hidden by its
@@ -191,13 +189,8 @@ async function cleanUp({ siteIdHash: hash }: Removed, { service, progress, safeP
     safePoint();
     overwriteDeleted(db);
   }
-  for (let waited = 0; foldLogs(service.stores).length < STORES; waited += LOOK_AGAIN_MS) {
-    if (waited >= LONGEST_WAIT_MS) {
-      throw new AppError(
-        'busy',
-        'The databases are in use, so what was deleted could not be overwritten yet.',
-      );
-    }
-    await pause(LOOK_AGAIN_MS);
+  const folded = await foldLogs(service.stores, LONGEST_WAIT_MS);
+  if (folded.length < STORES) {
+    throw new AppError('busy', 'The databases are in use, so what was deleted could not be overwritten yet.');
   }
 }

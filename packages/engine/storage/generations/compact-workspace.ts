@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -19,6 +20,7 @@ import type { WorkspaceManager } from './workspace-manager.ts';
 const BLOB_GRACE_MS = 7 * DAY_MS;
 /** A database is rewritten once this share of its file is unused. */
 const WORTHWHILE = 0.1;
+const LOOK_AGAIN_MS = 250;
 
 export interface CompactionOptions {
   /** Older generations to keep, beside the active one */
@@ -115,9 +117,28 @@ export function shrinkDatabase({ db }: { db: DatabaseSync }): void {
   if (unused > WORTHWHILE) db.exec('VACUUM');
 }
 
-/** Brings the write-ahead logs into their databases. Answers those where no reader was in the way. */
-export function foldLogs({ control, dfs, gsc, workspace }: WorkspaceManager): string[] {
-  return Object.entries({ control, dfs, gsc, workspace })
-    .filter(([, { db }]) => get<{ busy: number }>(db, 'PRAGMA wal_checkpoint(TRUNCATE)')?.busy === 0)
-    .map(([store]) => `${store}.db`);
+/** Brings the write-ahead logs into their databases. Answers those where nobody was in the way all the while. */
+export async function foldLogs(
+  { control, dfs, gsc, workspace }: WorkspaceManager,
+  longestWaitMs: number,
+): Promise<string[]> {
+  const stores = Object.entries({ control, dfs, gsc, workspace });
+  const folded = new Set<string>();
+  for (let waited = 0; ; waited += LOOK_AGAIN_MS) {
+    for (const [store, { db }] of stores) if (!folded.has(store) && foldLog(db)) folded.add(store);
+    if (folded.size === stores.length || waited >= longestWaitMs) break;
+    await pause(LOOK_AGAIN_MS);
+  }
+  return [...folded].map((store) => `${store}.db`);
+}
+
+/** Never waits for whoever is in the way: it would hold up everything else in the thread. */
+function foldLog(db: DatabaseSync): boolean {
+  const timeout = pragma(db, 'busy_timeout');
+  db.exec('PRAGMA busy_timeout = 0');
+  try {
+    return get<{ busy: number }>(db, 'PRAGMA wal_checkpoint(TRUNCATE)')?.busy === 0;
+  } finally {
+    db.exec(`PRAGMA busy_timeout = ${timeout}`);
+  }
 }

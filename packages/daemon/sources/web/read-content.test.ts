@@ -27,6 +27,8 @@ test('a page is read as its visitors and crawlers read it', () => {
 test.each([
   ['<h1><a href="/"><img src="logo.png" alt="Coastal Roofing"></a></h1><h2>Perth</h2>', 'Coastal Roofing'],
   ['<h1><img src="logo.png" alt=""></h1><h1>Roof repairs</h1>', 'Roof repairs'],
+  ['<h1><svg><title>Coastal</title></svg> roof repairs</h1>', 'Coastal roof repairs'],
+  ['<h1>Roof <script>let a = 1;</script>repairs</h1>', 'Roof repairs'],
   ['<h1> </h1><img alt="A roof"><p>Roof repairs</p>', null],
 ])('the main heading of %s is %s', (html, h1) => {
   expect(readContent(html, ADDRESS).h1).toBe(h1);

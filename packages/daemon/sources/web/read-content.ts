@@ -50,7 +50,7 @@ export function readContent(html: string, address: string): PageContent {
   };
   const closed = (tag: string) => {
     if (tag === unseen) unseen = null;
-    if (tag === 'title' || tag === 'h1') line = null;
+    if (tag === 'h1' || (tag === 'title' && !isInPicture)) line = null;
     if (tag === 'svg') isInPicture = false;
     text.push(' ');
     line?.push(' ');
@@ -78,8 +78,9 @@ export function readContent(html: string, address: string): PageContent {
     },
     ontext(piece) {
       if (unseen === null) text.push(piece);
-      if (line === h1) heading(piece);
-      else line?.push(piece);
+      if (line === title) title.push(piece);
+      // A drawing's title stands for it, as the text of any other picture does.
+      else if (line === h1 && (unseen === null || unseen === 'title')) heading(piece);
     },
   });
   parser.end(html);

@@ -417,6 +417,25 @@ test('a result that two sites wait for still comes when the one that it was boug
   expect(rivals.map(({ domain }) => domain)).toEqual(['tidewell.example']);
 });
 
+test('a search whose answer got lost is no longer held back once the site that it was for is removed', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  const { call } = world;
+  const { site } = await call('sites.create', {
+    ...{ slug: 'rival', name: 'Rival', domain: 'rival.example', url: 'https://rival.example/' },
+  });
+  const checkForRival = async () =>
+    confirm((await price(['plumber geelong'], { siteUid: site.site_uid })).previewId);
+  await checkForRival();
+  await collect(world);
+  await world.clock.advance(2 * DAY_MS);
+  provider.troubles.push('lost before it arrived');
+  await confirm((await price(['plumber geelong'])).previewId);
+  expect(await checkForRival()).toMatchObject({ state: 'failed', error: { code: 'conflict' } });
+  await call('sites.delete', { siteUid, confirm: 'purge tidewell', linksRemovedByOwner: true });
+  expect(await checkForRival()).toMatchObject({ state: 'succeeded' });
+  expect(provider.book).toHaveLength(2);
+});
+
 test('search volumes that two sites asked for stay when the one that they were bought for is removed', async () => {
   const { world, siteUid, confirm } = await startPaid();
   const { call } = world;

@@ -131,7 +131,8 @@ export function listPendingTasks(
 
 /**
  * Leaves a site's tasks to another site that asked the same, and so rests on what was ordered for this one. Without
- * them its results would never come.
+ * them its results would never come. One in doubt goes with the site, whose request is all that could settle it, and
+ * would hold the other back for good.
  */
 export function leaveTasksToOthers(spend: DfsStore, siteUid: string): void {
   writeTx(spend.db, () =>
@@ -143,7 +144,7 @@ export function leaveTasksToOthers(spend: DfsStore, siteUid: string): void {
          FROM dfs_intent_entries AS entry JOIN dfs_dispatch_intents AS intent USING (intent_id)
          WHERE intent.site_uid <> :siteUid GROUP BY entry.cache_key, entry.sample_index
        ) AS other
-       WHERE task.site_uid = :siteUid AND task.cache_key = other.cache_key
+       WHERE task.site_uid = :siteUid AND task.status <> 'ambiguous' AND task.cache_key = other.cache_key
          AND task.sample_index = other.sample_index`,
       { siteUid },
     ),

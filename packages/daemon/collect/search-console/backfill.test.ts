@@ -5,9 +5,10 @@ import { expect, test } from 'vitest';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getDailyReconciliation } from '#engine/storage/warehouse/daily-figures.ts';
 import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
+import { getUnclassifiedQueries } from '#engine/storage/warehouse/query-classifications.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { getWindowQueryPages } from '#engine/storage/warehouse/window-figures.ts';
-import { listSites } from '#engine/storage/workspace/sites.ts';
+import { getSite, listSites } from '#engine/storage/workspace/sites.ts';
 import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { refusals } from '#test/world/google/refusals.ts';
@@ -165,7 +166,9 @@ async function ended({ call }: World, jobId: string) {
 }
 
 test('it waits while the quota is used up, and then goes on by itself', async () => {
-  const { world, load, totals } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
+  const { world, siteUid, gsc, load, totals } = await worldWith(
+    everyDay(MONTH.startDate, MONTH.endDate, [plumber]),
+  );
   after(world, 30, refusals.searchQuota);
   const { job } = await load();
   const resumeAfter = '2026-12-07T22:15:00Z';
@@ -173,6 +176,8 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
   const before = totals().length;
   expect(before).toBeGreaterThan(0);
   expect(before).toBeLessThan(27);
+  const { gsc_ruleset_hash: rulesetHash } = getSite(world.service.context.stores.workspace, siteUid)!;
+  expect(getUnclassifiedQueries(gsc, siteUid, rulesetHash!)).toEqual([]);
 
   after(world, 0, () => null);
   await world.clock.advance(16 * MINUTE_MS);

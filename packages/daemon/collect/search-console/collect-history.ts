@@ -48,12 +48,16 @@ export async function collectHistory(
   }
 
   progress({ done: 0, total: missing.length + changed.length, label: 'Collecting search history' });
-  await collectDays(target, survey, helpers, (done) => progress({ done }));
+  try {
+    await collectDays(target, survey, helpers, (done) => progress({ done }));
+  } finally {
+    // Also when it was cancelled or has to wait: the days it has brought are shown, and no later look finds them new.
+    await sortQueries(service, siteUid);
+  }
   // The property or the country was changed meanwhile, and whoever changed it wants the history of the new one.
   if (!isWanted(service, target)) return collectHistory(siteUid, months, before, keep, helpers);
   if (endDate === null) throw nothingShown(new Date());
 
-  await sortQueries(service, siteUid);
   await saveDiagnosis(service, siteUid);
   await saveReadiness(service, siteUid);
   const history = historyOf(gsc, target, startDate, endDate, new Set(before.days));

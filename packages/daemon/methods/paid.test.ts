@@ -3,6 +3,7 @@ import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { deleteJobs } from '#engine/storage/control/jobs.ts';
 import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
+import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
 import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import { listRankObservations } from '#engine/storage/workspace/rank-observations.ts';
@@ -434,6 +435,18 @@ test('a search whose answer got lost is no longer held back once the site that i
   await call('sites.delete', { siteUid, confirm: 'purge tidewell', linksRemovedByOwner: true });
   expect(await checkForRival()).toMatchObject({ state: 'succeeded' });
   expect(provider.book).toHaveLength(2);
+});
+
+test('money that was set aside for a request nobody knows of any more is shown, though nothing else is open', async () => {
+  const { world } = await startPaid([collectPaidResults]);
+  const { call, clock, service } = world;
+  const request = { command: 'serp', endpoint: 'serp/google/organic/task_post', estimatedMicros: 600 };
+  const ledgerId = reserveSpend(service.context.stores.dfs, request);
+  await clock.advance(2 * HOUR_MS);
+  await expect
+    .poll(async () => (await call('spend.estimates')).estimates)
+    .toMatchObject([{ ledgerId, waitingForPickup: false }]);
+  expect(await call('spend.clearEstimate', { ledgerId })).toMatchObject({ clearedMicros: 600 });
 });
 
 test('search volumes that two sites asked for stay when the one that they were bought for is removed', async () => {

@@ -9,7 +9,7 @@ import {
   type PendingTaskRow,
 } from '#engine/storage/spend/pending-tasks.ts';
 import { listOrphanReservations } from '#engine/storage/spend/spend-estimates.ts';
-import { markLedgerEstimate } from '#engine/storage/spend/spend-ledger.ts';
+import { markLedgerEstimate, type SpendLedgerRow } from '#engine/storage/spend/spend-ledger.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
 import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
 import { HOUR_MS } from '#shared/durations.ts';
@@ -110,8 +110,13 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
 }
 
 /** Money set aside for a request that nothing is known of any more, as when its site was removed meanwhile. */
+function listOrphans(dfs: DfsStore): SpendLedgerRow[] {
+  return listOrphanReservations(dfs, isoUtcNow(new Date(Date.now() - HOUR_MS)));
+}
+
+/** From then on the owner sees it, and can stop counting it. */
 function holdOrphans(dfs: DfsStore): void {
-  for (const { id } of listOrphanReservations(dfs, isoUtcNow(new Date(Date.now() - HOUR_MS)))) {
+  for (const { id } of listOrphans(dfs)) {
     markLedgerEstimate(dfs, id, 'Estimate: nothing is known of this request any more.');
   }
 }
@@ -158,6 +163,7 @@ function isAnythingOpen(dfs: DfsStore): boolean {
     listPendingTasks(dfs).length > 0 ||
     listOpenDispatchIntents(dfs).length > 0 ||
     listMaterialisableEntries(dfs).length > 0 ||
-    listUnsureCharges(dfs).length > 0
+    listUnsureCharges(dfs).length > 0 ||
+    listOrphans(dfs).length > 0
   );
 }

@@ -84,6 +84,13 @@ test('entries are put aside and fetched back by keyboard alone, and return early
   await page.getByText('Nothing is snoozed').waitFor();
   await press('ArrowLeft');
   await page.getByText('Back early: it got worse since it was snoozed (it was medium, now high).').waitFor();
+
+  const [, ...others] = (await world.call('inbox.list')).items;
+  for (const { key } of others) await world.call('inbox.dismiss', { key });
+  await page.getByRole('tab', { name: 'Open 1' }).waitFor();
+  await page.getByRole('button', { name: /^Dismiss:/ }).press('Enter');
+  await page.getByText('Nothing needs you right now').waitFor();
+  expect(await focused(page).innerText()).toMatch(/^Open/);
 });
 
 test('what is refused is said, and what an agent asked is answered', SEEDING, async () => {

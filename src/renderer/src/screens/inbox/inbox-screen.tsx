@@ -115,7 +115,11 @@ export function InboxScreen(props: InboxScreenProps) {
       row.querySelector<HTMLElement>(`[data-opens="${last.part}"]`)?.focus();
     change({ opened: at.opened.slice(0, -1) });
   }
-  const keptFocus = useKeptFocus(() => rowAt(selected.index));
+  const keptFocus = useKeptFocus(
+    () =>
+      rowAt(selected.index) ??
+      screen.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]'),
+  );
   useInboxKeys({
     onSearch: () => searchField.current?.focus(),
     onMove: (steps) => focusRow(Math.max(0, Math.min(selected.index + steps, shown.length - 1))),

@@ -73,13 +73,21 @@ test('a report is published as it was checked, unless its branding has changed s
   await world.call('reports.saveBranding', { siteUid, branding });
   await button('Publish').waitFor({ state: 'detached' });
 
+  const date = `${await page.getByLabel('Month', { exact: true }).inputValue()}-15`;
+  const note = { siteUid, date, text: 'Owes us money' };
+  const { annotation } = await world.call('annotations.save', { ...note, clientVisible: true });
+  await button('Export HTML').click();
+  await page.getByText('Checks the saved HTML for this month.').waitFor();
+  await world.call('annotations.save', { id: annotation.id, clientVisible: false });
+  await page.getByText('Checking creates a fresh local HTML file for this month.').waitFor();
+
   await button('Check before publishing').click();
   await button('Publish').click();
   await page.getByText(/^Published as a private link: /).waitFor();
   const links = page.getByRole('region', { name: 'Private links' });
-  expect([...objects.values()].map(({ content }) => content.toString())).toEqual([
-    expect.stringContaining('Saltbush'),
-  ]);
+  const [published] = [...objects.values()].map(({ content }) => content.toString());
+  expect(published).toContain('Saltbush');
+  expect(published).not.toContain(note.text);
   await links.getByRole('button', { name: 'Unpublish' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Unpublish' }).click();
   await links.getByText('No live links for this site.').waitFor();

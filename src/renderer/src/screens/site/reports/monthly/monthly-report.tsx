@@ -16,6 +16,7 @@ import { ReportSummary } from './report-summary.tsx';
 import { type SavedBranding, savedBrand } from './saved-brand.ts';
 import { useReportAct } from './use-report-act.ts';
 import { useReportDesk } from './use-report-desk.ts';
+import { useReportPreview } from './use-report-preview.ts';
 
 interface MonthlyReportProps {
   siteUid: string;
@@ -29,11 +30,7 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
   const exportHtml = useHtmlExport(siteUid, branding);
   const notices = useNotices();
   const { confirm, dialog } = useConfirm();
-  const preview = useCall(
-    'reports.preview',
-    { siteUid, ...(chosen && { month: chosen }) },
-    { siteUid, invalidateDomains: ['sites', 'timeline', 'runs'] },
-  );
+  const preview = useReportPreview(siteUid);
   const exports = useCall('reports.list', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
   const report = preview.data;
   const month = chosen ?? report?.noteMonth ?? '';

@@ -23,6 +23,8 @@ export interface HtmlExport {
   month: string;
   /** Of the branding, when the export began */
   revision: string;
+  /** The digest of the HTML file */
+  sha256: string | null;
 }
 
 /** One month's reports of every client. What the service didn't tell is null. */

@@ -23,7 +23,8 @@ export function useHtmlExport(siteUid: string, branding: SavedBranding) {
     if (problem || !exportId || !htmlPath) {
       throw new Error(problem ?? 'The report export finished without a file.');
     }
-    const lastExport = { exportId, htmlPath, pdfPath: null, month, revision };
+    const sha256 = jobString(job, 'htmlSha256');
+    const lastExport = { exportId, htmlPath, pdfPath: null, month, revision, sha256 };
     change({ lastExport });
     return lastExport;
   };

@@ -5,6 +5,7 @@ import type { HtmlExport } from '../report-desk.ts';
 import { type SavedBranding, savedBrand } from '../saved-brand.ts';
 import { useReportAct } from '../use-report-act.ts';
 import { useReportDesk } from '../use-report-desk.ts';
+import { useReportDigest } from '../use-report-preview.ts';
 
 interface PublishingOptions {
   siteUid: string;
@@ -21,7 +22,12 @@ export function usePublishing({ siteUid, month, branding, targetId }: Publishing
   const { run } = useReportAct(siteUid);
   const exportHtml = useHtmlExport(siteUid, branding);
   const notices = useNotices();
-  const isFresh = lastExport?.month === month && lastExport.revision === branding.data?.revision;
+  const digest = useReportDigest(siteUid);
+  // What was taken out of the report since, or put right, must not go out with an older file.
+  const isFresh =
+    lastExport?.month === month &&
+    lastExport.revision === branding.data?.revision &&
+    lastExport.sha256 === digest;
   const freshExport = isFresh ? lastExport : null;
   const canCheck =
     savedBrand(siteUid, branding) !== null &&

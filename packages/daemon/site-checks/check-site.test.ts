@@ -83,6 +83,29 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ],
   ],
   [
+    'a robots.txt that names a list of sitemaps and one of those on it',
+    plain,
+    {
+      '/robots.txt': () => new Response('Sitemap: /all.xml\nSitemap: /pages.xml'),
+      '/all.xml': () => new Response('<sitemapindex><sitemap><loc>/pages.xml</loc></sitemap></sitemapindex>'),
+      '/pages.xml': () => new Response('<urlset><url/><url/></urlset>'),
+    },
+    [
+      'ok',
+      'ok: The home page answers.',
+      'ok: Search engines may list the home page. Its sitemap lists 2 pages.',
+    ],
+  ],
+  [
+    'a robots.txt that names more sitemaps than are fetched',
+    plain,
+    {
+      '/robots.txt': () => new Response('012345'.replaceAll(/\d/g, 'Sitemap: /$&.xml\n')),
+      ...Object.fromEntries([...'01234'].map((name) => [`/${name}.xml`, () => new Response('<urlset/>')])),
+    },
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has a sitemap.'],
+  ],
+  [
     'a robots.txt out of order',
     plain,
     { '/robots.txt': () => new Response('', { status: 503 }) },

@@ -66,7 +66,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: CheckHelpe
     evidence: {
       homePage: { url, status, redirects, robots: head.robots, xRobotsTag: headers.get('x-robots-tag') },
       robotsTxt: shown(robots),
-      sitemaps: sitemaps.map(shown),
+      sitemaps: sitemaps.fetched.map(shown),
       certificate,
     },
   };

@@ -7,7 +7,7 @@ import type { ServiceContext } from '../service-context.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { type Content, fetchSiteFile } from './fetch-site-file.ts';
-import { readSitemap, type Sitemap } from './read-sitemap.ts';
+import { readSitemap } from './read-sitemap.ts';
 
 const MAX_BYTES = 10_000_000;
 const MOST_SITEMAPS = 5;
@@ -17,6 +17,14 @@ const AT_ONCE = 4;
 /** After that no further one is asked for, so that a slow site doesn't keep everybody waiting. */
 const LONGEST_MS = 30_000;
 
+export interface CheckedSitemaps {
+  fetched: SiteFetchRow[];
+  /** The addresses that any of them lists as further sitemaps. */
+  listed: ReadonlySet<string>;
+  /** There are more, for which there was no time or which are too many. */
+  isCut: boolean;
+}
+
 /** Fetches a site's sitemaps from where its owner or its robots.txt say, or else from their usual place. */
 export async function checkSitemaps(
   service: ServiceContext,
@@ -24,55 +32,72 @@ export async function checkSitemaps(
   home: string,
   named: string[],
   signal: AbortSignal,
-): Promise<SiteFetchRow[]> {
+): Promise<CheckedSitemaps> {
   const timeIsUp = AbortSignal.timeout(LONGEST_MS);
   const known = site.sitemap_url ? [site.sitemap_url] : named;
   const addresses = known.map((address) => webAddress(address, home)).filter((address) => address !== null);
   if (addresses.length === 0) addresses.push(new URL('/sitemap.xml', home).href);
   const fetched: SiteFetchRow[] = [];
-  for (const url of new Set(addresses.slice(0, MOST_SITEMAPS))) {
-    if (timeIsUp.aborted) break;
+  const listed = new Set<string>();
+  const distinct = new Set(addresses);
+  for (const url of distinct) {
+    if (timeIsUp.aborted || fetched.length === MOST_SITEMAPS) break;
     const request = { url, maxBytes: MAX_BYTES, signal };
-    const content = (answer: HttpAnswer) => contentOf(service, answer, AbortSignal.any([signal, timeIsUp]));
+    const content = async (answer: HttpAnswer) => {
+      const { further = [], ...found } = await contentOf(
+        service,
+        answer,
+        AbortSignal.any([signal, timeIsUp]),
+      );
+      for (const address of further) if (address !== url) listed.add(address);
+      return found;
+    };
     fetched.push(await fetchSiteFile(service, site, 'sitemap', request, content));
   }
-  return fetched;
+  return { fetched, listed, isCut: fetched.length < distinct.size };
 }
 
 /** Where nobody named a sitemap, many sites answer with some page. */
-export function sitemapsInWords(sitemaps: SiteFetchRow[], isNamed: boolean): string {
+export function sitemapsInWords({ fetched, listed, isCut }: CheckedSitemaps, isNamed: boolean): string {
+  // Some robots.txt name a list of sitemaps and those on it, whose pages would count twice.
+  const sitemaps = fetched.filter(({ url }) => !listed.has(url));
   const found = sitemaps.filter(({ http_status, error }) => http_status === 200 && error === null);
   if (found.length === 0) {
     const answered = sitemaps.every(({ http_status: status }) => status !== null && status < 500);
     return answered && !isNamed ? 'It has no sitemap.' : 'Its sitemap could not be read.';
   }
-  if (found.some(({ url_count }) => url_count === null)) return 'It has a sitemap.';
+  if (isCut || found.some(({ url_count }) => url_count === null)) return 'It has a sitemap.';
   const pages = sumOf(found, ({ url_count }) => url_count!);
   return `Its sitemap lists ${plural(pages, 'page')}.`;
 }
 
-async function contentOf(service: ServiceContext, answer: HttpAnswer, signal: AbortSignal): Promise<Content> {
+async function contentOf(
+  service: ServiceContext,
+  answer: HttpAnswer,
+  signal: AbortSignal,
+): Promise<Content & { further?: string[] }> {
   // What is cut off is neither broken nor counted.
   if (answer.isCut) return {};
   const sitemap = await readSitemap(answer.body, MAX_BYTES);
   if (!sitemap) return { error: 'not_a_sitemap' };
-  return { urlCount: await countPages(service, sitemap, answer.url, signal) };
+  if ('pages' in sitemap) return { urlCount: sitemap.pages };
+  const further = sitemap.sitemaps.map((address) => webAddress(address, answer.url));
+  return {
+    urlCount: await countPages(service, further, signal),
+    further: further.filter((address) => address !== null),
+  };
 }
 
 /** Null when not every page could be counted. */
 async function countPages(
   service: ServiceContext,
-  sitemap: Sitemap,
-  from: string,
+  sitemaps: readonly (string | null)[],
   signal: AbortSignal,
 ): Promise<number | null> {
-  if ('pages' in sitemap) return sitemap.pages;
-  if (sitemap.sitemaps.length > MOST_LISTED) return null;
+  if (sitemaps.length > MOST_LISTED) return null;
   const slots = new Slots(AT_ONCE);
   const counts = await Promise.all(
-    sitemap.sitemaps.map((address) =>
-      slots.take(() => countListed(service, webAddress(address, from), signal)),
-    ),
+    sitemaps.map((address) => slots.take(() => countListed(service, address, signal))),
   );
   return counts.reduce((total, count) => (total === null || count === null ? null : total + count), 0);
 }

@@ -37,7 +37,8 @@ test("the figures of a business's own profiles are added up, and days that aren'
       id: '2',
       websiteUri: 'https://www.tidewell.example/geelong',
       figures: {
-        CALL_CLICKS: { '2026-12-01': 4, '2026-12-05': 1 },
+        // The first of these is a day too early for the four weeks to 7 December.
+        CALL_CLICKS: { '2026-11-09': 50, '2026-11-10': 3, '2026-12-01': 4, '2026-12-05': 1 },
         BUSINESS_IMPRESSIONS_MOBILE_MAPS: { '2026-12-07': 9 },
       },
       terms: { '2026-11': { 'Plumber  Geelong': 40, 'gas leak': '15' } },
@@ -49,14 +50,14 @@ test("the figures of a business's own profiles are added up, and days that aren'
       terms: { '2026-11': { 'plumber geelong': 5 } },
     },
   );
-  const synced = { siteUid, mode: 'api', metricsStored: 3 * 26 + 2 };
+  const synced = { siteUid, mode: 'api', metricsStored: 3 * 33 + 2 };
   expect(await sync()).toEqual(synced);
   const calls = days('gbp_calls');
   expect(calls).toMatchObject({ '2026-12-01': 6, '2026-12-05': 1, '2026-12-07': 0 });
   expect(Object.keys(calls).sort().at(-1)).toBe('2026-12-07');
   expect(await sync()).toEqual(synced);
   expect(await call('gbp.summary', { siteUid })).toMatchObject({
-    ...{ source: 'gbp_api', observedAt: '2026-12-07', calls: 7, directions: 0, websiteClicks: 0 },
+    ...{ source: 'gbp_api', observedAt: '2026-12-07', calls: 10, directions: 0, websiteClicks: 0 },
     topKeywords: [{ keyword: 'plumber geelong', impressions: 45 }],
   });
 

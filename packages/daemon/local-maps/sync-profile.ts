@@ -61,7 +61,8 @@ export async function syncProfile(
     await assertInScope(service);
     const locations = await locationsOf(service, site);
     const last = addDays(dayOfSite(site, new Date()), -1);
-    const first = addDays(last, 1 - Math.min(days, MOST_DAYS));
+    // As many days as were asked for should be among them that Google has counted.
+    const first = addDays(last, 1 - Math.min(days + COUNTED_AFTER_DAYS, MOST_DAYS));
     const slots = new Slots(4);
     const each = <Found>(ask: (location: string) => Promise<Found[]>) =>
       Promise.all(locations.map((location) => slots.take(() => ask(location)))).then((found) => found.flat());

@@ -17,6 +17,33 @@ export interface ClaimKind {
   rules(factKey: string, line: string): boolean;
 }
 
+const NUMBERS = [
+  '',
+  'one',
+  'two',
+  'three',
+  'four',
+  'five',
+  'six',
+  'seven',
+  'eight',
+  'nine',
+  'ten',
+  'eleven',
+  'twelve',
+];
+
+/** A number without a unit is of something else, also right before the warranty's own. */
+const DURATION = `(lifetime|(?:\\d{1,3}|${NUMBERS.slice(1).join('|')})(?=[\\s-]{0,3}(?:year|yr|month|day)))[\\s-]{0,3}(year|yr|month|day)?s?\\b`;
+const WARRANTY_OF = new RegExp(
+  `\\b${DURATION}['’.]?(?:[\\s-]{1,3}\\w{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)\\w{0,9}`,
+  'gi',
+);
+const WARRANTY_FOR = new RegExp(
+  `\\b(?:warrant|guarantee)\\w{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}[\\s:-]{1,3}${DURATION}`,
+  'gi',
+);
+
 /** The business facts that a page may only state as they are. */
 export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
@@ -52,16 +79,8 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'warranty',
     find: (text) => [
-      ...matches(
-        text,
-        /\b(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]{0,3}(year|yr|month|day)?s?\b['’.]?(?:[\s-]{1,3}\w{1,20}){0,3}?[\s-]{1,3}(?:warrant|guarantee)\w{0,9}/gi,
-        ([, count, unit]) => duration(count!, unit),
-      ),
-      ...matches(
-        text,
-        /\b(?:warrant|guarantee)\w{0,9}(?:[\s:-]{1,3}[a-z]{1,20}){0,3}[\s:-]{1,3}(\d{1,3}|lifetime|one|two|three|five|six|seven|ten|twelve)[\s-]{0,3}(year|yr|month|day)s?\b/gi,
-        ([, count, unit]) => duration(count!, unit),
-      ),
+      ...matches(text, WARRANTY_OF, ([, count, unit]) => duration(count!, unit)),
+      ...matches(text, WARRANTY_FOR, ([, count, unit]) => duration(count!, unit)),
     ],
     rules: (key) => /warrant|guarantee/i.test(key),
   },
@@ -169,22 +188,6 @@ function digitsOf(text: string): string {
 function lettersOf(text: string): string {
   return text.toUpperCase().replaceAll(/[^A-Z\d]/g, '');
 }
-
-const NUMBERS = [
-  '',
-  'one',
-  'two',
-  'three',
-  'four',
-  'five',
-  'six',
-  'seven',
-  'eight',
-  'nine',
-  'ten',
-  'eleven',
-  'twelve',
-];
 
 /** In months, since a year's warranty is one of twelve months. */
 function duration(count: string, unit: string | undefined): string | null {

@@ -9,7 +9,7 @@ import { type Condition, condition } from '../../conditions/condition.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
 /** The Work Order has the whole of a longer question. */
-const LONGEST_QUESTION = 4_000;
+const LONGEST_QUESTION = 1_000;
 
 /** What agents have stopped over. */
 export function questionConditions(

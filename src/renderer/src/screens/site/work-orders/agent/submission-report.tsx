@@ -19,7 +19,11 @@ export function SubmissionReport({ submission, order }: SubmissionReportProps) {
   const { label, tone } = buildOutcomeBadge(build);
   return (
     <>
-      {outOfScope.length > 0 && <Banner tone="fail">Outside the Work Order: {outOfScope.join(', ')}</Banner>}
+      {outOfScope.length > 0 && (
+        <Banner tone="fail">
+          <div className={styles.outside}>Outside the Work Order: {outOfScope.join(', ')}</div>
+        </Banner>
+      )}
       <div className={styles.report}>
         <div className={styles.said}>
           <p>

@@ -56,6 +56,12 @@ test('the total is what the warehouse holds, over four weeks and over one, and f
   writeTx(gsc.db, () => run(gsc.db, 'UPDATE gsc_daily_site SET clicks = clicks + 1000', {}));
   await showsTotal(7);
 
+  // The keyboard stays where it can go on searching.
+  const search = page.getByPlaceholder('Search sites or domains');
+  await search.fill('tidewell');
+  await page.getByRole('button', { name: 'Clear filters' }).press('Enter');
+  await search.and(page.locator(':focus')).waitFor();
+
   // Back from the last site, the list stands where it was left.
   await page.setViewportSize({ width: 960, height: 640 });
   const last = page.getByRole('button', { name: /^Open Wattlebank/ });

@@ -5,6 +5,7 @@ import { useNotices } from '../../acts/notices.ts';
 import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
+import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { ScreenHead } from '../../components/pieces/screen-head.tsx';
 import { StaleNote } from '../../components/pieces/stale-note.tsx';
@@ -73,6 +74,7 @@ export function PortfolioScreen({
   const tracked = rows.filter(({ client_group }) => client_group !== 'prospect');
 
   useLeftScroll(screen, isReady, isAdding);
+  const keptFocus = useKeptFocus(() => screen.current?.querySelector<HTMLElement>('input[type="search"]'));
   useEffect(() => {
     if (isAdding) document.getElementById('add-site-name')?.focus();
   }, [isAdding]);
@@ -107,6 +109,7 @@ export function PortfolioScreen({
       ref={screen}
       aria-label={isWeekly ? 'Portfolio weekly report' : 'Portfolio Instrument Table'}
       className={styles.portfolio}
+      {...keptFocus}
     >
       <ScreenHead
         title="Portfolio"

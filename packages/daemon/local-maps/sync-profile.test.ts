@@ -41,7 +41,7 @@ test("the figures of a business's own profiles are added up, and days that aren'
         CALL_CLICKS: { '2026-11-09': 50, '2026-11-10': 3, '2026-12-01': 4, '2026-12-05': 1 },
         BUSINESS_IMPRESSIONS_MOBILE_MAPS: { '2026-12-07': 9 },
       },
-      terms: { '2026-11': { 'Plumber  Geelong': 40, 'gas leak': '15' } },
+      terms: { '2026-11': { 'Plumber  Geelong': 40, 'gas leak': '15', 'blocked drain': 30 } },
     },
     {
       id: '3',
@@ -50,7 +50,7 @@ test("the figures of a business's own profiles are added up, and days that aren'
       terms: { '2026-11': { 'plumber geelong': 5 } },
     },
   );
-  const synced = { siteUid, mode: 'api', metricsStored: 3 * 33 + 2 };
+  const synced = { siteUid, mode: 'api', metricsStored: 3 * 33 + 3 };
   expect(await sync()).toEqual(synced);
   const calls = days('gbp_calls');
   expect(calls).toMatchObject({ '2026-12-01': 6, '2026-12-05': 1, '2026-12-07': 0 });
@@ -58,12 +58,18 @@ test("the figures of a business's own profiles are added up, and days that aren'
   expect(await sync()).toEqual(synced);
   expect(await call('gbp.summary', { siteUid })).toMatchObject({
     ...{ source: 'gbp_api', observedAt: '2026-12-07', calls: 10, directions: 0, websiteClicks: 0 },
-    topKeywords: [{ keyword: 'plumber geelong', impressions: 45 }],
+    topKeywords: [
+      { keyword: 'plumber geelong', impressions: 45 },
+      { keyword: 'blocked drain', impressions: 30 },
+    ],
   });
 
   upsertSiteLocation(workspace, { siteUid, label: 'Shop', gbpResourceName: 'accounts/9/locations/3' });
   expect(await sync()).toMatchObject({ mode: 'api' });
   expect(days('gbp_calls')['2026-12-01']).toBe(2);
+  expect(await call('gbp.summary', { siteUid })).toMatchObject({
+    topKeywords: [{ keyword: 'plumber geelong', impressions: 5 }],
+  });
   google.instead('profileFigures', refusals.unavailable, 9);
   await expect(sync()).rejects.toMatchObject({ code: 'provider_unavailable' });
 });

@@ -1,4 +1,4 @@
-import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
+import { getMetricSeries, upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
@@ -67,14 +67,19 @@ export async function syncProfile(
     const each = <Found>(ask: (location: string) => Promise<Found[]>) =>
       Promise.all(locations.map((location) => slots.take(() => ask(location)))).then((found) => found.flat());
     const figures = await each((location) => askDailyFigures(service, location, { first, last }));
-    const latestTerms = await latestMonth(last, (month) =>
+    const { lastDay, terms } = await latestMonth(last, (month) =>
       each((location) => askSearchTerms(service, location, month)),
+    );
+    // Those that aren't among them any more were of a profile that isn't the site's now.
+    const month = { source: SOURCE, startDate: lastDay, endDate: lastDay };
+    const before = getMetricSeries(workspace, siteUid, KEYWORD_IMPRESSIONS, month).map(
+      ({ dimension_key: term }): SearchTerm => ({ term, impressions: null }),
     );
     const row = { siteUid, source: SOURCE, provenance: { locations } };
     const metricsStored = upsertMetricObservations(workspace, [
       ...countedFigures(figures, last).map((figure) => ({ ...row, ...figure })),
-      ...termTotals(latestTerms.terms).map(([dimensionKey, valueNum]) => ({
-        ...{ ...row, dimensionKey, valueNum, observedDate: latestTerms.lastDay },
+      ...termTotals([...before, ...terms]).map(([dimensionKey, valueNum]) => ({
+        ...{ ...row, dimensionKey, valueNum, observedDate: lastDay },
         metricKey: KEYWORD_IMPRESSIONS,
       })),
     ]);

@@ -134,19 +134,22 @@ test('a report says what is known of its month, and why something is not', async
   await expect(preview({ rangeDays: 4000 })).rejects.toMatchObject({ code: 'invalid_input' });
 });
 
-test('no client reads of more visits beside figures that fell', async () => {
+test.each([
+  ['whole weeks', 60, { preClicks: 140, postClicks: 126 }],
+  ['a history that begins ten days before', 35, { preClicks: null, postClicks: 126 }],
+])('no client reads of more visits where they fell, with %s', async (_what, count, evidence) => {
   const { call, service } = await startWorld();
   // Higher in the results from the release on, and a visit a day fewer.
   const day = (date: string) => {
     const chance = Number(date.slice(-1)) / 50;
     return date > '2026-11-09' ? { clicks: 9, position: 4 + chance } : { clicks: 10, position: 8 + chance };
   };
-  const siteUid = searchedSite(service.context.stores, 'north', { last: '2026-12-04', count: 60, day });
+  const siteUid = searchedSite(service.context.stores, 'north', { last: '2026-12-04', count, day });
   const releaseDate = '2026-11-09';
   const { release } = await call('releases.manage', { action: 'log', siteUid, releaseDate, label: 'Titles' });
   const reported = async () =>
     (await call('reports.preview', { siteUid, month: '2026-11' })).data.releases[0];
-  const told = { verdict: 'inconclusive', evidence: { preClicks: 140, postClicks: 126 } };
+  const told = { verdict: 'inconclusive', evidence };
   expect((await call('releases.list', { siteUid })).verdictCards[0]).toMatchObject({ verdict: 'worked' });
   expect(await reported()).toMatchObject(told);
   await call('releases.manage', { action: 'sign_off_verdict', releaseId: release!.id, verdict: 'worked' });

@@ -50,14 +50,17 @@ function decided(readBack: ReadBack): Outcome {
  * To a client, "worked" means more visits. Pages that only stand higher in the results, or an owner who knows more, can
  * lead to a verdict that the clicks beside it would belie.
  */
-function verdictOnVisits({ verdict, preClicks, postClicks, metricTests }: ReadBack): ReadBack['verdict'] {
-  if (preClicks === null || postClicks === null) return verdict;
-  const isBelied =
-    (verdict === 'worked' && postClicks <= preClicks) || (verdict === 'regressed' && postClicks >= preClicks);
+function verdictOnVisits({ verdict, metricTests, ...compared }: ReadBack): ReadBack['verdict'] {
+  const { preClicks, postClicks, preDailyClicksAvg, postDailyClicksAvg } = compared;
+  // Where days are missing, only their averages can be compared.
+  const isWhole = preClicks !== null && postClicks !== null;
+  const [before, after] = isWhole ? [preClicks, postClicks] : [preDailyClicksAvg, postDailyClicksAvg];
+  if (before === null || after === null) return verdict;
+  const isBelied = (verdict === 'worked' && after <= before) || (verdict === 'regressed' && after >= before);
   if (!isBelied) return verdict;
   const isClear = metricTests.some(({ metric, outcome }) => metric === 'clicks' && outcome === 'decisive');
   if (!isClear) return 'inconclusive';
-  return postClicks > preClicks ? 'worked' : 'regressed';
+  return after > before ? 'worked' : 'regressed';
 }
 
 /** Nothing is claimed before the figures are in. If nobody can say when that will be, they are at least awaited. */

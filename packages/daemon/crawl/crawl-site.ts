@@ -17,6 +17,8 @@ import {
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { CrawlRunResult } from '#shared/daemon-registry/outputs/crawl.ts';
+import { DAY_MS } from '#shared/durations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { missingFor } from '../missing/missing.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
@@ -40,6 +42,8 @@ export const CRAWL_RUN = 'full_audit';
 export const PAGES_AT_ONCE = 25;
 export const MOST_PAGES = 2_000;
 
+/** After some weekly crawls that didn't see a page, what was wrong with it is let go. */
+const KEPT_MS = 30 * DAY_MS;
 /** Each write tells every screen to read again. */
 const PAGES_A_WRITE = 50;
 
@@ -125,13 +129,16 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
   } as const;
 }
 
-/** What earlier crawls found, as it is stored again where this one didn't get to. */
+/**
+ * What earlier crawls found, as it is stored again where this one didn't get to. Some sites have more pages than any
+ * crawl reads, and nobody would ever learn that one of the others is gone.
+ */
 function openProblems({ db }: WorkspaceStore, siteUid: string): FindingInput[] {
   const rows = all<CrawlFindingRow>(
     db,
     `SELECT * FROM crawl_findings
-     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL`,
-    { siteUid },
+     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL AND detected_at >= :since`,
+    { siteUid, since: isoUtcNow(new Date(Date.now() - KEPT_MS)) },
   );
   return rows.map((row) => ({
     id: row.id,

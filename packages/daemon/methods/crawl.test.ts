@@ -179,6 +179,9 @@ test('a crawl leaves alone what an earlier one found on pages that it didn’t s
   pages['/b'] = page('B', '');
   await world.call('crawl.run', { siteUid, async: false, maxPages: 2 });
   expect(untitled()).toEqual(['/b']);
+  world.clock.set('2027-01-10T00:00:00Z');
+  await world.call('crawl.run', { siteUid, async: false, maxPages: 2 });
+  expect(untitled()).toEqual([]);
 });
 
 test('pages for members only keep no crawl from the others, unless the whole site is shut by then', async () => {

@@ -211,8 +211,8 @@ test('notifications wait for the end of quiet hours, and beyond the hourly limit
   await world.call('alerts.saveSettings', {
     timeZone: 'Australia/Sydney',
     quietHours: { enabled: true, start: '08:00', end: '10:00' },
-    rateLimitPerHour: 2,
-    digest: { enabled: false },
+    rateLimitPerHour: 3,
+    digest: { time: '10:00' },
   });
   await goDown(world, 'a', 'b', 'c', 'd');
   expect(await alertKinds(world)).toHaveLength(4);
@@ -220,9 +220,10 @@ test('notifications wait for the end of quiet hours, and beyond the hourly limit
   // One is back before anybody had to know.
   world.internet.host('d.example', () => new Response(''));
   await nextRound(world, HOUR_MS);
-  expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: a', '2 more alerts']);
+  const shown = ['Morning digest', 'Site down: a', '2 more alerts'];
+  expect(world.notifier.shown.map(({ title }) => title)).toEqual(shown);
   await nextRound(world, HOUR_MS);
-  expect(world.notifier.shown).toHaveLength(2);
+  expect(world.notifier.shown).toHaveLength(3);
 });
 
 test('the digest goes on from the last one, however often it is read', async () => {

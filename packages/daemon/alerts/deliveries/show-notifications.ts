@@ -38,7 +38,9 @@ export async function showNotifications(service: ServiceContext): Promise<void> 
     .map((delivery) => worthShowing(service, delivery, now))
     .filter((one) => one !== null)
     // The digest comes at the time that the owner chose, quiet hours or not.
-    .filter(({ delivery }) => !isQuiet || delivery.purpose === 'digest');
+    .filter(({ delivery }) => !isQuiet || isDigest(delivery))
+    // First, since it would be lost among the alerts of a bad night that are told together.
+    .sort((one, other) => Number(isDigest(other.delivery)) - Number(isDigest(one.delivery)));
   const left = rateLimitPerHour - countShown(stores.workspace, isoUtcNow(new Date(now.getTime() - HOUR_MS)));
   if (waiting.length === 0 || left <= 0) return;
 
@@ -60,7 +62,7 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
   // Notices get this old over a long sleep, or come back with a restored backup.
   if (now.getTime() - Date.parse(delivery.at) > DAY_MS) return settle('failed', 'too_late');
   if (!alertSettings(control).desktop.enabled) return settle('failed', 'turned_off');
-  if (delivery.purpose === 'digest') {
+  if (isDigest(delivery)) {
     const { headline } = digestBefore(service, delivery.at);
     return { delivery, notification: { title: 'Morning digest', body: headline }, place: { kind: 'digest' } };
   }
@@ -78,6 +80,10 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
     },
     place: { kind: 'alert', siteUid: alert.site_uid, alertKey: alert.alert_key },
   };
+}
+
+function isDigest({ purpose }: DeliveryRow): boolean {
+  return purpose === 'digest';
 }
 
 function summed(waiting: Waiting[]): DesktopNotification {

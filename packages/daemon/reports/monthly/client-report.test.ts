@@ -6,6 +6,7 @@ import { sum } from '#shared/sum.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import type { AgentCaller } from '../../caller.ts';
 
 test('every figure is that of the stores, and of the other lenses for the same days', async () => {
   const { call, service } = await startWorld({ seeded: true });
@@ -154,6 +155,23 @@ test.each([
   expect(await reported()).toMatchObject(told);
   await call('releases.manage', { action: 'sign_off_verdict', releaseId: release!.id, verdict: 'worked' });
   expect(await reported()).toMatchObject(told);
+});
+
+test("an agent drafts a month's note, and changes none of the owner's", async () => {
+  const { call, service } = await startWorld();
+  const siteUid = siteIn(service.context.stores.workspace);
+  const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
+  const asAgent = (note: string) =>
+    service.dispatcher.dispatch('reports.saveNote', { siteUid, month: '2026-11', note }, agent);
+  const shown = async () => (await call('reports.preview', { siteUid, month: '2026-11' })).data.note;
+  await asAgent('A draft');
+  await asAgent('A better draft');
+  expect(await shown()).toBe('A better draft');
+  await call('reports.saveNote', { siteUid, month: '2026-11', note: 'Thank you.' });
+  for (const note of ['Buy more', '']) {
+    await expect(asAgent(note)).rejects.toMatchObject({ details: { reason: 'owner_only' } });
+  }
+  expect(await shown()).toBe('Thank you.');
 });
 
 test('the last full month is that of the place, also when its clocks have changed', async () => {

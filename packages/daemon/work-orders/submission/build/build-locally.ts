@@ -15,6 +15,7 @@ import { exportTree, fileAt } from './export-tree.ts';
 import { packagesMissing } from './installed-packages.ts';
 import { runCommand } from './run-command.ts';
 import { openSandbox } from './sandbox.ts';
+import { watchDisk } from './watch-disk.ts';
 
 export interface BuiltChange {
   base: string;
@@ -72,6 +73,7 @@ export async function buildLocally(
       sandbox.home,
       folders.map((each) => join(sandbox.tree, each, 'node_modules/.bin')),
     );
+    using disk = watchDisk(place);
     const latest = performance.now() + settings.timeoutMs;
     let output = '';
     for (const run of runnable) {
@@ -89,7 +91,7 @@ export async function buildLocally(
         cwd: join(tree, folder),
         env: { ...env, npm_lifecycle_event: run.name },
         timeoutMs: Math.max(latest - started, 1),
-        signal: helpers.signal,
+        signal: AbortSignal.any([helpers.signal, disk.signal]),
       });
       helpers.safePoint();
       run.exitCode = ended.exitCode;
@@ -97,6 +99,9 @@ export async function buildLocally(
       run.durationMs = Math.round(performance.now() - started);
       run.outcome = ended.exitCode === 0 ? 'passed' : 'failed';
       if (ended.timedOut) run.reason = 'It took longer than the time limit.';
+      else if (run.outcome === 'failed' && disk.signal.aborted) {
+        run.reason = `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
+      }
       output = ended.output;
       if (run.outcome === 'failed') break;
     }

@@ -7,10 +7,13 @@ import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { listSpendLedger } from '#engine/storage/spend/spend-ledger.ts';
 import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import { listRankObservations } from '#engine/storage/workspace/rank-observations.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import type { Source } from '../collect/collector.ts';
+import { saveSourceResult } from '../collect/source-result.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { collectPaidResults } from '../paid/collect/collect-results.ts';
 
@@ -435,6 +438,32 @@ test('a search whose answer got lost is no longer held back once the site that i
   await call('sites.delete', { siteUid, confirm: 'purge tidewell', linksRemovedByOwner: true });
   expect(await checkForRival()).toMatchObject({ state: 'succeeded' });
   expect(provider.book).toHaveLength(2);
+});
+
+test('a result that was paid for and never comes is told of until the next paid check', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  const { context } = world.service;
+  provider.failing.add('b');
+  expect(await confirm((await price(['a', 'b'])).previewId)).toMatchObject({ state: 'succeeded' });
+  await collect(world);
+  await world.clock.advance(MINUTE_MS);
+  // Whatever the free sources have says nothing of it.
+  const site = getSite(context.stores.workspace, siteUid)!;
+  const searches = { name: 'Search Console', setting: 'gsc_property' } as Source;
+  saveSourceResult(context, site, searches, { got: 'Everything', missing: [] }, null);
+  const gaps = async () =>
+    (await world.call('inbox.list')).items
+      .filter(({ kind }) => kind === 'run_failed')
+      .map(({ detail }) => detail);
+  expect(await gaps()).toEqual([
+    '1 result that was paid for never came. DataForSEO answered 40101: Internal SE Error.',
+  ]);
+  await collect(world);
+  provider.failing.clear();
+  await confirm((await price(['b'])).previewId);
+  expect(await gaps()).toEqual([]);
+  await collect(world);
+  expect(await gaps()).toEqual([]);
 });
 
 test('money that was set aside for a request nobody knows of any more is shown, though nothing else is open', async () => {

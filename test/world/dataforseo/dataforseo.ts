@@ -57,6 +57,8 @@ export class StandInDataForSeo {
   readonly pages = new Map<string, object[] | ((posted: BookedTask['posted']) => object[])>();
   /** The keywords whose results don't come through when they are asked for. */
   readonly stuck = new Set<unknown>();
+  /** The keywords whose searches fail after they were taken on. */
+  readonly failing = new Set<unknown>();
   /** Called at each step, to end the service there. */
   at: (moment: Moment) => void | Promise<void> = () => {};
 
@@ -150,6 +152,9 @@ export class StandInDataForSeo {
     if (task.waits > 0) {
       task.waits -= 1;
       return { id, status_code: 40602, status_message: 'Task In Queue.', cost: 0, result: null };
+    }
+    if (this.failing.has(task.posted.keyword)) {
+      return { id, status_code: 40101, status_message: 'Internal SE Error.', cost: 0, result: null };
     }
     this.#returnPart(task);
     task.isFetched = true;

@@ -97,8 +97,8 @@ function hasComeSince(
   workspace: WorkspaceStore,
   { site_uid: siteUid, run_kind, finished_at }: CollectionRunRow,
 ): boolean {
-  // No source has anything of what a crawl reads.
-  if (finished_at === null || run_kind === 'full_audit') return false;
+  // No source has anything of what a crawl reads, or of what is paid for.
+  if (finished_at === null || run_kind === 'full_audit' || run_kind === 'dfs_paid') return false;
   const results = sourceResultsSince(workspace, siteUid, addDays(finished_at.slice(0, 10), -1));
   return results.some(({ at }) => at > finished_at) && results.every(({ missing }) => missing.length === 0);
 }

@@ -29,6 +29,7 @@ import { areOwnPricesCurrent } from '../price/prices.ts';
 import { learnPrices } from '../read-account.ts';
 import { requireDataForSeoLogin } from '../require-dataforseo-login.ts';
 import { storeResults } from '../results/store-results.ts';
+import { tellLostResults } from '../results/tell-lost-results.ts';
 import { runResult } from '../run-result.ts';
 import { saveResult } from '../save-fates.ts';
 import { correctCharges, listUnsureCharges } from './correct-charges.ts';
@@ -99,6 +100,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
     throw new AppError(error.code, error.message, error.details, DFS_COLLECT_NEXT_STEP);
   } finally {
     observationsRecorded = await storeResults(service);
+    tellLostResults(service);
     await writeOwedPitches(service);
   }
   return runResult(service, {

@@ -54,6 +54,8 @@ export async function storeResults(service: ServiceContext): Promise<number> {
   const { dfs } = service.stores;
   let stored = 0;
   for (const entry of listMaterialisableEntries(dfs)) {
+    // What failed is told of by itself.
+    if (getPendingTask(dfs, entry.cache_key, entry.sample_index)?.status !== 'completed') continue;
     const read = (READERS as Partial<Record<string, ResultReader>>)[entry.namespace];
     if (!read) continue;
     try {
@@ -68,14 +70,13 @@ export async function storeResults(service: ServiceContext): Promise<number> {
   return stored;
 }
 
-/** Null where there is nothing to store: the task failed, or its site is gone. */
+/** Null where there is nothing to store, as when its site is gone. */
 function boughtResult(
   { stores: { dfs, workspace } }: ServiceContext,
   entry: OwedEntryRow,
 ): BoughtResult | null {
   const task = getPendingTask(dfs, entry.cache_key, entry.sample_index);
-  const isThere = task?.status === 'completed';
-  const answer: CachedAnswer | null = isThere ? getCache(dfs, entry.cache_key, true) : null;
+  const answer: CachedAnswer | null = getCache(dfs, entry.cache_key, true);
   const site = entry.site_uid === null ? null : getSite(workspace, entry.site_uid);
   if (!task || !answer || !site) return null;
   return {

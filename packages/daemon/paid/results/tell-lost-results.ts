@@ -1,0 +1,33 @@
+import { claimIntentEntry, listMaterialisableEntries } from '#engine/storage/spend/intent-entries.ts';
+import { getPendingTask } from '#engine/storage/spend/pending-tasks.ts';
+import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { plural } from '#shared/plain-number.ts';
+import type { Missing } from '../../missing/missing.ts';
+import type { ServiceContext } from '../../service-context.ts';
+
+/**
+ * Tells the owner of each site's results that were paid for and will never come. The run that bought them went well, and
+ * says nothing of it.
+ */
+export function tellLostResults({ stores: { dfs, workspace } }: ServiceContext): void {
+  const lost = listMaterialisableEntries(dfs).flatMap((entry) => {
+    const { status, last_error: why } = getPendingTask(dfs, entry.cache_key, entry.sample_index)!;
+    return status === 'completed' ? [] : { ...entry, why };
+  });
+  for (const [siteUid, ofSite] of Map.groupBy(lost, ({ site_uid }) => site_uid)) {
+    if (siteUid !== null && getSite(workspace, siteUid)) {
+      const results = plural(
+        ofSite.length,
+        'result that was paid for never came',
+        'results that were paid for never came',
+      );
+      const missing: Missing[] = [
+        { reason: 'result_lost', text: `${results}. ${ofSite[0]!.why ?? ''}`.trim() },
+      ];
+      const { id } = startCollectionRun(workspace, { siteUid, runKind: 'dfs_paid' });
+      finishCollectionRun(workspace, id, { status: 'partial', summary: { missing } });
+    }
+    for (const { intent_id, entry_index } of ofSite) claimIntentEntry(dfs, intent_id, entry_index);
+  }
+}

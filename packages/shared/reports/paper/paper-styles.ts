@@ -130,11 +130,12 @@ export const paperStyles = `
 .pace .run { position: absolute; left: 0; top: -6px; height: 6px; width: calc(100% * var(--of)); background: var(--p-strong); }
 .pace .at { position: absolute; left: var(--at); top: -10px; padding: 14px 0 0 6px; border-left: 1px solid var(--p-ink); white-space: nowrap; }
 .result { display: grid; margin-bottom: 10px; padding: 8px 14px 9px; border: 1px solid var(--p-line); border-radius: 4px; }
+.pitch p + .result { margin-top: 12px; }
 .result span { font-size: 12px; line-height: 16px; color: var(--p-muted); }
 .result b { font-size: 18px; line-height: 26px; font-weight: 500; }
 .pitch tr { display: flex; justify-content: space-between; gap: 16px; }
 .pitch tr + tr { margin-top: 5px; padding-top: 5px; border-top: 1px solid var(--p-line); }
-.pitch td { text-align: right; }
+.pitch td { text-align: right; white-space: nowrap; }
 .pitch section p + p { margin-top: 8px; }
 .first-steps ol { counter-reset: step; display: grid; gap: 4px; }
 .first-steps li { counter-increment: step; display: grid; grid-template-columns: 20px minmax(0, 1fr); column-gap: 10px; }

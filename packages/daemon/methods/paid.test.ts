@@ -440,6 +440,13 @@ test('a search whose answer got lost is no longer held back once the site that i
   expect(provider.book).toHaveLength(2);
 });
 
+test('a search that differs from one that was bought only in capitals is known', async () => {
+  const { price, confirm } = await startPaid();
+  await confirm((await price(['Plumber  Geelong', 'drains OR gutters'])).previewId);
+  expect(await price(['plumber geelong'])).toMatchObject({ estimatedMicros: 0 });
+  expect(await price(['drains or gutters'])).toMatchObject({ estimatedMicros: 600 });
+});
+
 test('a result that was paid for and never comes is told of until the next paid check', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   const { context } = world.service;

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { DispatchMode } from '#engine/storage/spend/dispatch-intents.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { layoutName } from '../../local-maps/grid-layout.ts';
 import { auditParts } from '../../prospects/audit-parts.ts';
@@ -151,9 +152,15 @@ function task(
   // Answers that were bought before can't be compared, so a batch takes none from the check that comes before it.
   const apart = isCostProofRun ? ['cost check'] : [];
   const cacheKey = createHash('sha256')
-    .update(JSON.stringify([namespace, params, sampleIndex, ...apart]))
+    .update(JSON.stringify([namespace, sameFor(params), sampleIndex, ...apart]))
     .digest('hex');
   return { cacheKey, namespace, params, estimatedMicros, context, sampleIndex };
+}
+
+/** Searches that differ only in capitals have the same results, but for the few words that mean something in capitals. */
+function sameFor({ keyword, ...params }: PaidTask['params']): object {
+  const isPlain = typeof keyword === 'string' && !/\b(OR|AND|AROUND)\b/.test(keyword);
+  return { keyword: isPlain ? normalizeKeyword(keyword) : keyword, ...params };
 }
 
 /** DataForSEO decodes what it is sent, as if it came from an address. */

@@ -22,6 +22,8 @@ const recordSchema = z.object({
   /** The digest of the page */
   sha256: z.string(),
   publishedAt: z.string(),
+  /** It is being taken down, or was when the service ended. */
+  isLeaving: z.boolean().exactOptional(),
   unpublishedAt: z.string().nullable(),
   warnings: z.array(z.string()),
 });

@@ -229,6 +229,28 @@ test('on Pages, the other reports stay, and no earlier deployment shows the one 
   expect(pages.deployments).toHaveLength(1);
 });
 
+test('a report whose taking down was cut short is not put up again with another', async () => {
+  const { world, pages, publish } = await pagesWorld();
+  const [leaving, staying] = [await publish('harbour'), await publish('bakery')];
+  const { workspace } = world.service.context.stores;
+  const stored = () => publicationOf(getReportExport(workspace, leaving.reportId)!)!;
+  let inBetween = stored();
+  const done = () => {
+    inBetween = stored();
+    return Response.json({ success: true, result: null });
+  };
+  pages.failing.set('/deployment-1', { clone: done } as Response);
+  await world.call('reports.unpublish', { reportId: leaving.reportId });
+  pages.failing.clear();
+  storePublication(workspace, leaving.reportId, inBetween);
+
+  await publish('florist');
+  expect(await read(world, leaving.url)).toBe(404);
+  expect(await read(world, staying.url)).toBe(page('bakery'));
+  const { publication } = await world.call('reports.unpublish', { reportId: leaving.reportId });
+  expect(publication).toMatchObject({ state: 'unpublished', warnings: [] });
+});
+
 test('after a restore, a report that was taken down since the backup is not put up again', async () => {
   const { world, publish } = await pagesWorld();
   const [taken, staying] = [await publish('harbour'), await publish('bakery')];

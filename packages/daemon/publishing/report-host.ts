@@ -123,6 +123,7 @@ async function otherPages(
   const staying = standingReports(workspace).filter(
     ({ publication }) =>
       publication.state === 'live' &&
+      !publication.isLeaving &&
       publication.secretPath !== secretPath &&
       placeKey(publication.place) === placeKey(place),
   );

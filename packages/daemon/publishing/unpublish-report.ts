@@ -41,12 +41,16 @@ export async function takeDown(
   service: ServiceContext,
   { report, publication }: PublishedReport,
 ): Promise<PublicationRecord> {
+  const { workspace } = service.stores;
+  // Before anything is done: should the service end in between, no later publication must put the page up again.
+  const warnings = ['It is being taken down. If that was interrupted, unpublish it again.'];
+  storePublication(workspace, report.id, { ...publication, isLeaving: true, warnings });
   const problem = await remove(service, { report, publication });
   const after: PublicationRecord =
     problem === null
       ? { ...publication, state: 'unpublished', unpublishedAt: isoUtcNow(), warnings: [] }
       : { ...publication, state: 'unpublish_incomplete', warnings: [problem] };
-  storePublication(service.stores.workspace, report.id, after);
+  storePublication(workspace, report.id, after);
   if (problem === null) await forgetLeftPlace(service, publication.targetId, publication.place);
   return after;
 }

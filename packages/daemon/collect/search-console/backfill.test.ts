@@ -111,6 +111,7 @@ test('a day that can be read in part is stored not at all, and the coverage list
   const broken: Record<string, () => Response> = {
     '2026-11-15': refusals.unavailable,
     '2026-11-16': refusals.badGateway,
+    '2026-11-29': () => new Response('{"rows":[{"keys":["plumber","/"],"clicks":1e300}]}'),
     '2026-11-30': () => new Response('{"rows":[{"keys":["plumber'),
   };
   let isWell = false;
@@ -120,13 +121,13 @@ test('a day that can be read in part is stored not at all, and the coverage list
     return (isBroken && broken[startDate!]?.()) || answer(path, body);
   };
   const { result, job } = await load();
-  expect(result).toMatchObject({ collectedDays: 24, failedCount: 3, outcome: 'partial' });
+  expect(result).toMatchObject({ collectedDays: 23, failedCount: 4, outcome: 'partial' });
   expect(job.state).toBe('succeeded');
-  expect(coverage()).toMatchObject({ missingDays: 3, missingDates: Object.keys(broken) });
+  expect(coverage()).toMatchObject({ missingDays: 4, missingDates: Object.keys(broken) });
   expect(totals().filter(([date]) => String(date) in broken)).toEqual([]);
 
   isWell = true;
-  expect((await load()).result).toMatchObject({ collectedDays: 3, skippedDays: 24, outcome: 'ok' });
+  expect((await load()).result).toMatchObject({ collectedDays: 4, skippedDays: 23, outcome: 'ok' });
   expect(totals()).toHaveLength(27);
 });
 

@@ -32,9 +32,12 @@ export interface AnalyticsReport {
 /** Reading more at once would hold up the service. */
 const ROWS_PER_PAGE = 10_000;
 
-const values = z.array(z.object({ value: z.string().default('') })).default([]);
+const keys = z.array(z.object({ value: z.string().default('') })).default([]);
+/** Numbers come as text. A larger one could be stored, and then never be read again. */
+const figure = z.coerce.number().max(Number.MAX_SAFE_INTEGER).default(0);
+const figures = z.array(z.object({ value: figure })).default([]);
 const pageForm = z.object({
-  rows: z.array(z.object({ dimensionValues: values, metricValues: values })).default([]),
+  rows: z.array(z.object({ dimensionValues: keys, metricValues: figures })).default([]),
   rowCount: z.number().default(0),
   metadata: z
     .object({
@@ -73,7 +76,7 @@ export async function analyticsReport(
     for (const { dimensionValues, metricValues } of page.rows) {
       report.rows.push({
         keys: dimensionValues.map(({ value }) => value),
-        figures: metricValues.map(({ value }) => Number(value)),
+        figures: metricValues.map(({ value }) => value),
       });
     }
     report.isThresholded ||= page.metadata.subjectToThresholding;

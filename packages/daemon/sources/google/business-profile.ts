@@ -71,7 +71,7 @@ export async function askDailyFigures(
   });
   return multiDailyMetricTimeSeries.flatMap(({ dailyMetricTimeSeries }) =>
     dailyMetricTimeSeries.flatMap(({ dailyMetric: metric, timeSeries }) =>
-      timeSeries.datedValues.map(({ date, value = null }) => ({ metric, day: isoDay(date), value })),
+      timeSeries.datedValues.map(({ date: day, value = null }) => ({ metric, day, value })),
     ),
   );
 }
@@ -121,7 +121,11 @@ const locationPageForm = z.object({
   nextPageToken: z.string().optional(),
 });
 
-const dateForm = z.object({ year: z.number(), month: z.number(), day: z.number() });
+/** A date comes in its parts. */
+const dateForm = z
+  .object({ year: z.number(), month: z.number(), day: z.number() })
+  .transform(({ year, month, day }) => [year, month, day].map((part) => `${part}`.padStart(2, '0')).join('-'))
+  .pipe(z.iso.date());
 
 const seriesForm = z.object({
   multiDailyMetricTimeSeries: z
@@ -164,8 +168,4 @@ function dateQuery(name: string, date: string): Record<string, number> {
       .slice(0, parts.length)
       .map((part, at) => [`${name}.${part}`, parts[at]!]),
   );
-}
-
-function isoDay(date: z.infer<typeof dateForm>): string {
-  return Temporal.PlainDate.from(date).toString();
 }

@@ -54,9 +54,14 @@ function readRow(row: unknown): SearchRow {
     row !== null &&
     Array.isArray(keys) &&
     keys.every((key) => typeof key === 'string') &&
-    typeof clicks === 'number' &&
-    typeof impressions === 'number' &&
-    typeof position === 'number';
+    isFigure(clicks) &&
+    isFigure(impressions) &&
+    isFigure(position);
   if (!isSound) throw answerOfOtherForm(GOOGLE_APIS.searchConsole);
   return { keys, clicks, impressions, position };
+}
+
+/** A larger one could be stored, and then never be read again. */
+function isFigure(value: unknown): boolean {
+  return typeof value === 'number' && value >= 0 && value <= Number.MAX_SAFE_INTEGER;
 }

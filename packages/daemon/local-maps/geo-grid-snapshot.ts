@@ -4,6 +4,7 @@ import {
   type SiteLocationRow,
 } from '#engine/storage/workspace/site-locations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GeoGridPin, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { KM_PER_DEGREE_NORTH } from '#shared/flat-map.ts';
@@ -22,7 +23,8 @@ export function geoGridSnapshot(
   const site = requireSite(workspace, { siteUid });
   const asked = locationId ? requireLocation(workspace, siteUid, locationId) : null;
   const queries = listGridQueries(workspace, siteUid, asked?.id ?? null);
-  const query = queryText || queries[0];
+  const asTyped = queries.find((query) => normalizeKeyword(query) === normalizeKeyword(queryText ?? ''));
+  const query = asTyped ?? (queryText || queries[0]);
   const grids = query ? listStoredGrids(workspace, siteUid, query, asked?.id ?? null) : [];
   // Searches are checked on days of their own, so the day chosen for one may lie between two of another.
   const grid = (observedDate && grids.findLast(({ date }) => date <= observedDate)) || grids.at(-1);

@@ -1,6 +1,7 @@
 import { all } from '#engine/storage/query.ts';
 import type { RankObservationRow } from '#engine/storage/workspace/rank-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { GeoGridCompetitorEntry, GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import { sum } from '#shared/sum.ts';
@@ -42,12 +43,18 @@ type Row = Pick<
   asked_at: string;
 };
 
-/** Every search that the site has map grids of, the one checked last first. */
+/** Every search that the site has map grids of, as it was typed last, the one checked last first. */
 export function listGridQueries(
-  { db }: WorkspaceStore,
+  workspace: WorkspaceStore,
   siteUid: string,
   locationId: string | null,
 ): string[] {
+  const typed = Map.groupBy(listTyped(workspace, siteUid, locationId), normalizeKeyword);
+  return [...typed.values()].map(([latest]) => latest!);
+}
+
+/** One search may have been typed with other capitals each time. */
+function listTyped({ db }: WorkspaceStore, siteUid: string, locationId: string | null): string[] {
   return all<{ query: string }>(
     db,
     `SELECT observation.query_text AS query
@@ -61,23 +68,27 @@ export function listGridQueries(
 
 /** The grids of one search, a day each, oldest first. */
 export function listStoredGrids(
-  { db }: WorkspaceStore,
+  workspace: WorkspaceStore,
   siteUid: string,
   query: string,
   locationId: string | null,
   since = '',
 ): StoredGrid[] {
+  const keyword = normalizeKeyword(query);
+  const typed = listTyped(workspace, siteUid, locationId).filter(
+    (text) => normalizeKeyword(text) === keyword,
+  );
   const rows = all<Row>(
-    db,
+    workspace.db,
     `SELECT observed_date, location_label, observation.location_coordinate, rank_pos, matched_url, matched_cid,
        own_rating, own_reviews, top3_competitors_json, grid_row, grid_col, location_id, target_key,
        iif(target.active, target.updated_at, '') AS asked_at
      FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
      WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
-       AND observation.query_text = :query AND (:locationId IS NULL OR location_id = :locationId)
+       AND observation.query_text IN (SELECT value FROM json_each(:typed)) AND (:locationId IS NULL OR location_id = :locationId)
        AND observed_date >= :since
      ORDER BY observed_date, observation.id`,
-    { siteUid, query, locationId, since },
+    { siteUid, typed: JSON.stringify(typed), locationId, since },
   );
   return [...Map.groupBy(rows, ({ observed_date: date }) => date)].map(([date, checks]) => {
     const grid = withLatestLayout(checks);

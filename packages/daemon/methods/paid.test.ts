@@ -639,6 +639,14 @@ test('a map grid is bought point by point, and the service collects it by itself
   expect(ranks()[0]).toMatchObject({ rank_pos: 2, own_reviews: 112, matched_cid: '1234567890123456789' });
   expect(new Set(ranks().map((rank) => rank.location_coordinate)).size).toBe(25);
   expect(spent(world)).toBe(provider.chargedMicros);
+
+  // Typed with other capitals it is the same search, with the same grids.
+  const again = await call('runs.dfs', { ...grid, queries: ['Plumber'] });
+  expect(again.result).toMatchObject({ estimatedMicros: 0 });
+  await confirm(again.result!.preview!.previewId);
+  expect(await call('geoGrid.snapshot', { siteUid, queryText: 'Plumber' })).toMatchObject({
+    ...{ selectedQuery: 'plumber', availableQueries: ['plumber'], totalPins: 25 },
+  });
 });
 
 test('AI assistants are asked several times each, and every answer counts for its batch', async () => {

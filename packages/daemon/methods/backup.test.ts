@@ -30,7 +30,7 @@ const passphrase = 'seven words that only the owner knows';
 
 test('a backup is made, checked and restored, and its passphrase is stored nowhere', async () => {
   const world = await startWorld({ dueTasks: [] });
-  siteIn(world.service.context.stores.workspace, { name: 'Tidewell Plumbing' });
+  const siteUid = siteIn(world.service.context.stores.workspace, { name: 'Tidewell Plumbing' });
   const folder = temporaryFolder();
   const outputPath = join(folder, 'today.drumel-backup');
   await expect(world.call('backup.export', { outputPath, passphrase: 'short' })).rejects.toThrow(
@@ -78,6 +78,8 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   const { targetDataDir, activateCommand } = restored.result!;
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
   expect(activateCommand).toBe(`drumel restore activate ${targetDataDir}`);
+  const { cannotReach } = await world.call('sites.purgePlan', { siteUid });
+  expect(cannotReach).toContainEqual(expect.stringContaining('A restored backup that was not switched to'));
   expect(restored.job.result).toMatchObject({ targetDataDir, valid: true, blobCountVerified: 0, errors: [] });
 
   expect(await world.call('backup.schedule')).toMatchObject({ stale: false });

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import { findBackups } from '#engine/backup/find-backups.ts';
+import { restoredCopies } from '#engine/backup/restore-backup.ts';
 import { previousDataDirs } from '#engine/daemon/inspect-stores.ts';
 import type { SiteIdentity } from '#engine/site-data/site-identity.ts';
 import { countSiteRows, soughtSite } from '#engine/site-data/site-rows.ts';
@@ -81,6 +82,8 @@ export function outOfReach(
       `${plural(backups.length, 'backup')} made while the site was here: delete the files yourself, or let newer ones take their place.`,
     previousDataDirs(layout.root).length > 0 &&
       'The data folder from before a restore, which lies beside the one in use: delete it yourself.',
+    restoredCopies(layout.root).length > 0 &&
+      'A restored backup that was not switched to, in a folder beside the data folder: delete it yourself.',
     left > 0 && `${plural(left, 'published report')} at hosts that the app cannot reach.`,
     hasCode && 'The code folder: nothing in it is changed.',
     hasOthers &&

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -7,7 +7,11 @@ import { plainDateTime } from '#shared/plain-date.ts';
 import { powerShellText, shellPath } from '#shared/shell-path.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
-import { RESTORED_FROM_CONFIG_KEY, RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
+import {
+  previousDataDirs,
+  RESTORED_FROM_CONFIG_KEY,
+  RESTORED_MARKER_FILENAME,
+} from '../daemon/inspect-stores.ts';
 import { revokeAllProfiles } from '../storage/control/agent-profiles.ts';
 import { recordBackupVerification } from '../storage/control/backup-verifications.ts';
 import { interruptCopiedJobs } from '../storage/control/jobs.ts';
@@ -17,6 +21,7 @@ import { openToRead } from '../storage/generations/check-generation.ts';
 import { WorkspaceManager } from '../storage/generations/workspace-manager.ts';
 import { readUserVersion } from '../storage/inspect-schema.ts';
 import { overlap } from '../storage/is-inside.ts';
+import { orNothing } from '../storage/or-nothing.ts';
 import { get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
 import { BACKUP_STORES, type BackupManifest } from './backup-manifest.ts';
@@ -272,6 +277,16 @@ function targetNotEmpty(): AppError {
 /** A free name beside the data directory. */
 export function defaultRestoreTarget(liveDataDir: string, now = new Date()): string {
   return freeName(`${resolve(liveDataDir)}-restored-${localStamp(now)}`);
+}
+
+/** Folders beside the data directory into which a backup was restored, whole or in part, and that took no place since. */
+export function restoredCopies(dataDir: string): string[] {
+  const parent = dirname(dataDir);
+  const markers = [RESTORED_MARKER_FILENAME, RESTORE_INCOMPLETE_FILENAME];
+  const inUse = new Set([dataDir, ...previousDataDirs(dataDir)]);
+  return orNothing(() => readdirSync(parent))
+    .map((name) => join(parent, name))
+    .filter((folder) => !inUse.has(folder) && markers.some((marker) => existsSync(join(folder, marker))));
 }
 
 /** The name itself, or with the first number from 2 on that nothing has yet. */

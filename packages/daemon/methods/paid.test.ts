@@ -447,6 +447,34 @@ test('a search that differs from one that was bought only in capitals is known',
   expect(await price(['drains or gutters'])).toMatchObject({ estimatedMicros: 600 });
 });
 
+test('one search from two cities is two checks, each compared with itself alone', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid();
+  const { call, clock } = world;
+  for (const locationCode of [1000286, 1000567]) {
+    await call('trackedQueries.add', {
+      ...{ siteUid, kinds: ['serp_google'], queries: ['plumber'], locationCode },
+    });
+  }
+  const rivalOf = { 1000286: 'north.example', 1000567: 'south.example' };
+  provider.pages.set('plumber', ({ location_code: code }) => {
+    const domain = rivalOf[code as keyof typeof rivalOf];
+    return [{ type: 'organic', rank_group: 1, domain, url: `https://${domain}/` }];
+  });
+  for (let check = 0; check < 2; check += 1) {
+    const { result } = await call('runs.dfs', { siteUid, action: 'serp' });
+    expect(result!.estimatedMicros).toBe(1_200);
+    await confirm(result!.preview!.previewId);
+    await collect(world);
+    await clock.advance(2 * DAY_MS);
+  }
+  expect((await call('site.aiVisibility', { siteUid })).serpObservations).toHaveLength(2);
+  const { rivals } = await call('site.rivalMonitor', { siteUid });
+  expect(rivals.map(({ domain, changes }) => [domain, changes]).sort()).toEqual([
+    ['north.example', 0],
+    ['south.example', 0],
+  ]);
+});
+
 test('a result that was paid for and never comes is told of until the next paid check', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   const { context } = world.service;

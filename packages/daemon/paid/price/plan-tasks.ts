@@ -85,7 +85,8 @@ function searches(
       ...(loadAio && { load_async_ai_overview: true }),
     };
     const price = searchPrice(control, keyword, mode, loadAio);
-    const context = { keyword, locationName, targetId, targetDomain, loadAio } satisfies SearchContext;
+    const place = { locationCode, locationName };
+    const context = { keyword, ...place, targetId, targetDomain, loadAio } satisfies SearchContext;
     return task('serp_organic', params, price, context);
   });
   return { mode, tasks };

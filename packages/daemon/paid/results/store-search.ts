@@ -1,3 +1,4 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { observeOnce } from './observe-once.ts';
@@ -7,7 +8,8 @@ import type { SearchContext } from './task-contexts.ts';
 
 /** Where a site stands in a search, and whether the AI Overview above it cites the site. */
 export function storeSearch(service: ServiceContext, bought: BoughtResult): number {
-  const { keyword, locationName, targetId, targetDomain, loadAio } = bought.context as SearchContext;
+  const context = bought.context as SearchContext;
+  const { keyword, targetId, targetDomain, loadAio } = context;
   const { observedAt, items } = resultPage(bought.result);
   const found = items.filter(({ type }) => type === 'organic');
   const own = found.find((item) => isOn(targetDomain, item));
@@ -18,12 +20,18 @@ export function storeSearch(service: ServiceContext, bought: BoughtResult): numb
     queryText: keyword,
     // It may have been deleted since.
     targetId: target?.id ?? null,
-    locationLabel: locationName ?? '',
+    locationLabel: placeOf(context, bought.site),
     rankPos: own?.rank_group ?? null,
     matchedUrl: own?.url ?? null,
     top3Competitors: firstRivals(found, own),
     dataObservedAt: observedAt,
   });
+}
+
+/** Keeps a search from one place apart from the same one from another. The site's own place needs no name. */
+function placeOf({ locationCode, locationName }: SearchContext, site: SiteRow): string {
+  const isOwn = locationCode === undefined || locationCode === site.default_location_code;
+  return locationName ?? (isOwn ? '' : String(locationCode));
 }
 
 /** An overview that is there but couldn't be read says nothing about whom it cites. */

@@ -2,6 +2,8 @@
 
 export interface SearchContext {
   keyword: string;
+  /** Missing in what was sent before it was noted. */
+  locationCode?: number;
   locationName: string | null;
   targetId: number | null;
   targetDomain: string | null;

@@ -14,6 +14,6 @@ export function workspaceStore(): WorkspaceStore {
 /** Adds a plain site under a slug of its own and answers its id. */
 export function siteIn(store: WorkspaceStore, input: Partial<SiteInput> = {}): string {
   const slug = input.slug ?? `site-${crypto.randomUUID().slice(0, 8)}`;
-  const site = upsertSite(store, { slug, name: slug, url: `https://${slug}.example/`, ...input });
+  const site = upsertSite(store, { slug, name: slug, url: `https://${slug}.example`, ...input });
   return site.site_uid;
 }

@@ -21,7 +21,7 @@ export async function nextRound(world: World, milliseconds = 5 * MINUTE_MS): Pro
 }
 
 export async function addSite(world: World, slug: string): Promise<string> {
-  const site = { slug, name: slug, domain: `${slug}.example`, url: `https://${slug}.example/` };
+  const site = { slug, name: slug, domain: `${slug}.example`, url: `https://${slug}.example` };
   return (await world.call('sites.create', site)).site.site_uid;
 }
 

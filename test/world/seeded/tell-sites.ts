@@ -1,4 +1,4 @@
-import { addressOf, type Business } from './business.ts';
+import type { Business } from './business.ts';
 import { BUSINESSES, business, MOVED } from './businesses.ts';
 import { collectSite, useProperty } from './load-searches.ts';
 import { searchProperty } from './sites-online.ts';
@@ -23,7 +23,7 @@ export function tellSites(story: Story): void {
     await story.owner('sites.update', {
       siteUid: site.site_uid,
       domain,
-      url: addressOf({ domain }),
+      url: `https://${domain}`,
       gscProperty,
     });
   });
@@ -36,7 +36,7 @@ async function addSite(story: Story, each: Business): Promise<void> {
     slug,
     name,
     domain,
-    url: addressOf({ domain }),
+    url: `https://${domain}`,
     clientGroup: group,
     tags: each.tags,
     countryCode: 'aus',

@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { activateRestoredDataDirectory } from '#engine/backup/activate-restored.ts';
+import { plainDateTime } from '#shared/plain-date.ts';
 import { command } from './command.ts';
 import { printAnswer } from './print-answer.ts';
 import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
@@ -15,9 +16,12 @@ export default command({
       restoredDir: resolve(folder!),
       liveDataDir: targetOf(values).dataDir,
     });
-    printAnswer(switched, values, ({ previousDataDir }) =>
+    printAnswer(switched, values, ({ previousDataDir, purgedSites }) =>
       [
         'The restored workspace is in use from the next start on.',
+        ...purgedSites.map(
+          ({ name, purgedAt }) => `${name} was removed on ${plainDateTime(purgedAt)}, and is back with it.`,
+        ),
         ...(previousDataDir ? [`The one before is kept in ${previousDataDir}.`] : []),
       ].join('\n'),
     );

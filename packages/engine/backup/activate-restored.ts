@@ -8,6 +8,7 @@ import { withoutUserPaths } from '#shared/errors/user-paths.ts';
 import type { Optional } from '#shared/optional.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { BEFORE_RESTORE_SUFFIX, RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
+import { ControlStore } from '../storage/control/control-store.ts';
 import { defaultDataDir, layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { deleteSwitchNote, noteSwitch } from '../storage/generations/interrupted-switch.ts';
@@ -18,6 +19,12 @@ import { acquireServiceLock, type ServiceLock } from '../storage/service-lock.ts
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { storeFiles } from './check-extracted.ts';
 import { currentGeneration, freeName, localStamp, RESTORE_INCOMPLETE_FILENAME } from './restore-backup.ts';
+import {
+  copySiteTombstones,
+  findPurgedSitesPresent,
+  type PurgedSite,
+  readSiteTombstonesFromFile,
+} from './site-tombstones.ts';
 
 export type ActivateOptions = { restoredDir: string } & Optional<{
   liveDataDir: string;
@@ -29,6 +36,8 @@ export interface Activated {
   activeDataDir: string;
   /** Where the data directory went that was there before */
   previousDataDir: string | null;
+  /** Sites that were removed for good, perhaps since the backup was restored, and that are back now */
+  purgedSites: PurgedSite[];
 }
 
 /** Lets a restored folder take the place of the data directory, which moves aside. Nothing is deleted. */
@@ -53,12 +62,13 @@ export async function activateRestoredDataDirectory(options: ActivateOptions): P
       conflict('The restored folder is open in another process.', { reason: 'restored_locked' }),
     );
     assertSound(restored);
+    const purgedSites = takeOverTombstones(live, restored);
     // Windows moves no folder with an open file in it.
     if (process.platform === 'win32') releaseAll();
     const previous = existsSync(live) ? freeName(live + BEFORE_RESTORE_SUFFIX + localStamp(now)) : null;
     switchFolders(live, restored, previous);
     await syncFolder(dirname(live));
-    return { activeDataDir: live, previousDataDir: previous };
+    return { activeDataDir: live, previousDataDir: previous, purgedSites };
   } finally {
     releaseAll();
   }
@@ -90,6 +100,17 @@ function assertSound(restored: string): void {
       `${basename(files[store])} in the restored folder failed its check; nothing was switched.`,
     );
   }
+}
+
+/** Those of sites removed until the restore are there already. What can't be read keeps nobody from a rescue. */
+function takeOverTombstones(live: string, restored: string): PurgedSite[] {
+  const tombstones = readSiteTombstonesFromFile(layoutFor(live).controlDb) ?? [];
+  if (tombstones.length === 0) return [];
+  const { control, workspace } = storeFiles(restored, currentGeneration(restored));
+  using opened = new DisposableStack();
+  const store = opened.adopt(new ControlStore(control, { create: false }), (each) => each.close());
+  copySiteTombstones(store, tombstones);
+  return findPurgedSitesPresent({ db: opened.use(openToRead(workspace)) }, tombstones);
 }
 
 /** Two renames. A note beside the folders lets the next start finish what is cut short in between. */

@@ -22,16 +22,17 @@ import { activateRestoredDataDirectory } from './activate-restored.ts';
 import { exportWorkspace } from './export-workspace.ts';
 import { findBackups } from './find-backups.ts';
 import { defaultRestoreTarget, restoreBackupToNewDirectory } from './restore-backup.ts';
-import { siteIdHash } from './site-tombstones.ts';
+import { listSiteTombstones, siteIdHash } from './site-tombstones.ts';
 import { writeBackup } from './write-backup.ts';
 
 const PASSPHRASE = 'seven words that only the owner knows';
 
-/** A workspace with a site, a token, an evidence file and one that is missing, and a backup of it. */
+/** A workspace with two sites, a token, an evidence file and one that is missing, and a backup of it. */
 async function backedUp() {
   const dataDir = join(temporaryFolder(), 'data');
   const workspace = await openWorkspace({ dataDir });
   const siteUid = siteIn(workspace.workspace, { name: 'Tidewell Plumbing' });
+  const otherSite = siteIn(workspace.workspace, { name: 'The Bakery' });
   createAgentProfile(workspace.control, 'Laptop');
   const blob = join(dataDir, 'blob');
   writeFileSync(blob, 'what the page said');
@@ -48,11 +49,11 @@ async function backedUp() {
   const archivePath = join(temporaryFolder(), 'today.drumel-backup');
   const options = { archivePath, passphrase: PASSPHRASE, appVersion: '1.0.0' };
   const exported = await exportWorkspace(workspace, options);
-  return { dataDir, workspace, siteUid, archivePath, exported, options, digest };
+  return { dataDir, workspace, siteUid, otherSite, archivePath, exported, options, digest };
 }
 
 test('a backup comes back beside the workspace, without tokens, and then takes its place', async () => {
-  const { dataDir, workspace, siteUid, archivePath, exported, digest } = await backedUp();
+  const { dataDir, workspace, siteUid, otherSite, archivePath, exported, digest } = await backedUp();
   expect(exported).toMatchObject({ valid: true, restorable: true, manifest: { blobCount: 1 } });
   expect(exported.warnings).toEqual([expect.stringContaining('1 evidence file(s) were already missing')]);
   expect(readdirSync(join(dataDir, '.backup-copies'))).toEqual([]);
@@ -89,15 +90,25 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
   await expect(
     activateRestoredDataDirectory({ restoredDir: targetDir, liveDataDir: dataDir, lockTimeoutMs: 0 }),
   ).rejects.toMatchObject({ details: { reason: 'daemon_running' } });
+  // Removed between the restore and the switch.
+  recordPurgeTombstone(workspace.control, {
+    workspaceId: workspace.authority.workspace_id,
+    targetKind: 'site',
+    targetId: 'later',
+    identitySha256: siteIdHash(otherSite),
+    purgedAt: '2026-12-10T00:00:00Z',
+  });
   workspace.close();
   const link = join(temporaryFolder(), 'link');
   symlinkSync(relative(dirname(link), targetDir), link, 'dir');
-  const { previousDataDir } = await activateRestoredDataDirectory({
+  const { previousDataDir, purgedSites } = await activateRestoredDataDirectory({
     restoredDir: link,
     liveDataDir: dataDir,
   });
   expect([existsSync(targetDir), existsSync(previousDataDir!)]).toEqual([false, true]);
+  expect(purgedSites).toMatchObject([{ name: 'Tidewell Plumbing' }, { name: 'The Bakery' }]);
   const live = await openWorkspace({ dataDir });
+  expect(listSiteTombstones(live.control)).toHaveLength(2);
   expect(listProfiles(live.control)).toMatchObject([{ name: 'Laptop', revoked_at: expect.any(String) }]);
   expect(live.authority.workspace_id).toBe(exported.manifest.workspaceId);
 });
@@ -116,6 +127,7 @@ test('a backup is all that a new computer needs', async () => {
   expect(await activateRestoredDataDirectory({ restoredDir, liveDataDir })).toEqual({
     activeDataDir: liveDataDir,
     previousDataDir: null,
+    purgedSites: [],
   });
   const { authority } = await openWorkspace({ dataDir: liveDataDir });
   expect(authority.workspace_id).toBe(workspace.authority.workspace_id);

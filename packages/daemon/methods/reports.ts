@@ -50,7 +50,7 @@ export const reportHandlers = {
   },
   'reports.list': (input, { stores }, caller) => ({ exports: recordedExports(stores, input, caller) }),
   'reports.recordPdf': (input, { stores }) => recordPdf(stores, input),
-  'reports.saveNote': (input, { stores }, caller) => saveNote(stores.workspace, input, caller),
+  'reports.saveNote': (input, { stores }) => saveNote(stores.workspace, input),
   'reports.getBranding': (input, { stores: { workspace } }) =>
     reportBranding(workspace, input?.siteUid ?? null, input?.preview),
   'reports.saveBranding': ({ siteUid = null, branding, expectedRevision }, { stores: { workspace } }) =>

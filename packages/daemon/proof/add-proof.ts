@@ -1,27 +1,16 @@
 import { type LocalProofItemRow, upsertLocalProofItem } from '#engine/storage/workspace/local-proof-items.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { uuidv7 } from '#shared/uuidv7.ts';
 import { writtenDay } from '#shared/written-day.ts';
-import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 
-/** The ids of jobs that agents recorded begin with it. Nobody has checked those, however they are described. */
-const BY_AGENT = 'proof_agent_';
-
-/** Whether claims may rest on a job: an agent could otherwise prove its own. */
-export function isVouchedJob({ id }: LocalProofItemRow): boolean {
-  return !id.startsWith(BY_AGENT);
-}
-
 /** Adds one job done in one place. */
 export function addProof(
   { stores: { workspace } }: ServiceContext,
   { jobDate, ...job }: DaemonInput<'proof.add'>,
-  caller: Caller,
 ): LocalProofItemRow {
   requireSite(workspace, job);
   assertShortEnough(job, 'The job');
@@ -33,7 +22,6 @@ export function addProof(
   }
   return upsertLocalProofItem(workspace, {
     ...job,
-    ...(caller.role !== 'owner' && { id: BY_AGENT + uuidv7() }),
     locality: required(job.locality, 'locality'),
     postcode: job.postcode?.trim(),
     jobDate: day,

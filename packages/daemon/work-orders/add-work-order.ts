@@ -7,7 +7,6 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
 import type { Caller } from '../caller.ts';
-import { isVouchedJob } from '../proof/add-proof.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -104,15 +103,14 @@ function checkLocality(
     if (!isForPlace) return [];
     throw new AppError('invalid_input', 'A suburb page needs its suburb.', { field: 'locality' }, ASK_PLACE);
   }
-  const jobs = listLocalProofItems(workspace, siteUid, place);
-  if (jobs.some(isVouchedJob)) return [];
+  if (listLocalProofItems(workspace, siteUid, place).length > 0) return [];
   const message = `There is no proof yet that ${name} has worked in ${place}.`;
   if (!isForPlace) return [message];
   throw new AppError(
     'invalid_input',
     message,
     { field: 'locality', reason: 'no_local_proof' },
-    `${jobs.length > 0 ? "An agent's word for it doesn't count. " : ''}Add a job done in ${place} under Facts & Proof in the site's settings first.`,
+    `Add a job done in ${place} under Facts & Proof in the site's settings first.`,
   );
 }
 

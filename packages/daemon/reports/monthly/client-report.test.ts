@@ -6,7 +6,6 @@ import { sum } from '#shared/sum.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
-import type { AgentCaller } from '../../caller.ts';
 
 test('every figure is that of the stores, and of the other lenses for the same days', async () => {
   const { call, service } = await startWorld({ seeded: true });
@@ -138,41 +137,31 @@ test('a report says what is known of its month, and why something is not', async
 test.each([
   ['whole weeks', 60, { preClicks: 140, postClicks: 126 }],
   ['a history that begins ten days before', 35, { preClicks: null, postClicks: 126 }],
-])('no client reads of more visits where they fell, with %s', async (_what, count, evidence) => {
-  const { call, service } = await startWorld();
-  // Higher in the results from the release on, and a visit a day fewer.
-  const day = (date: string) => {
-    const chance = Number(date.slice(-1)) / 50;
-    return date > '2026-11-09' ? { clicks: 9, position: 4 + chance } : { clicks: 10, position: 8 + chance };
-  };
-  const siteUid = searchedSite(service.context.stores, 'north', { last: '2026-12-04', count, day });
-  const releaseDate = '2026-11-09';
-  const { release } = await call('releases.manage', { action: 'log', siteUid, releaseDate, label: 'Titles' });
-  const reported = async () =>
-    (await call('reports.preview', { siteUid, month: '2026-11' })).data.releases[0];
-  const told = { verdict: 'inconclusive', evidence };
-  expect((await call('releases.list', { siteUid })).verdictCards[0]).toMatchObject({ verdict: 'worked' });
-  expect(await reported()).toMatchObject(told);
-  await call('releases.manage', { action: 'sign_off_verdict', releaseId: release!.id, verdict: 'worked' });
-  expect(await reported()).toMatchObject(told);
-});
-
-test("an agent drafts a month's note, and changes none of the owner's", async () => {
-  const { call, service } = await startWorld();
-  const siteUid = siteIn(service.context.stores.workspace);
-  const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
-  const asAgent = (note: string) =>
-    service.dispatcher.dispatch('reports.saveNote', { siteUid, month: '2026-11', note }, agent);
-  const shown = async () => (await call('reports.preview', { siteUid, month: '2026-11' })).data.note;
-  await asAgent('A draft');
-  await asAgent('A better draft');
-  expect(await shown()).toBe('A better draft');
-  await call('reports.saveNote', { siteUid, month: '2026-11', note: 'Thank you.' });
-  for (const note of ['Buy more', '']) {
-    await expect(asAgent(note)).rejects.toMatchObject({ details: { reason: 'owner_only' } });
-  }
-  expect(await shown()).toBe('Thank you.');
-});
+])(
+  'no client reads of more visits where they fell, with %s, unless the owner says so',
+  async (_what, count, evidence) => {
+    const { call, service } = await startWorld();
+    // Higher in the results from the release on, and a visit a day fewer.
+    const day = (date: string) => {
+      const chance = Number(date.slice(-1)) / 50;
+      return date > '2026-11-09' ? { clicks: 9, position: 4 + chance } : { clicks: 10, position: 8 + chance };
+    };
+    const siteUid = searchedSite(service.context.stores, 'north', { last: '2026-12-04', count, day });
+    const releaseDate = '2026-11-09';
+    const { release } = await call('releases.manage', {
+      action: 'log',
+      siteUid,
+      releaseDate,
+      label: 'Titles',
+    });
+    const reported = async () =>
+      (await call('reports.preview', { siteUid, month: '2026-11' })).data.releases[0];
+    expect((await call('releases.list', { siteUid })).verdictCards[0]).toMatchObject({ verdict: 'worked' });
+    expect(await reported()).toMatchObject({ verdict: 'inconclusive', evidence });
+    await call('releases.manage', { action: 'sign_off_verdict', releaseId: release!.id, verdict: 'worked' });
+    expect(await reported()).toMatchObject({ verdict: 'worked', evidence });
+  },
+);
 
 test('the last full month is that of the place, also when its clocks have changed', async () => {
   const { call, clock, service } = await startWorld();

@@ -22,8 +22,9 @@ export function reportedReleases(
     if (!includeDraftVerdicts && release.verdict !== null) return decided(signedReadBack(release));
     const card = verdictCard(gsc, site, release);
     if (!card) return UNKNOWN;
+    if (release.verdict !== null) return decided(card);
     const isSound = includeDraftVerdicts && card.isFinal && card.metricTests.length > 0;
-    return release.verdict !== null || isSound ? decided(card) : undecided(card);
+    return isSound ? decided({ ...card, verdict: verdictOnVisits(card) }) : undecided(card);
   };
   return listReleases(workspace, site.site_uid)
     .filter((release) => release.release_date >= start! && release.release_date <= end! && isLive(release))
@@ -43,12 +44,12 @@ function decided(readBack: ReadBack): Outcome {
   // Of older verdicts only the word was kept.
   const evidence =
     windowDays > 0 ? { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } : null;
-  return { verdict: verdictOnVisits(readBack), readyDate: null, evidence };
+  return { verdict: readBack.verdict, readyDate: null, evidence };
 }
 
 /**
- * To a client, "worked" means more visits. Pages that only stand higher in the results, or an owner who knows more, can
- * lead to a verdict that the clicks beside it would belie.
+ * To a client, "worked" means more visits, while pages that only stand higher in the results have worked as well. The
+ * owner may still sign that: this is for what nobody has looked at.
  */
 function verdictOnVisits({ verdict, metricTests, ...compared }: ReadBack): ReadBack['verdict'] {
   const { preClicks, postClicks, preDailyClicksAvg, postDailyClicksAvg } = compared;

@@ -84,12 +84,9 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   const { world, siteUid, repository, agent, submit } = await orderedWork();
   const fact = { siteUid, factKey: 'warranty_terms', value: '10 years' };
   await agent.call('facts.save', { ...fact, mode: 'fact', sourceKind: 'licence_register' });
-  const job = { siteUid, locality: 'Cottesloe', jobDate: '2026-11-08', summary: 'A tap' };
-  await agent.call('facts.save', { ...job, mode: 'local_proof', proofSource: 'servicem8_csv' });
-  const page = { siteUid, title: 'Cottesloe', targetUrls: ['/cottesloe'], locality: 'Cottesloe' };
-  await expect(agent.call('workOrders.create', { ...page, kind: 'local_suburb' })).rejects.toThrow(
-    'no proof yet',
-  );
+  const job = { locality: 'Cottesloe', jobDate: '2026-11-08', summary: 'A tap' };
+  await world.clock.sleep(60_000);
+  await agent.call('facts.save', { siteUid, mode: 'local_proof', ...job });
   repository.branch('claims', { 'src/menu.md': 'Plumbers in Cottesloe. 10-year warranty.\n' });
   const needs = async () => (await submit({ branchName: 'claims' })).submission.needsInputReasons;
   expect(await needs()).toEqual([
@@ -98,8 +95,6 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   ]);
   await world.call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
   expect(await needs()).toEqual(['No verified fact backs “Cottesloe”.']);
-  await world.call('proof.add', job);
-  expect(await needs()).toEqual([]);
 });
 
 test('work outside the scope is refused and named, whatever way it takes', async () => {

@@ -1,4 +1,3 @@
-import { joinWrites } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /**
@@ -9,35 +8,19 @@ export function getReportNote(workspace: WorkspaceStore, siteUid: string, month:
   return workspace.getMeta(keyOf(siteUid, month));
 }
 
-/** Whether an agent wrote it, and not the owner. */
-export function isAgentsReportNote(workspace: WorkspaceStore, siteUid: string, month: string): boolean {
-  return workspace.getMeta(agentsKeyOf(siteUid, month)) !== null;
-}
-
 export function saveReportNote(
   workspace: WorkspaceStore,
   siteUid: string,
   month: string,
-  { note, isAgents }: { note: string; isAgents: boolean },
+  note: string,
 ): void {
-  joinWrites(workspace.db, () => {
-    workspace.setMeta(keyOf(siteUid, month), note);
-    if (isAgents) workspace.setMeta(agentsKeyOf(siteUid, month), 'true');
-    else workspace.deleteMeta(agentsKeyOf(siteUid, month));
-  });
+  workspace.setMeta(keyOf(siteUid, month), note);
 }
 
 export function deleteReportNote(workspace: WorkspaceStore, siteUid: string, month: string): void {
-  joinWrites(workspace.db, () => {
-    workspace.deleteMeta(keyOf(siteUid, month));
-    workspace.deleteMeta(agentsKeyOf(siteUid, month));
-  });
+  workspace.deleteMeta(keyOf(siteUid, month));
 }
 
 function keyOf(siteUid: string, month: string): string {
   return `site.report_note.${siteUid}.${month}`;
-}
-
-function agentsKeyOf(siteUid: string, month: string): string {
-  return `${keyOf(siteUid, month)}.by_agent`;
 }

@@ -1,3 +1,4 @@
+import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import type { JobRow } from '#engine/storage/control/jobs.ts';
 import { all } from '#engine/storage/query.ts';
@@ -9,7 +10,8 @@ export interface UnfinishedJob extends JobRow {
 
 /**
  * The latest job of each kind and site, where that hasn't succeeded: it failed, was cut short or is under way. The
- * latest is the one added last, since a clock that was ahead gave earlier ones later times.
+ * latest is the one added last, since a clock that was ahead gave earlier ones later times. A restored workspace has
+ * the job that made its own backup as cut short, though that came to a good end.
  */
 export function listUnfinishedJobs({ db }: ControlStore): UnfinishedJob[] {
   return all(
@@ -21,6 +23,11 @@ export function listUnfinishedJobs({ db }: ControlStore): UnfinishedJob[] {
      FROM jobs AS job
      WHERE state <> 'succeeded' AND rowid IN (
        SELECT max(rowid) FROM jobs WHERE state <> 'cancelled' GROUP BY site_uid, kind
+     ) AND NOT EXISTS (
+       SELECT 1 FROM service_config
+       WHERE key = :restoredFrom AND value ->> '$.restoredAt' = job.finished_at
+         AND job.kind IN ('backup_export', 'backup_nightly')
      )`,
+    { restoredFrom: RESTORED_FROM_CONFIG_KEY },
   );
 }

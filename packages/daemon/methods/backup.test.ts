@@ -24,6 +24,7 @@ import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { nightlyRecord, saveNightlyRecord } from '../backup/backup-schedule.ts';
 import { nightlyBackup } from '../backup/nightly-backup.ts';
+import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 
 const passphrase = 'seven words that only the owner knows';
@@ -78,6 +79,8 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   const { targetDataDir, activateCommand } = restored.result!;
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
   expect(activateCommand).toBe(`drumel restore activate ${targetDataDir}`);
+  const { control } = await openWorkspace({ dataDir: targetDataDir });
+  expect(listUnfinishedJobs(control)).toEqual([]);
   const { cannotReach } = await world.call('sites.purgePlan', { siteUid });
   expect(cannotReach).toContainEqual(expect.stringContaining('A restored backup that was not switched to'));
   expect(restored.job.result).toMatchObject({ targetDataDir, valid: true, blobCountVerified: 0, errors: [] });

@@ -19,8 +19,6 @@ test("an agency's identity is checked, confirmed and put on its clients' reports
   const chooser = page.locator('input[type=file]');
   await chooser.setInputFiles(logo('<svg xmlns="http://www.w3.org/2000/svg"><script/></svg>'));
   await page.getByText('White-label SVG logo contains disallowed scripts').waitFor();
-  await chooser.setInputFiles(logo('<svg viewBox="0 0 9 9"><circle r="9"/></svg>'));
-  await page.getByText('Could not read this image.').waitFor();
   expect(await button('Review changes').isDisabled()).toBe(true);
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4"><path d="M0 0h4v4z"/></svg>';
   await chooser.setInputFiles(logo(drawing));

@@ -42,18 +42,7 @@ export async function readLogo(file: File): Promise<string> {
   }
   const logo = sanitizeLogoDataUri(await dataUri(file));
   if (logo === null || logo.length > MOST_CHARACTERS) throw new Error('Choose an image under 375 KB.');
-  if (!(await isPicture(logo))) throw new Error('Could not read this image.');
   return logo;
-}
-
-/** A damaged file, or a drawing that only works inside a page, would leave an empty place in every report. */
-function isPicture(uri: string): Promise<boolean> {
-  const image = new Image();
-  image.src = uri;
-  return image.decode().then(
-    () => true,
-    () => false,
-  );
 }
 
 function dataUri(file: File): Promise<string> {

@@ -142,6 +142,15 @@ test('a confirmation is refused once the price has lapsed, its inputs have chang
   expect(spent(world)).toBe(0);
 });
 
+test('a price that lapsed is worked out anew, also under the idempotency key of the first', async () => {
+  const { world, price, confirm } = await startPaid();
+  const first = await price(['a'], { idempotencyKey: 'weekly-check' });
+  await world.clock.advance(HOUR_MS);
+  const second = await price(['a'], { idempotencyKey: 'weekly-check' });
+  expect(second.previewId).not.toBe(first.previewId);
+  expect(await confirm(second.previewId)).toMatchObject({ state: 'succeeded' });
+});
+
 test('a site that was left without a monthly cap is held by the others alone', async () => {
   const { world, siteUid, price, confirm } = await startPaid();
   await world.call('settings.updateSpendCaps', { defaultMonthlySiteCapMicros: 600 });

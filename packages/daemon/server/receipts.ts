@@ -66,7 +66,10 @@ async function answerOnce<Answer>(
     );
   }
   const keep = (answer: Answer): Answer => {
-    saveOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, answer);
+    // A price lapses long before its receipt would, and asking for it again buys nothing.
+    if (!isPrice(answer)) {
+      saveOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, answer);
+    }
     return answer;
   };
   if (waits) return keep(await work());
@@ -81,4 +84,8 @@ async function answerOnce<Answer>(
 function startedJob(answer: unknown): answer is StartedJob {
   const { job, deduplicated } = (answer ?? {}) as Partial<StartedJob>;
   return Boolean(job) && deduplicated !== undefined;
+}
+
+function isPrice(answer: unknown): boolean {
+  return (answer as { result?: { dryRun?: boolean } | null } | null)?.result?.dryRun === true;
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
 import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
+import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
@@ -54,8 +55,11 @@ export interface NightlyRecord {
 type Service = Pick<ServiceContext, 'stores' | 'secrets' | 'events'>;
 
 export function scheduleSettings({ stores }: Pick<ServiceContext, 'stores'>): ScheduleSettings {
-  const saved = safeJsonObject(getConfig(stores.control, SETTINGS_KEY) ?? '{}') as Partial<ScheduleSettings>;
-  return { ...DEFAULTS, timeZone: workspaceTimeZone(), ...saved };
+  return { ...DEFAULTS, timeZone: workspaceTimeZone(), ...savedSettings(stores.control) };
+}
+
+function savedSettings(control: ControlStore): Partial<ScheduleSettings> {
+  return safeJsonObject(getConfig(control, SETTINGS_KEY) ?? '{}');
 }
 
 export function nightlyRecord({ stores }: Pick<ServiceContext, 'stores'>): NightlyRecord {
@@ -96,6 +100,7 @@ export async function saveSchedule(
   service: Service,
   { passphrase, clearPassphrase, ...changes }: DaemonInput<'backup.saveSchedule'>,
 ): Promise<BackupScheduleStatus> {
+  const { control } = service.stores;
   const before = scheduleSettings(service);
   const settings = { ...before, ...changes };
   if (changes.time !== undefined && !TIME_OF_DAY.test(changes.time)) {
@@ -106,10 +111,15 @@ export async function saveSchedule(
   }
   assertWithin(settings.keep, BACKUP_KEEP_RANGE, 'keep', 'backups can be kept');
   assertWithin(settings.staleAfterDays, BACKUP_STALE_DAYS_RANGE, 'staleAfterDays', 'days can be set');
-  if (changes.folder) settings.folder = usableFolder(changes.folder, service.stores.layout.root);
+  // The one that holds may be on a drive that isn't connected now, and the form sends it with every change.
+  if (changes.folder && changes.folder !== before.folder) {
+    settings.folder = usableFolder(changes.folder, service.stores.layout.root);
+  }
   if (clearPassphrase) await deleteSecret(service, SECRETS.backup);
   else if (passphrase) await saveSecret(service, SECRETS.backup, newPassphrase(passphrase));
-  setConfig(service.stores.control, SETTINGS_KEY, JSON.stringify(settings));
+  // Until one is chosen, the hour is told by this computer's clock, wherever it is taken.
+  const timeZone = changes.timeZone ?? savedSettings(control).timeZone;
+  setConfig(control, SETTINGS_KEY, JSON.stringify({ ...settings, timeZone }));
   const isNew = (['enabled', 'time', 'timeZone'] as const).some((name) => settings[name] !== before[name]);
   if (settings.enabled && isNew) {
     saveNightlyRecord(service, { ...nightlyRecord(service), since: isoUtcNow() });

@@ -19,6 +19,7 @@ import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
+import { pretendEnv } from '#test/support/pretend.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -166,6 +167,21 @@ test('a clock that was ahead keeps no backup from being made, nor an old one fro
   expect(nightlyBackup.isDue(null, service.context)).toBe(false);
   renameSync(`${folder}-away`, folder);
   expect(nightlyBackup.isDue(null, service.context)).toBe(true);
+});
+
+test('the nightly backup can be changed while its drive is away, and keeps to the clock of a computer that moved', async () => {
+  pretendEnv({ TZ: 'Australia/Perth' });
+  const { call } = await startWorld({ dueTasks: [] });
+  const folder = temporaryFolder();
+  const { settings } = await call('backup.saveSchedule', { enabled: true, folder, passphrase });
+  expect(settings).toMatchObject({ folder, timeZone: 'Australia/Perth' });
+  renameSync(folder, `${folder}-away`);
+  pretendEnv({ TZ: 'Australia/Sydney' });
+  expect(await call('backup.saveSchedule', { enabled: true, folder, keep: 3 })).toMatchObject({
+    settings: { folder, keep: 3, timeZone: 'Australia/Sydney' },
+    blockedReason: expect.stringContaining('Is its drive connected?'),
+  });
+  expect(existsSync(folder)).toBe(false);
 });
 
 test('a night that the end of the service cuts short, or an old backup that stays, is made up for', async () => {

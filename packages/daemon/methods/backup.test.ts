@@ -54,11 +54,19 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   });
   const checked = await world.call('backup.verify', { archivePath: outputPath, passphrase });
   expect(checked.result).toMatchObject({ valid: true, contents: { sites: [{ name: 'Tidewell Plumbing' }] } });
+  // It takes the place of the first.
+  await world.call('backup.export', { outputPath, passphrase });
   const wrong = await world.call('backup.verify', { archivePath: outputPath, passphrase: 'another one' });
   expect(wrong.job).toMatchObject({
     state: 'failed',
     error: { message: 'The passphrase does not open this backup.' },
   });
+
+  const others = join(folder, 'others.drumel-backup');
+  writeFileSync(others, 'of another computer');
+  await expect(world.call('backup.export', { outputPath: others, passphrase })).rejects.toThrow(
+    'It was left as it is.',
+  );
 
   const damaged = join(folder, 'damaged.drumel-backup');
   const bytes = readFileSync(outputPath);

@@ -8,7 +8,7 @@ import type { Handlers } from '../server/handler.ts';
 
 export const backupHandlers = {
   'backup.export': async ({ outputPath, passphrase, async }, service, caller) => {
-    const archivePath = backupPath(outputPath, service.stores.layout.root);
+    const archivePath = backupPath(outputPath, service.stores);
     const payload = { archivePath, passphraseId: handOver(newPassphrase(passphrase)) };
     const started = service.jobs.start('backup_export', { payload, actor: actorOf(caller) });
     return wholeAnswer(service, started, async);

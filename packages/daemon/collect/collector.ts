@@ -1,4 +1,4 @@
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import type { JobHelpers } from '../jobs/job.ts';
@@ -42,7 +42,11 @@ export interface Collected {
 export function collector(source: Source, collect: Collector['collect']): Collector {
   return {
     ...source,
-    async collect(site, helpers) {
+    async collect(asked, helpers) {
+      const { workspace } = helpers.service.stores;
+      const siteNow = () => getSite(workspace, asked.site_uid);
+      // Other sources were asked before, which can take minutes, and its settings may have changed since.
+      const site = siteNow() ?? asked;
       const collected = await collect(site, helpers).catch((error): Collected => {
         if (helpers.signal.aborted) throw error;
         // Its reason is told, but that says too little to find a fault of ours by.
@@ -56,7 +60,9 @@ export function collector(source: Source, collect: Collector['collect']): Collec
       saveSourceResult(helpers.service, site, source, collected, helpers.runId);
       const isFaulty = collected.stoppedBy?.details.field === source.setting;
       const fault = isFaulty ? collected.stoppedBy! : null;
-      saveFault(helpers.service.stores.workspace, site, source.setting, fault);
+      // What came of one property says nothing of the next.
+      const isCurrent = siteNow()?.[source.setting] === site[source.setting];
+      if (isCurrent) saveFault(workspace, site, source.setting, fault);
       return collected;
     },
   };

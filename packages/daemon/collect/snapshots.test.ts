@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { getLatestMetrics } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
@@ -251,6 +252,35 @@ test('a setting that keeps a source from being read is asked for until it is rig
   await change(null);
   await world.call('runs.snapshot', { siteUid });
   expect(await problems()).toEqual([]);
+});
+
+test('a property that is put right while a snapshot is under way is the one that counts', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  await signInToGoogle(world);
+  const { call, google, internet, service } = world;
+  const siteUid = site(world, 'north', { gsc_property: 'sc-domain:old.example' });
+  const searches = everyDay('2026-12-01', '2026-12-07', [
+    { query: 'plumber', page: 'https://north.example/', clicks: 1, impressions: 5, position: 2 },
+  ]);
+  google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
+  const change = (gscProperty: string) => call('sites.update', { siteUid, gscProperty });
+  const problems = async () => (await call('sites.health', { siteUid })).sites[0]!.problems;
+
+  internet.host('north.example', async () => {
+    await change(PROPERTY);
+    return new Response('<p>Hello</p>');
+  });
+  expect((await call('runs.snapshot', { siteUid })).result).toMatchObject({ outcome: 'ok' });
+  expect(getCurrentSource(service.context.stores.gsc, siteUid)).toMatchObject({ property: PROPERTY });
+
+  site(world, 'north');
+  await change('sc-domain:old.example');
+  google.instead('searchAnalytics', async () => {
+    await change(PROPERTY);
+    return refusals.searchNoAccess('sc-domain:old.example');
+  });
+  await call('runs.snapshot', { siteUid });
+  expect((await problems()).filter(({ kind }) => kind === 'site_settings')).toEqual([]);
 });
 
 test('how fast the home page loads is measured with a key, by its visitors where there are enough', async () => {

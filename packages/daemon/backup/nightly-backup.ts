@@ -1,6 +1,9 @@
 import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
+import { getConfig } from '#engine/storage/control/service-config.ts';
+import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { BACKUP_FILE_EXTENSION } from '#shared/backup-schedule.ts';
 import type { NightlyRun } from '#shared/daemon-registry/backup-schedule.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
@@ -83,7 +86,8 @@ export async function runNightlyBackup(
     const archivePath = join(folder, fileName);
     const { archiveBytes: bytes, warnings } = await alone(() => backUp(archivePath, passphrase, helpers));
     const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
-    const { kept, pruned } = prune([file, ...nightlyRecord(service).files], scheduleSettings(service).keep);
+    const files = [file, ...nightlyRecord(service).files];
+    const { kept, pruned } = prune(files, scheduleSettings(service).keep, lastOfLostData(files, service));
     // Evidence that is missing goes for good with the last older backup that has it.
     const reason = warnings.join(' ') || null;
     return end({ outcome: 'ok', reason, fileName, bytes, pruned }, kept);
@@ -100,7 +104,11 @@ export async function runNightlyBackup(
  * By this workspace's own records: another computer may keep its backups in the same folder. What can't be deleted now is
  * tried again after the next backup.
  */
-function prune(files: NightlyFile[], keep: number): { kept: NightlyFile[]; pruned: number } {
+function prune(
+  files: NightlyFile[],
+  keep: number,
+  irreplaceable: ReadonlySet<NightlyFile | undefined>,
+): { kept: NightlyFile[]; pruned: number } {
   const kept = files.slice(0, keep);
   let pruned = 0;
   for (const old of files.slice(keep)) {
@@ -108,13 +116,27 @@ function prune(files: NightlyFile[], keep: number): { kept: NightlyFile[]; prune
     try {
       // One of another size has taken its place since.
       if (statSync(path, { throwIfNoEntry: false })?.size !== old.bytes) continue;
-      rmSync(path);
-      pruned += 1;
+      if (irreplaceable.has(old)) kept.push(old);
+      else {
+        rmSync(path);
+        pruned += 1;
+      }
     } catch {
       kept.push(old);
     }
   }
   return { kept, pruned };
+}
+
+/** For each database that was lost and started again empty, the newest backup that may still hold what was in it. */
+function lastOfLostData(
+  files: NightlyFile[],
+  { stores: { control } }: ServiceContext,
+): Set<NightlyFile | undefined> {
+  const lost = (['dfs', 'gsc', 'workspace'] as const).map(
+    (store) => safeJsonObject(getConfig(control, STORAGE_REINITIALISED_CONFIG_PREFIX + store)).at,
+  );
+  return new Set(lost.map((at) => files.find(({ createdAt }) => typeof at === 'string' && createdAt < at)));
 }
 
 /** "drumel-nightly-20261208T140530Z", or a second later: another computer may have begun at the same time. */

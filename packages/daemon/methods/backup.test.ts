@@ -12,11 +12,14 @@ import {
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { setConfig } from '#engine/storage/control/service-config.ts';
+import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { run } from '#engine/storage/query.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
@@ -244,6 +247,27 @@ test('a night on which the keyring was closed has its backup once that is open, 
   await world.clock.advance(30 * MINUTE_MS);
   await expect.poll(lastRun).toMatchObject({ outcome: 'ok', scheduledFor });
   expect(nightlyBackup.isDue(null, world.service.context)).toBe(false);
+});
+
+test('the last backup of what a lost database held outlasts the others', async () => {
+  const world = await startWorld({ dueTasks: [nightlyBackup] });
+  const { context } = world.service;
+  const folder = join(temporaryFolder(), 'backups');
+  await world.call('backup.saveSchedule', { enabled: true, folder, keep: 1, passphrase });
+  const fileOfNight = async () => {
+    const before = nightlyRecord(context).lastRun?.fileName;
+    await world.clock.advance(DAY_MS);
+    await expect.poll(() => nightlyRecord(context).lastRun?.fileName).not.toBe(before);
+    return nightlyRecord(context).lastRun!.fileName;
+  };
+  await fileOfNight();
+  const whole = await fileOfNight();
+  await world.clock.advance(MINUTE_MS);
+  const reset = JSON.stringify({ at: isoUtcNow() });
+  setConfig(context.stores.control, `${STORAGE_REINITIALISED_CONFIG_PREFIX}gsc`, reset);
+  await fileOfNight();
+  const last = await fileOfNight();
+  expect(readdirSync(folder).sort()).toEqual([whole, last]);
 });
 
 test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {

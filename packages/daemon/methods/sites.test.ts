@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { run } from '#engine/storage/query.ts';
 import { getDailySegments } from '#engine/storage/warehouse/daily-figures.ts';
 import { replaceQueryPartition } from '#engine/storage/warehouse/partitions.ts';
 import { deleteStaleClassifications } from '#engine/storage/warehouse/query-classifications.ts';
@@ -117,6 +118,14 @@ test('an update keeps what is absent and clears what is null', async () => {
   });
   expect((await call('sites.update', { siteUid, timeZone: null })).site.time_zone).toBeNull();
   expect((await call('sites.get', { siteUid })).segmentation.serviceTerms).toEqual(['plumber']);
+
+  // As it is after a move from another system.
+  const repoPath = 'C:\\code\\acme';
+  run(world.service.context.stores.workspace.db, 'UPDATE sites SET repo_path = :repoPath', { repoPath });
+  expect((await call('sites.update', { siteUid, name: 'Acme Perth', repoPath })).site).toMatchObject({
+    name: 'Acme Perth',
+    repo_path: repoPath,
+  });
 });
 
 test('a value that would break the reports of a site is refused', async () => {

@@ -25,7 +25,7 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     has_gbp: settings.hasGbp,
     has_local_grid: settings.hasLocalGrid,
     has_repo: settings.hasRepo,
-    repo_path: codeFolder(settings),
+    repo_path: codeFolder(settings, site),
     app_subdir: settings.appSubdir,
     framework: settings.framework,
     publish_policy: settings.publishPolicy,
@@ -45,9 +45,12 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
   };
 }
 
-/** A path that starts anywhere else would start from wherever the service happened to be started. */
-function codeFolder({ repoPath }: SiteSettings): string | null | undefined {
-  if (!repoPath?.trim() || isAbsolute(repoPath)) return repoPath;
+/**
+ * A path that starts anywhere else would start from wherever the service happened to be started. One that came with a
+ * backup from another system stays until it is changed: the form sends it with every other change.
+ */
+function codeFolder({ repoPath }: SiteSettings, site: SiteRow | null): string | null | undefined {
+  if (!repoPath?.trim() || isAbsolute(repoPath) || repoPath === site?.repo_path) return repoPath;
   throw new AppError(
     'invalid_input',
     `"${repoPath}" is not the whole path of a folder.`,

@@ -1,7 +1,11 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { pingDaemon } from '#engine/daemon/await-daemon.ts';
+import { buildCli } from '../scripts/build.ts';
 import { drumel, serve } from './support/drumel.ts';
 import { standInLogin } from './support/stand-in-systemd.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
@@ -36,6 +40,16 @@ test.each([
   const { stdout, stderr, ...finished } = await drumel(args);
   expect(finished.code).toBe(code);
   expect(code === 0 ? stdout : stderr).toContain(text);
+});
+
+test('whoever reads only the beginning, as `head` does, sees no fault', async () => {
+  const dataDir = temporaryFolder();
+  mkdirSync(join(dataDir, 'logs'));
+  writeFileSync(join(dataDir, 'logs/serve.log'), 'a line\n'.repeat(50));
+  const child = spawn(process.execPath, [await buildCli(), 'logs', '--data-dir', dataDir]);
+  child.stdout.destroy();
+  const [stderr, [code]] = await Promise.all([text(child.stderr), once(child, 'close')]);
+  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
 });
 
 test('sites are added and listed, and their queries sorted by a thread of the bundle', async () => {

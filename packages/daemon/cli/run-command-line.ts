@@ -9,6 +9,7 @@ import { commandHelp, overview } from './help.ts';
 
 /** Runs the command that the arguments name. Ends with 0 when it was done, 1 when not, 2 when it wasn't understood. */
 export async function runCommandLine(args: string[]): Promise<void> {
+  surviveLostOutput();
   try {
     await run(args);
   } catch (error) {
@@ -17,6 +18,16 @@ export async function runCommandLine(args: string[]): Promise<void> {
     if (next) console.error(withOwnCommand(next));
     process.exitCode = error instanceof UsageError ? 2 : 1;
   }
+}
+
+/** Whoever reads along may have seen enough, as `head` has. That ends no service, and is no failure. */
+function surviveLostOutput(): void {
+  process.stderr.on('error', () => {});
+  process.stdout.on('error', (error: NodeJS.ErrnoException) => {
+    if (error.code === 'EPIPE') return;
+    console.error(`Not everything could be printed. ${toPlainAppError(error).message}`);
+    process.exitCode = 1;
+  });
 }
 
 async function run(args: string[]): Promise<void> {

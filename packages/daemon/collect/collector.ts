@@ -40,32 +40,31 @@ export interface Collected {
 
 /** A collector that tells its failures instead of throwing them, and has what came of it remembered. */
 export function collector(source: Source, collect: Collector['collect']): Collector {
-  return {
-    ...source,
-    async collect(asked, helpers) {
-      const { workspace } = helpers.service.stores;
-      const siteNow = () => getSite(workspace, asked.site_uid);
-      // Other sources were asked before, which can take minutes, and its settings may have changed since.
-      const site = siteNow() ?? asked;
-      const collected = await collect(site, helpers).catch((error): Collected => {
-        if (helpers.signal.aborted) throw error;
-        // Its reason is told, but that says too little to find a fault of ours by.
-        if (toPlainAppError(error).code === 'internal') {
-          helpers.service.log.error(`Collecting from ${source.name} failed.`, error);
-        }
-        return { got: null, missing: [missingFor(error)], stoppedBy: stopOf(error) };
-      });
-      const isLost = collected.stoppedBy instanceof HttpFailure;
-      if (isLost && !(await isOnline(helpers.service, helpers.signal))) throw offline();
-      saveSourceResult(helpers.service, site, source, collected, helpers.runId);
-      const isFaulty = collected.stoppedBy?.details.field === source.setting;
-      const fault = isFaulty ? collected.stoppedBy! : null;
-      // What came of one property says nothing of the next.
-      const isCurrent = siteNow()?.[source.setting] === site[source.setting];
-      if (isCurrent) saveFault(workspace, site, source.setting, fault);
-      return collected;
-    },
-  };
+  async function collectOf(asked: SiteRow, helpers: CollectHelpers): Promise<Collected> {
+    const { service, signal, runId } = helpers;
+    const { workspace } = service.stores;
+    // Other sources were asked before, which can take minutes, and its settings may have changed since.
+    const site = getSite(workspace, asked.site_uid) ?? asked;
+    const collected = await collect(site, helpers).catch((error): Collected => {
+      if (signal.aborted) throw error;
+      // Its reason is told, but that says too little to find a fault of ours by.
+      if (toPlainAppError(error).code === 'internal') {
+        service.log.error(`Collecting from ${source.name} failed.`, error);
+      }
+      return { got: null, missing: [missingFor(error)], stoppedBy: stopOf(error) };
+    });
+    const isLost = collected.stoppedBy instanceof HttpFailure;
+    if (isLost && !(await isOnline(service, signal))) throw offline();
+    const after = getSite(workspace, site.site_uid);
+    // Whoever has changed what is asked about meanwhile wants the figures of that.
+    if (after && after[source.setting] !== site[source.setting]) return collectOf(after, helpers);
+    saveSourceResult(service, site, source, collected, runId);
+    const isFaulty = collected.stoppedBy?.details.field === source.setting;
+    const fault = isFaulty ? collected.stoppedBy! : null;
+    saveFault(workspace, site, source.setting, fault);
+    return collected;
+  }
+  return { ...source, collect: collectOf };
 }
 
 export function stopOf(error: unknown): AppError {

@@ -263,8 +263,8 @@ test('a property that is put right while a snapshot is under way is the one that
     { query: 'plumber', page: 'https://north.example/', clicks: 1, impressions: 5, position: 2 },
   ]);
   google.searchConsole.properties.push({ siteUrl: PROPERTY, searches });
+  google.searchConsole.properties.push({ siteUrl: 'sc-domain:other.example', searches });
   const change = (gscProperty: string) => call('sites.update', { siteUid, gscProperty });
-  const problems = async () => (await call('sites.health', { siteUid })).sites[0]!.problems;
 
   internet.host('north.example', async () => {
     await change(PROPERTY);
@@ -279,8 +279,18 @@ test('a property that is put right while a snapshot is under way is the one that
     await change(PROPERTY);
     return refusals.searchNoAccess('sc-domain:old.example');
   });
+  expect((await call('runs.snapshot', { siteUid })).result).toMatchObject({ outcome: 'ok' });
+
+  const answer = google.searchConsole.answer.bind(google.searchConsole);
+  google.searchConsole.answer = (path, body) => {
+    const { startDate, endDate } = (body ?? {}) as Record<string, string>;
+    // Its first day is being read.
+    if (startDate === endDate) void change('sc-domain:other.example');
+    return answer(path, body);
+  };
   await call('runs.snapshot', { siteUid });
-  expect((await problems()).filter(({ kind }) => kind === 'site_settings')).toEqual([]);
+  expect((await call('inbox.list', { siteUid })).items).toEqual([]);
+  expect(await checkOf(world, siteUid, 'search_console')).toMatchObject({ state: 'ok' });
 });
 
 test('how fast the home page loads is measured with a key, by its visitors where there are enough', async () => {

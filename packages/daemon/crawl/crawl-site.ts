@@ -11,6 +11,7 @@ import {
   replaceFindingsForKind,
 } from '#engine/storage/workspace/crawl-findings.ts';
 import {
+  forgetOldLinks,
   type PageObservation,
   recordPageContentHash,
 } from '#engine/storage/workspace/page-content-hashes.ts';
@@ -80,7 +81,10 @@ async function readPages(
   const save = () => {
     const pages = seen.splice(0);
     joinWrites(workspace.db, () => {
-      for (const page of pages) recordPageContentHash(workspace, page);
+      for (const page of pages) {
+        recordPageContentHash(workspace, page);
+        forgetOldLinks(workspace, siteUid, page.pageUrl);
+      }
     });
   };
   const observe = (page: PageObservation) => {

@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { listCollectionRuns } from '#engine/storage/workspace/collection-runs.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
-import { listLatestPageContentHashes } from '#engine/storage/workspace/page-content-hashes.ts';
+import {
+  listLatestPageContentHashes,
+  listPageContentHashes,
+} from '#engine/storage/workspace/page-content-hashes.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -201,6 +204,22 @@ test('pages for members only keep no crawl from the others, unless the whole sit
     return shut();
   };
   expect(await crawl()).toMatchObject({ status: 'partial', pagesCrawled: 1 });
+});
+
+test('where pages linked to is forgotten once no change is told by it any more, and nothing else of them', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteWith(world, { '/': page('Home', links('/a')), '/a': page('A', '') });
+  for (const day of ['2026-12-08', '2027-01-08', '2027-02-08']) {
+    world.clock.set(`${day}T00:00:00Z`);
+    await world.call('crawl.run', { siteUid, async: false });
+  }
+  const { workspace } = world.service.context.stores;
+  const home = listPageContentHashes(workspace, siteUid, `https://${HOST}/`);
+  expect(home.map(({ title, internal_links_json }) => [title, internal_links_json])).toEqual([
+    ['Home', '["/a"]'],
+    ['Home', '["/a"]'],
+    ['Home', null],
+  ]);
 });
 
 test('a crawl answers at once, and ends when cancelled', async () => {

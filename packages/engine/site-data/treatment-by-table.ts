@@ -145,7 +145,7 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
     site_locations: ofTheSite('The places of the business'),
     metric_observations: ofTheSite('Measured figures, such as page speed'),
     crawl_findings: ofTheSite('Problems that were found on the pages'),
-    page_content_hashes: ofTheSite('Titles, headings and links of the pages at each visit'),
+    page_content_hashes: ofTheSite('Titles, headings and recent links of the pages at each visit'),
     ga4_organic_items: ofTheSite('Organic visits by page, country and so on, day by day'),
     ga4_organic_days: ofTheSite('The days of which organic visits are known'),
     ga4_daily: ofTheSite('Google Analytics visits, day by day'),

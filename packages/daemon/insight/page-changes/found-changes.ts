@@ -1,5 +1,5 @@
 import { all } from '#engine/storage/query.ts';
-import type { PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
+import { DAYS_COMPARED, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -40,7 +40,7 @@ export function foundChanges(workspace: WorkspaceStore, site: SiteRow, now: Date
   const releases = listReleases(workspace, site.site_uid);
   const changes: FoundChange[] = [];
   for (const ofPage of Map.groupBy(
-    successfulChecks(workspace, site, daysAgo(2 * DAYS)),
+    successfulChecks(workspace, site, daysAgo(DAYS_COMPARED)),
     (check) => check.page_url,
   ).values()) {
     for (const [index, after] of ofPage.entries()) {

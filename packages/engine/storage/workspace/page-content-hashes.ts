@@ -1,7 +1,8 @@
+import { DAY_MS } from '#shared/durations.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -41,6 +42,9 @@ export interface PageObservation
   httpStatus: number;
   rawHtmlSha256: string;
 }
+
+/** How far back a page's observations are compared with each other. Where it linked to before is forgotten. */
+export const DAYS_COMPARED = 60;
 
 const MAX_LINK_PATHS = 512;
 const MAX_LINK_PATH_LENGTH = 1024;
@@ -89,6 +93,20 @@ export function recordPageContentHash(workspace: WorkspaceStore, page: PageObser
           internalLinks: pageLinkPaths(page.internalLinks),
         },
       )!,
+  );
+}
+
+/** Forgets where a page linked to when nothing compares it any more: links are most of what observations take up. */
+export function forgetOldLinks({ db }: WorkspaceStore, siteUid: string, pageUrl: string): void {
+  const before = isoUtcNow(new Date(Date.now() - DAYS_COMPARED * DAY_MS));
+  writeTx(db, () =>
+    run(
+      db,
+      `UPDATE page_content_hashes SET internal_links_json = NULL
+       WHERE site_uid = :siteUid AND page_url = :pageUrl AND observed_at < :before
+         AND internal_links_json IS NOT NULL`,
+      { siteUid, pageUrl, before },
+    ),
   );
 }
 

@@ -24,6 +24,15 @@ test('the owner sets when to be told, and tries the notifications and a webhook 
     quietHours: { ...before.quietHours, start: '22:15' },
   });
 
+  // Another window changes them too, while something is typed here.
+  await page.getByLabel('Quiet until').fill('06:30');
+  await world.call('alerts.saveSettings', { digest: { time: '05:45' } });
+  await expect.poll(() => page.getByLabel('Digest at').inputValue()).toBe('05:45');
+  await press('Save Notification Settings');
+  const stored = async () => (await world.call('alerts.settings')).settings;
+  await expect.poll(async () => (await stored()).quietHours.end).toBe('06:30');
+  expect((await stored()).digest.time).toBe('05:45');
+
   world.notifier.says = { outcome: 'not_supported', reason: 'no_session_bus', allowed: null, shownAs: null };
   await press('Send a Test Notification');
   await told('Not shown: there is no desktop session bus here.');

@@ -12,7 +12,7 @@ export interface AlertSettingsDraft extends Omit<AlertSettings, 'rateLimitPerHou
 
 export interface AlertFormProps {
   draft: AlertSettingsDraft;
-  onChange: (draft: AlertSettingsDraft) => void;
+  onChange: (typed: Partial<AlertSettingsDraft>) => void;
   /** `done` is what to tell once it is saved. */
   onSave: (patch: BridgeInput<'alerts.saveSettings'>, done: string) => void;
 }

@@ -8,6 +8,7 @@ import { useCall } from '../../../bridge/use-call.ts';
 import { Answer } from '../../../components/pieces/answer.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { useTyped } from '../use-typed.ts';
 import { ALERT_SETTINGS, type AlertSettingsDraft, toDraft } from './alert-settings-draft.ts';
 import { DesktopTest } from './desktop-test.tsx';
 import { NotificationForm } from './notification-form.tsx';
@@ -18,17 +19,19 @@ import { WebhookCard } from './webhook-card.tsx';
 export function AlertsGroup() {
   const notices = useNotices();
   const query = useCall('alerts.settings', {}, { invalidateDomains: ['triage'] });
-  const [draft, setDraft] = useState<AlertSettingsDraft | null>(null);
+  const { typed, type, saved } = useTyped<AlertSettingsDraft>();
   const [secret, setSecret] = useState<string | null>(null);
   const { run, isBusy } = useAct('The alert settings could not be saved.', { on: ALERT_SETTINGS });
   const notifier = query.data && NOTIFIER_TEXT[query.data.notifier];
 
-  /** What the service answers takes the place of everything that stands in the forms. */
+  /** What the service answers takes the place of everything that stood in the forms when it was sent. */
   async function save(patch: BridgeInput<'alerts.saveSettings'>, done: string) {
     await run(async () => {
-      const saved = await invoke('alerts.saveSettings', patch);
-      setDraft(toDraft(saved.settings));
-      if (saved.webhookSecret !== null) setSecret(saved.webhookSecret);
+      const answer = await invoke('alerts.saveSettings', patch);
+      // The secret is shown once, and kept nowhere.
+      query.show({ ...answer, webhookSecret: null });
+      saved();
+      if (answer.webhookSecret !== null) setSecret(answer.webhookSecret);
       notices.tell(done);
     });
   }
@@ -50,9 +53,9 @@ export function AlertsGroup() {
             <>
               <DesktopTest detail={notifier!.detail} disabled={isBusy} onTested={query.reload} />
               <NotificationForm
-                draft={draft ?? toDraft(settings)}
+                draft={{ ...toDraft(settings), ...typed }}
                 isBusy={isBusy}
-                onChange={setDraft}
+                onChange={type}
                 onSave={save}
               />
             </>
@@ -61,9 +64,9 @@ export function AlertsGroup() {
       </Section>
       {query.data && (
         <WebhookCard
-          draft={draft ?? toDraft(query.data.settings)}
+          draft={{ ...toDraft(query.data.settings), ...typed }}
           secret={secret}
-          onChange={setDraft}
+          onChange={type}
           onSave={save}
           onHideSecret={() => setSecret(null)}
         />

@@ -34,17 +34,17 @@ export function NotificationForm({ draft, onChange, onSave, isBusy }: Notificati
           <Checkbox
             label="Desktop notifications"
             checked={desktop.enabled}
-            onChange={(enabled) => onChange({ ...draft, desktop: { enabled } })}
+            onChange={(enabled) => onChange({ desktop: { enabled } })}
           />
           <Checkbox
             label="Quiet hours"
             checked={quietHours.enabled}
-            onChange={(enabled) => onChange({ ...draft, quietHours: { ...quietHours, enabled } })}
+            onChange={(enabled) => onChange({ quietHours: { ...quietHours, enabled } })}
           />
           <Checkbox
             label="Morning digest"
             checked={digest.enabled}
-            onChange={(enabled) => onChange({ ...draft, digest: { ...digest, enabled } })}
+            onChange={(enabled) => onChange({ digest: { ...digest, enabled } })}
           />
         </div>
         <TextField
@@ -52,35 +52,35 @@ export function NotificationForm({ draft, onChange, onSave, isBusy }: Notificati
           type="time"
           label="Quiet from"
           value={quietHours.start}
-          onChange={(start) => onChange({ ...draft, quietHours: { ...quietHours, start } })}
+          onChange={(start) => onChange({ quietHours: { ...quietHours, start } })}
         />
         <TextField
           layout="line"
           type="time"
           label="Quiet until"
           value={quietHours.end}
-          onChange={(end) => onChange({ ...draft, quietHours: { ...quietHours, end } })}
+          onChange={(end) => onChange({ quietHours: { ...quietHours, end } })}
         />
         <TextField
           layout="line"
           type="time"
           label="Digest at"
           value={digest.time}
-          onChange={(time) => onChange({ ...draft, digest: { ...digest, time } })}
+          onChange={(time) => onChange({ digest: { ...digest, time } })}
         />
         <NumberField
           layout="line"
           label="Most notifications an hour"
           inputMode="numeric"
           value={rateLimitPerHour}
-          onChange={(rateLimitPerHour) => onChange({ ...draft, rateLimitPerHour })}
+          onChange={(rateLimitPerHour) => onChange({ rateLimitPerHour })}
         />
         <TextField
           layout="line"
           label="Time zone"
           spellCheck={false}
           value={timeZone}
-          onChange={(timeZone) => onChange({ ...draft, timeZone })}
+          onChange={(timeZone) => onChange({ timeZone })}
         />
       </div>
       <fieldset className={styles.kinds}>
@@ -90,7 +90,7 @@ export function NotificationForm({ draft, onChange, onSave, isBusy }: Notificati
             key={kind}
             label={INBOX_KINDS[kind].label}
             checked={kinds[kind] !== false}
-            onChange={(isOn) => onChange({ ...draft, kinds: { ...kinds, [kind]: isOn } })}
+            onChange={(isOn) => onChange({ kinds: { ...kinds, [kind]: isOn } })}
           />
         ))}
       </fieldset>

@@ -59,7 +59,7 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
             'It has one, in the system keyring, which can’t be read now.'
           }
           value={webhook.url ?? ''}
-          onChange={(url) => onChange({ ...draft, webhook: { ...webhook, url } })}
+          onChange={(url) => onChange({ webhook: { ...webhook, url } })}
         />
         <div className={styles.acts}>
           <Button type="submit" disabled={isBusy || !url}>

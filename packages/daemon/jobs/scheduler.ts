@@ -1,5 +1,6 @@
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { followComputerTimeZone } from '../settings/workspace-time-zone.ts';
 import { type DueTask, isDue, saveAsDone } from './due-task.ts';
 import type { StartedJob } from './job-runner.ts';
 import { PASS_INTERVAL_MS } from './schedules.ts';
@@ -43,6 +44,8 @@ export class Scheduler {
   }
 
   #look(): void {
+    // Much is due by this computer's clock, and it may have been taken elsewhere.
+    followComputerTimeZone();
     const service = this.#context();
     const now = Date.now();
     // The clock may also have been set back.

@@ -4,3 +4,11 @@ import { computerTimeZone } from '#shared/computer-time-zone.ts';
 export function workspaceTimeZone(): string {
   return computerTimeZone();
 }
+
+/**
+ * Node asks the system for its time zone once, and the service may run for months. To take TZ out of the environment has
+ * it ask again, also where it wasn't there.
+ */
+export function followComputerTimeZone(): void {
+  if (process.env.TZ === undefined) delete process.env.TZ;
+}

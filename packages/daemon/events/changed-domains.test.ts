@@ -1,7 +1,9 @@
 import { setImmediate } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import type { Caller } from '../caller.ts';
+import { StoreWork } from '../store-work/store-work.ts';
 import { DOMAINS_BY_TABLE } from './changed-domains.ts';
 import { EventHub } from './event-hub.ts';
 
@@ -67,6 +69,26 @@ test('a write tells those screens that show it, and of which site it is', async 
   const agent: Caller = { role: 'profile', profileId: 'p', name: 'Reader', grants: ['read'] };
   const [, read] = await toldOf(service.dispatcher.dispatch('sites.get', { siteUid }, agent));
   expect(read).toEqual([]);
+});
+
+test('what a thread writes is told of the site that it is written for', async () => {
+  const { service } = await startWorld({ dueTasks: [] });
+  const { stores } = service.context;
+  const hub = new EventHub();
+  const storeWork = new StoreWork(stores, hub);
+  onTestFinished(() => storeWork.stop());
+  const told: unknown[] = [];
+  hub.listen(({ siteUid }) => told.push(siteUid));
+  const at = '2026-12-08T00:00:00.000Z';
+  for (const siteUid of [siteIn(stores.workspace), siteIn(stores.workspace)]) {
+    await hub.concerning(siteUid, async () => {
+      const property = 'sc-domain:bakery.example';
+      const sourceId = await storeWork.write('useSearchProperty', { siteUid, property, at });
+      await storeWork.write('markHistoryComplete', { sourceId, at });
+    });
+    await setImmediate();
+    expect(new Set(told.splice(0))).toEqual(new Set([siteUid]));
+  }
 });
 
 test('what a job changes again and again is told together, at the latest with its end', async () => {

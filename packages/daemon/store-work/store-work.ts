@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { Worker } from 'node:worker_threads';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -53,11 +54,16 @@ export class StoreWork {
   }
 }
 
+interface Task extends PromiseWithResolvers<unknown> {
+  /** Runs something as part of the work that asked for the task. */
+  within: (act: () => void) => void;
+}
+
 /** A thread that starts with its first task. */
 class StoreThread {
   readonly #setup: WorkerSetup;
   readonly #events: EventHub;
-  readonly #tasks = new Map<number, PromiseWithResolvers<unknown>>();
+  readonly #tasks = new Map<number, Task>();
   #worker: Worker | null = null;
   #restTimer: NodeJS.Timeout | undefined;
   #lastId = 0;
@@ -78,7 +84,7 @@ class StoreThread {
   run(task: TaskName, input: unknown, handedOver: ArrayBuffer[] = []): Promise<unknown> {
     const id = ++this.#lastId;
     const answer = Promise.withResolvers<unknown>();
-    this.#tasks.set(id, answer);
+    this.#tasks.set(id, { ...answer, within: AsyncLocalStorage.snapshot() });
     this.#worker ??= this.#start();
     this.#worker.ref();
     this.#worker.postMessage({ id, task, input, handedOver } satisfies WorkerRequest, handedOver);
@@ -113,7 +119,9 @@ class StoreThread {
 
   #hear(message: WorkerMessage): void {
     if (message.type === 'changed') {
-      this.#events.changed(message.changes);
+      // The thread does one task after the other. By itself, it would count all changes to the site it was started for.
+      const [task] = this.#tasks.values();
+      task?.within(() => this.#events.changed(message.changes));
       return;
     }
     const answer = this.#tasks.get(message.id);

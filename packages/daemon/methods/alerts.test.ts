@@ -226,6 +226,20 @@ test('notifications wait for the end of quiet hours, and beyond the hourly limit
   expect(world.notifier.shown).toHaveLength(3);
 });
 
+test('what waits for the end of quiet hours is not shown once its kind is turned off', async () => {
+  const world = await watchingWorld();
+  await world.call('alerts.saveSettings', {
+    timeZone: 'Australia/Sydney',
+    quietHours: { enabled: true, start: '08:00', end: '10:00' },
+    digest: { enabled: false },
+  });
+  await goDown(world, 'shop');
+  await world.call('alerts.saveSettings', { kinds: { site_down: false } });
+  await nextRound(world, HOUR_MS);
+  expect(await alertKinds(world)).toEqual(['site_down']);
+  expect(world.notifier.shown).toEqual([]);
+});
+
 test('the digest goes on from the last one, however often it is read', async () => {
   const world = await watchingWorld();
   await world.call('alerts.saveSettings', { timeZone: 'Australia/Sydney', digest: { time: '10:00' } });

@@ -61,7 +61,8 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
   };
   // Notices get this old over a long sleep, or come back with a restored backup.
   if (now.getTime() - Date.parse(delivery.at) > DAY_MS) return settle('failed', 'too_late');
-  if (!alertSettings(control).desktop.enabled) return settle('failed', 'turned_off');
+  const { desktop, kinds } = alertSettings(control);
+  if (!desktop.enabled) return settle('failed', 'turned_off');
   if (isDigest(delivery)) {
     const { headline } = digestBefore(service, delivery.at);
     return { delivery, notification: { title: 'Morning digest', body: headline }, place: { kind: 'digest' } };
@@ -72,6 +73,7 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
     // Nobody needs to be interrupted for it any more. The digest tells of it.
     return settle('grouped', 'over');
   }
+  if (!kinds[alert.kind]) return settle('failed', 'turned_off');
   return {
     delivery,
     notification: {

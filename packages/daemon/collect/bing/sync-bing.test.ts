@@ -8,7 +8,7 @@ const URL_THERE = 'https://www.tidewell.example/';
 const at = (iso: string, offset = '') => `/Date(${Date.parse(iso)}${offset})/`;
 
 test("a site's Bing figures are stored by day, and nothing is made up where there are none", async () => {
-  const { call, internet, service, logged } = await startWorld({ dueTasks: [] });
+  const { call, events, internet, service, logged } = await startWorld({ dueTasks: [] });
   const { workspace } = service.context.stores;
   const siteUid = siteIn(workspace);
   const rows: Record<string, unknown> = {
@@ -46,6 +46,7 @@ test("a site's Bing figures are stored by day, and nothing is made up where ther
   rows.GetUserSites = [{ Url: URL_THERE, IsVerified: true }];
   const none = { indexedPages: null, copilotCitations: null };
   expect(await sync()).toEqual({ siteUid, synced: true, clicks: 4, impressions: 90, ...none });
+  expect(events).toContainEqual(expect.objectContaining({ domain: 'visibility', siteUid }));
   expect(days('bing_clicks')).toEqual([
     ['2026-12-05', 9],
     ['2026-12-07', 4],

@@ -25,7 +25,7 @@ const crawlDay = z.object({ Date: dayForm, InIndex: count });
 
 /** Stores what Bing tells of a site, day by day, and answers the latest of it. */
 export async function syncBing(
-  { stores: { workspace }, secrets, http }: Pick<ServiceContext, 'stores' | 'secrets' | 'http'>,
+  { stores: { workspace }, secrets, http, events }: ServiceContext,
   siteUid: string,
 ): Promise<BingSyncResult> {
   const site = requireSite(workspace, { siteUid });
@@ -52,6 +52,8 @@ export async function syncBing(
     ]),
     ...crawls.map(({ Date: day, InIndex }) => figure(day, 'bing_indexed_pages', InIndex)),
   ]);
+  // They are shown beside what AI assistants make of the site.
+  events.invalidate('visibility', siteUid);
   const lastDay = latest(traffic);
   return {
     siteUid,

@@ -9,6 +9,8 @@ test.each([
   [['./'], ['a.md', 'src/a.md'], []],
   [['src/*.md'], ['src/a.md', 'src/.b.md'], ['src/a/b.md', 'src/a.mdx']],
   [['src/pages/**'], ['src/pages/a.astro', 'src/pages/a/b/c.astro'], ['src/page/a.astro']],
+  [['src/**/*-menu*/**'], ['src/a/my-menu-2/b/c.md', 'src/a-menu/*.md'], ['src/menu/a.md', 'src/a-menu']],
+  [['src/caf\u00E9/'], ['src/cafe\u0301/a.md'], ['src/cafe/a.md']],
   [['src/**/index.html'], ['src/index.html', 'src/a/b/index.html'], ['index.html', 'src/a/xindex.html']],
   [['/src/pages/[slug].astro'], ['src/pages/[slug].astro'], ['src/pages/s.astro']],
   [
@@ -39,6 +41,8 @@ test('a link or another repository can’t lead out of the scope', () => {
   expect(outsideScope(['**'], whole)).toEqual(['src/content/abroad', 'src/content/theme', 'up']);
 });
 
-test('a pattern made of many wildcards takes no longer than others', () => {
+test('no pattern takes long to rule out a path, whatever the agent has called it', () => {
   expect(outsideScope(['**/'.repeat(60)], [file('a/'.repeat(200))])).toEqual([]);
+  const path = `src/${'services/'.repeat(10_000)}x`;
+  expect(outsideScope(['src/**/services/**/*s*/*.astro'], [file(path)])).toEqual([path]);
 });

@@ -13,7 +13,7 @@ export function outsideScope(
 ): string[] {
   const patterns = globs?.map(patternOf);
   const isInside = (path: string) =>
-    !/^\.\.(?:\/|$)/.test(path) && (!patterns || patterns.some((pattern) => pattern.test(path)));
+    !/^\.\.(?:\/|$)/.test(path) && (!patterns || patterns.some((pattern) => matches(pattern, path)));
   return files
     .filter(({ path, mode, linksTo }) => {
       if ((patterns && mode === SUBMODULE) || !isInside(path)) return true;
@@ -23,21 +23,54 @@ export function outsideScope(
     .map(({ path }) => path);
 }
 
+/** A character or a wildcard. An empty one begins wildcard folders, which there may be none of. */
+type Step = string;
+
+interface Pattern {
+  steps: readonly Step[];
+  /** Whether it stands for all that is in it as well. */
+  isFolder: boolean;
+}
+
 /**
  * "*" matches within one folder and "**" any number of folders. Everything else stands for itself: sites have files
  * such as "[slug].astro", in which other tools see patterns. A folder stands for all that is in it.
  */
-function patternOf(glob: string): RegExp {
+function patternOf(glob: string): Pattern {
   const path = glob.trim().replace(/^(?:\.?\/)+/, '') || '**';
-  const isFolder = path.endsWith('/') || !posix.basename(path).includes('*');
-  const pattern = path
-    .replace(/\/+$/, '')
-    // One after another they mean the same as one, and take far longer to rule out.
-    .replace(/(?:\*\*\/)+/g, '**/')
-    .split(/(\*\*\/|\*{2,}|\*)/)
-    .map((part) => WILDCARDS[part] ?? (part.startsWith('**') ? '.*' : RegExp.escape(part)))
-    .join('');
-  return new RegExp(`^${pattern}${isFolder ? '(?:/.*)?' : ''}$`, 's');
+  const parts = path.replace(/\/+$/, '').split(/(\*\*\/|\*{2,}|\*)/);
+  return {
+    steps: parts.flatMap((part): Step[] => {
+      if (part === '**/') return ['', part];
+      if (part.startsWith('*')) return [part.slice(0, 2)];
+      return [...part.normalize()];
+    }),
+    isFolder: path.endsWith('/') || !posix.basename(path).includes('*'),
+  };
 }
 
-const WILDCARDS: Readonly<Record<string, string>> = { '**/': '(?:.*/)?', '*': '[^/]*' };
+/**
+ * Goes over the path once, with every place in the pattern that it may have come to. A regular expression would try them
+ * one after another, and the agent that chose the path could have made that take years.
+ */
+function matches({ steps, isFolder }: Pattern, path: string): boolean {
+  const reach = (places: Set<number>, place: number): Set<number> => {
+    if (places.has(place)) return places;
+    places.add(place);
+    if (steps[place] === '') reach(places, place + 2);
+    return ['', '*', '**'].includes(steps[place]!) ? reach(places, place + 1) : places;
+  };
+  let places = reach(new Set(), 0);
+  for (const character of path.normalize()) {
+    if (isFolder && character === '/' && places.has(steps.length)) return true;
+    const next = new Set<number>();
+    for (const place of places) {
+      const step = steps[place];
+      const stays = step === '**' || step === '**/' || (step === '*' && character !== '/');
+      if (stays) reach(next, place);
+      if (step === '**/' ? character === '/' : !stays && step === character) reach(next, place + 1);
+    }
+    places = next;
+  }
+  return places.has(steps.length);
+}

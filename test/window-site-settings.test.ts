@@ -63,6 +63,21 @@ test('what is typed in one part of a profile outlasts a save in another, and a n
   await expect.poll(() => label.inputValue()).toBe('Old shop');
 });
 
+test('a site that others add takes nobody away from the one whose settings are being typed', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  await addSite(world, 'Bellwren');
+  const page = await world.window();
+  // Nobody has chosen a site, so it is the first one's.
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await page.getByRole('button', { name: 'Profile and data sources' }).click();
+  const name = page.getByLabel('Display Name');
+  await expect.poll(() => name.inputValue()).toBe('Bellwren');
+  await name.fill('Bellwren & Daughters');
+  await addSite(world, 'Acme');
+  await page.getByRole('button', { name: /^Acme/ }).first().waitFor();
+  expect(await name.inputValue()).toBe('Bellwren & Daughters');
+});
+
 test('a fact is deleted once the owner knows what rests on it, and a removed site makes way for the next', async () => {
   const world = await startWorld();
   const { call, service } = world;

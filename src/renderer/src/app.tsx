@@ -26,6 +26,7 @@ import { ScreenBoundary } from './shell/screen-boundary.tsx';
 import { resolveEffectiveTheme } from './shell/theme/theme.ts';
 import { useTheme } from './shell/theme/use-theme.ts';
 import { TopBar } from './shell/top-bar/top-bar.tsx';
+import { useFirstSite } from './shell/use-first-site.ts';
 import { useFrameShortcuts } from './shell/use-frame-shortcuts.ts';
 import { useRecovery } from './shell/use-recovery.ts';
 import { useServiceStatus } from './shell/use-service-status.ts';
@@ -50,7 +51,7 @@ export function App({ brandMarkSrc }: AppProps) {
   const sites = rows ?? [];
   const siteCount = rows?.length ?? service.status?.siteCount ?? null;
 
-  const places = useWhereabouts(sites[0]?.site_uid ?? null);
+  const places = useWhereabouts(useFirstSite(rows));
   const { current, navigate, openSite, openSettings, openTarget } = places;
   const activeSite = sites.find(({ site_uid }) => site_uid === places.siteUid);
   const setup = useSetupGuide(siteCount, () => places.change({ setupOpen: true }));

@@ -55,6 +55,22 @@ test('an order is written in the window, which follows the agent that takes it a
   expect((await call('workOrders.list', { siteUid })).workOrders).toMatchObject([{ status: 'cancelled' }]);
 });
 
+test('the order at hand stays open while agents work on others', async () => {
+  const { call, clock, window } = await startWorld({ dueTasks: [] });
+  const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
+  const add = (title: string) =>
+    call('workOrders.create', { siteUid, kind: 'page_refresh', title, targetUrls: ['/'] });
+  await add('Name the prices');
+  const page = await window();
+  await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
+  const reason = page.getByLabel('Reason for cancelling');
+  await reason.fill('The client has left');
+  await clock.advance(1000);
+  await add('Mend the menu');
+  await page.getByRole('row', { name: /Mend the menu/ }).waitFor();
+  expect(await reason.inputValue()).toBe('The client has left');
+});
+
 test('an addendum can be read and saved only while the service answers', async () => {
   const { call, window, service } = await startWorld();
   await call('sites.create', SITE);

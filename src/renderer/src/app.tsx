@@ -11,6 +11,7 @@ import { usePortfolio } from './components/site/use-portfolio.ts';
 import { loadedLater } from './loaded-later.ts';
 import { OpenTargetContext } from './navigation/open-target.ts';
 import { appTargetToHash } from './navigation/place.ts';
+import { useSteadyFirst } from './navigation/use-steady-first.ts';
 import type { InboxPosition } from './screens/inbox/inbox-position.ts';
 import { ActivityTapeDrawer } from './shell/activity/activity-tape-drawer.tsx';
 import { breadcrumbOf } from './shell/breadcrumb.ts';
@@ -26,7 +27,6 @@ import { ScreenBoundary } from './shell/screen-boundary.tsx';
 import { resolveEffectiveTheme } from './shell/theme/theme.ts';
 import { useTheme } from './shell/theme/use-theme.ts';
 import { TopBar } from './shell/top-bar/top-bar.tsx';
-import { useFirstSite } from './shell/use-first-site.ts';
 import { useFrameShortcuts } from './shell/use-frame-shortcuts.ts';
 import { useRecovery } from './shell/use-recovery.ts';
 import { useServiceStatus } from './shell/use-service-status.ts';
@@ -51,7 +51,7 @@ export function App({ brandMarkSrc }: AppProps) {
   const sites = rows ?? [];
   const siteCount = rows?.length ?? service.status?.siteCount ?? null;
 
-  const places = useWhereabouts(useFirstSite(rows));
+  const places = useWhereabouts(useSteadyFirst(rows?.map(({ site_uid }) => site_uid)));
   const { current, navigate, openSite, openSettings, openTarget } = places;
   const activeSite = sites.find(({ site_uid }) => site_uid === places.siteUid);
   const setup = useSetupGuide(siteCount, () => places.change({ setupOpen: true }));

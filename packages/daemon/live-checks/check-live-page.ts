@@ -53,7 +53,7 @@ export async function checkLivePage(
   const page = readLivePage(answerText(answer), answer.url);
   const [deadAssets, robots] = await Promise.all([
     findDeadAssets(http, page.assets, signal),
-    readRobots(http, new URL(answer.url).origin, signal),
+    readRobots(http, answer.url, signal),
   ]);
   const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = page;
   const hops = answer.redirects.length;
@@ -158,23 +158,23 @@ async function findDeadAssets(
   return (await Promise.all(looked)).flat();
 }
 
-/** The AI crawlers that are shut out, or null while nobody can know. */
+/** The AI crawlers that are kept from the page, or null while nobody can know. */
 async function readRobots(
   http: HttpClient,
-  origin: string,
+  page: string,
   signal: AbortSignal | undefined,
 ): Promise<string[] | null> {
   try {
     const { status, body } = await http.request({
       ...{
-        url: `${origin}/robots.txt`,
+        url: new URL('/robots.txt', page).href,
         maxBytes: MOST_ROBOTS_BYTES,
         tooLong: 'cut',
         timeoutMs: TIMEOUT_MS,
         signal,
       },
     });
-    const access = aiCrawlerAccess({ http_status: status, body: body.toString(), error: null });
+    const access = aiCrawlerAccess({ http_status: status, body: body.toString(), error: null }, page);
     if (access.some(({ allowed }) => allowed === null)) return null;
     return access.filter(({ allowed }) => !allowed).map(({ bot }) => bot);
   } catch (error) {

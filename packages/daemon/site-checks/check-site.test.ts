@@ -280,13 +280,13 @@ test('what robots.txt says to AI crawlers is told from what was stored', async (
   const siteUid = siteOf(world, 'shop.example', serving(plain, { '/robots.txt': () => new Response(rules) }));
   await world.call('runs.snapshot', { siteUid });
   const robots = getLatestSiteFetch(world.service.context.stores.workspace, siteUid, 'robots')!;
-  expect(aiCrawlerAccess(robots)).toEqual(
+  expect(aiCrawlerAccess(robots, 'https://shop.example')).toEqual(
     expect.arrayContaining([
       { bot: 'GPTBot', allowed: false, rule: 'Disallow: /' },
       { bot: 'ClaudeBot', allowed: true, rule: null },
     ]),
   );
-  expect(aiCrawlerAccess({ ...robots, http_status: 503 })[0]).toEqual({
+  expect(aiCrawlerAccess({ ...robots, http_status: 503 }, 'https://shop.example')[0]).toEqual({
     bot: 'GPTBot',
     allowed: null,
     rule: null,

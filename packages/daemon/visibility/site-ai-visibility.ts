@@ -19,7 +19,7 @@ export function siteAiVisibility(workspace: WorkspaceStore, site: SiteRow): Site
   return {
     siteUid,
     robotsObservedAt: robots?.fetched_at ?? null,
-    crawlers: robots ? aiCrawlerAccess(robots) : [],
+    crawlers: robots ? aiCrawlerAccess(robots, site.url) : [],
     aioCheckedCount: checked.length,
     aioPresentCount: checked.length > 0 ? present.length : null,
     // Where there is no overview, there is none that leaves the site out.

@@ -95,7 +95,7 @@ test('crawlers are unknown until robots.txt was read, and an unread AI Overview 
   const fetchedAt = '2026-12-08T00:00:00Z';
   addSiteFetch(workspace, {
     ...{ siteUid, target: 'robots', url: 'https://own.example/robots.txt', fetchedAt, httpStatus: 200 },
-    body: 'User-agent: GPTBot\nDisallow: / # none of this',
+    body: 'User-agent: GPTBot\nDisallow: / # none of this\nAllow: /perth/',
   });
   const search = (queryText: string, day: string, aioPresent: boolean | null, aioCited: boolean | null) =>
     ({ siteUid, kind: 'serp_google', queryText, observedDate: day, aioPresent, aioCited }) as const;
@@ -111,9 +111,11 @@ test('crawlers are unknown until robots.txt was read, and an unread AI Overview 
     bing: { siteUrl: null, indexedPages: null },
   });
   expect(found.serpObservations.map(({ query_text }) => query_text)).toEqual(['plumber', 'drains', 'gas']);
-  expect(found.crawlers.find(({ bot }) => bot === 'GPTBot')).toMatchObject({
-    allowed: false,
-    rule: 'Disallow: /',
-  });
-  expect(found.crawlers.find(({ bot }) => bot === 'CCBot')).toMatchObject({ allowed: true, rule: null });
+  const gptBot = { bot: 'GPTBot', allowed: false, rule: 'Disallow: /' };
+  expect(found.crawlers).toContainEqual(gptBot);
+  expect(found.crawlers).toContainEqual({ bot: 'CCBot', allowed: true, rule: null });
+
+  // A site that begins in a folder has its home page there.
+  await world.call('sites.update', { siteUid, url: 'https://own.example/perth/' });
+  expect((await read()).crawlers).toContainEqual({ ...gptBot, allowed: true, rule: 'Allow: /perth/' });
 });

@@ -51,11 +51,12 @@ export function searchEngineAccess(robots: RobotsFetch, address: string): Robots
   return rules && robotsVerdict(rules, 'Googlebot', pathname + search);
 }
 
-/** What robots.txt says to the crawlers of AI companies about the site's home page. */
-export function aiCrawlerAccess(robots: RobotsFetch): CrawlerAccess[] {
+/** What robots.txt says to the crawlers of AI companies about an address. */
+export function aiCrawlerAccess(robots: RobotsFetch, address: string): CrawlerAccess[] {
   const rules = robotsInForce(robots);
+  const { pathname, search } = new URL(address);
   return AI_CRAWLERS.map((bot) => {
-    const verdict = rules && robotsVerdict(rules, bot, '/');
+    const verdict = rules && robotsVerdict(rules, bot, pathname + search);
     return { bot, allowed: verdict?.isAllowed ?? null, rule: verdict?.rule?.text ?? null };
   });
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import { startWorld } from './world/world.ts';
 
 const SITE = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: 'https://acme.example/' };
@@ -56,19 +57,32 @@ test('an order is written in the window, which follows the agent that takes it a
 });
 
 test('the order at hand stays open while agents work on others', async () => {
-  const { call, clock, window } = await startWorld({ dueTasks: [] });
+  const { call, clock, service, window } = await startWorld({ dueTasks: [] });
   const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
   const add = (title: string) =>
     call('workOrders.create', { siteUid, kind: 'page_refresh', title, targetUrls: ['/'] });
-  await add('Name the prices');
+  const prices = await add('Name the prices');
   const page = await window();
   await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
   const reason = page.getByLabel('Reason for cancelling');
   await reason.fill('The client has left');
   await clock.advance(1000);
-  await add('Mend the menu');
+  const menu = await add('Mend the menu');
   await page.getByRole('row', { name: /Mend the menu/ }).waitFor();
   expect(await reason.inputValue()).toBe('The client has left');
+
+  const merge = ({ workOrder: { id } }: typeof menu) =>
+    updateWorkOrderVerification(service.context.stores.workspace, id, { status: 'merged' });
+  merge(prices);
+  await page.getByRole('button', { name: 'Verification trail' }).click();
+  const day = page.getByLabel('Deployment date');
+  await day.fill('2026-12-01');
+  await clock.advance(1000);
+  merge(menu);
+  await page
+    .getByRole('option', { name: /Mend the menu.*Confirm deployment/ })
+    .waitFor({ state: 'attached' });
+  expect(await day.inputValue()).toBe('2026-12-01');
 });
 
 test('an addendum can be read and saved only while the service answers', async () => {

@@ -5,6 +5,7 @@ import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button, IconButton } from '../../../../components/pieces/button.tsx';
 import { EmptyState } from '../../../../components/pieces/section-state.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
+import { useSteadyFirst } from '../../../../navigation/use-steady-first.ts';
 import { useWorkspace } from '../../workspace.ts';
 import { Evidence } from './evidence.tsx';
 import { stageLabel } from './trail-steps.ts';
@@ -93,12 +94,12 @@ function useTrail(siteUid: string, selectedId: string | null) {
     { ...changes, enabled: isOlder },
   );
   const orders = [...(isOlder ? (older.data?.orders ?? []) : []), ...(listed ?? [])];
+  const opening = orders.find(({ deployment, canConfirm }) => deployment || canConfirm) ?? orders[0];
+  const first = useSteadyFirst(opening && [opening, ...orders].map(({ id }) => id));
   return {
     orders,
     isCut: recent.data !== undefined && recent.data.total > recent.data.orders.length,
-    active: selectedId
-      ? orders.find(({ id }) => id === selectedId)
-      : (orders.find(({ deployment, canConfirm }) => deployment || canConfirm) ?? orders[0]),
+    active: orders.find(({ id }) => id === (selectedId ?? first)),
     loading: recent.loading || older.loading,
     stale: recent.stale || older.stale,
     error: recent.error ?? older.error,

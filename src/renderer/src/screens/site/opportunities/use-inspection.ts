@@ -37,17 +37,20 @@ export function useInspection(
   const place = entries.findIndex((entry) => inspectableKey(entry) === state.key);
   const index = place >= 0 ? place : Math.max(0, Math.min(state.index, entries.length - 1));
   const placeOf = (entry: Inspectable) => ({ key: inspectableKey(entry), index: entries.indexOf(entry) });
+  const selected = entries[index];
   return {
     shown,
     search,
     isFiltered: search.trim() !== '',
     entries,
     index,
-    selected: entries[index],
+    selected,
     inspectorOpen,
     onSearch: (words) => change({ ...START, search: words }),
     select: (entry) => change(placeOf(entry)),
     inspect: (entry) => change({ ...placeOf(entry), inspectorOpen: true }),
-    openInspector: (isOpen) => change({ inspectorOpen: isOpen }),
+    // Also the first entry, which nobody has selected, stays the one that is inspected.
+    openInspector: (isOpen) =>
+      change({ ...(isOpen && selected && placeOf(selected)), inspectorOpen: isOpen }),
   };
 }

@@ -57,10 +57,12 @@ test('files and pages that changed raise alerts once two looks have shown it, un
   await world.call('runs.snapshot');
   await looks(world);
   expect(await raised(world)).toEqual({});
+  // Within the hour, since many computers are on for no longer.
+  expect(world.internet.asked.filter(({ url }) => url.endsWith('/menu'))).toHaveLength(sites.size);
 
   for (const [name, { changed }] of Object.entries(CHANGES)) Object.assign(sites.get(name)!, changed);
   // Pages are looked at once a day.
-  await world.clock.sleep(20 * HOUR_MS);
+  await world.clock.sleep(23 * HOUR_MS);
   await nextRound(world);
   expect(await raised(world)).toEqual({});
   await looks(world);

@@ -27,7 +27,7 @@ type Helpers = Pick<JobHelpers, 'service' | 'signal'>;
 
 /**
  * A few times a day, fetches of each site what the slower detectors judge: its robots.txt, sitemaps and certificate,
- * and once a day its pages with traffic. What a snapshot has fetched meanwhile isn't fetched again.
+ * and once a day its pages with traffic. What a snapshot has fetched meanwhile is fetched again only with the pages.
  */
 export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): Promise<SiteRow[]> {
   const due = sites
@@ -37,6 +37,8 @@ export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): P
     .sort((a, b) => b.overdueMs - a.overdueMs)
     .slice(0, MOST_SITES)
     .map(({ site }) => site);
+  const others = sites.values().filter((site) => !due.includes(site) && arePagesDue(helpers.service, site));
+  due.push(...others.take(MOST_SITES - due.length));
   await Promise.all(due.map((site) => onItsOwn(site, helpers, () => lookAt(site, helpers))));
   return due;
 }
@@ -49,6 +51,17 @@ function overdueMs({ stores }: ServiceContext, { site_uid: siteUid }: SiteRow): 
   const age = Date.now() - Date.parse(latest.fetched_at);
   if (age < 0) return 0;
   return age - (sawSomethingOnce(stores.workspace, siteUid) ? LOOK_AGAIN_MS : LOOK_EVERY_MS);
+}
+
+/**
+ * Snapshots leave the pages out, yet put off the next look. On a computer that is on for a few hours a day, the pages
+ * would never have their turn.
+ */
+function arePagesDue(service: ServiceContext, site: SiteRow): boolean {
+  const { workspace } = service.stores;
+  const latest = getLatestSiteFetch(workspace, site.site_uid, 'url');
+  if (latest && Date.now() - Date.parse(latest.fetched_at) < PAGES_EVERY_MS) return false;
+  return lastAnswer(workspace, site.site_uid) !== null && trafficPages(service, site).length > 0;
 }
 
 async function lookAt(site: SiteRow, { service, signal }: Helpers): Promise<void> {

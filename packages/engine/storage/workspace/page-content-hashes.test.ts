@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { pragma } from '../query.ts';
 import {
+  forgetOldLinks,
   listLatestPageContentHashes,
   listPageContentHashes,
   pageLinkPaths,
@@ -78,4 +80,19 @@ test('observations are listed by page, by subject and by their newest', () => {
   expect(listPageContentHashes(store, siteUid, null, 100, 'competitor')).toEqual([rival, rivalBefore]);
   expect(listLatestPageContentHashes(store, siteUid)).toEqual([home, about, rival]);
   expect(listLatestPageContentHashes(store, siteUid, 'competitor')).toEqual([rival]);
+});
+
+test('the room of forgotten links can be used again', () => {
+  const store = workspaceStore();
+  const page = { siteUid: siteIn(store), pageUrl: 'https://a.example/', httpStatus: 200, rawHtmlSha256: 'a' };
+  for (let day = 10; day < 30; day += 1) {
+    recordPageContentHash(store, {
+      ...page,
+      observedAt: `2025-01-${day}T00:00:00Z`,
+      internalLinks: numbered(100, 20),
+    });
+  }
+  forgetOldLinks(store, page.siteUid, page.pageUrl);
+  expect(listPageContentHashes(store, page.siteUid)).toHaveLength(20);
+  expect(pragma(store.db, 'freelist_count')).toBeGreaterThan(10);
 });

@@ -102,7 +102,12 @@ export function forgetOldLinks({ db }: WorkspaceStore, siteUid: string, pageUrl:
   writeTx(db, () =>
     run(
       db,
-      `UPDATE page_content_hashes SET internal_links_json = NULL
+      // Written anew without them: only the room of deleted rows can be used again, not that of rows made shorter.
+      `INSERT OR REPLACE INTO page_content_hashes (site_uid, page_url, observed_at, http_status, raw_html_sha256,
+         hydrated_text_sha256, title, h1, canonical_url, word_count, subject, raw_visible_text_sha256)
+       SELECT site_uid, page_url, observed_at, http_status, raw_html_sha256,
+         hydrated_text_sha256, title, h1, canonical_url, word_count, subject, raw_visible_text_sha256
+       FROM page_content_hashes
        WHERE site_uid = :siteUid AND page_url = :pageUrl AND observed_at < :before
          AND internal_links_json IS NOT NULL`,
       { siteUid, pageUrl, before },

@@ -130,8 +130,6 @@ test.each<readonly [BridgeCall, object, object]>([
   ['mcp.tokens.create', { label: 'Agent' }, { role: 'profile' }],
   ['playbooks.saveAddendum', { slug: 's', addendumMarkdown: '' }, { siteUid: null }],
   ['setup.save', { progress: { ...progress, firstSiteUid: siteUid } }, {}],
-  // As long as that of a nightly backup
-  ['backup.restore', { archivePath: '/b', passphrase: text(1_024) }, {}],
   ['maintenance.compact', {}, { retainPreviousGenerations: 1, vacuum: true, dryRun: false }],
 ])('%s fills in only what row %# left out', (name, input, filledIn) => {
   expect(calls[name].input.parse(input)).toStrictEqual({ ...input, ...filledIn });

@@ -3,16 +3,12 @@ import { compactionResultSchema as serviceCompactionResultSchema } from '#shared
 import { nonEmptyText, optionalNonEmptyText } from '../building-blocks.ts';
 import { call } from '../define.ts';
 import { startedJob } from '../records/app-job.ts';
-import { LONGEST_NIGHTLY_PASSPHRASE } from './backup-schedule-calls.ts';
 
 export const compactionResultSchema = serviceCompactionResultSchema.strip();
 export type CompactionResult = z.infer<typeof compactionResultSchema>;
 
-/** One that exists may have a shorter passphrase than a new one needs, or a nightly backup's, which may be longer. */
-export const existingBackup = {
-  archivePath: nonEmptyText,
-  passphrase: z.string().min(1).max(LONGEST_NIGHTLY_PASSPHRASE),
-};
+/** One that exists may have been made with a shorter passphrase than a new one needs. */
+export const existingBackup = { archivePath: nonEmptyText, passphrase: z.string().min(1).max(256) };
 
 /** Encrypted backups of the whole workspace, and the clearing of its storage. No passphrase is kept. */
 export const backupCalls = {

@@ -6,8 +6,6 @@ import {
 import { noInput } from '../building-blocks.ts';
 import { call } from '../define.ts';
 
-export const LONGEST_NIGHTLY_PASSPHRASE = 1_024;
-
 export const backupScheduleCalls = {
   'backup.schedule': call(
     'Tells how the nightly backup is set, and how it went.',
@@ -20,7 +18,7 @@ export const backupScheduleCalls = {
       folder: z.string().max(1_024).nullable().exactOptional(),
       time: z.string().max(5).exactOptional(),
       timeZone: z.string().max(64).exactOptional(),
-      passphrase: z.string().max(LONGEST_NIGHTLY_PASSPHRASE).exactOptional(),
+      passphrase: z.string().max(1_024).exactOptional(),
     }),
     backupScheduleStatusSchema,
   ),

@@ -1,9 +1,6 @@
 import { all } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import {
-  getMetricObservation,
-  upsertMetricObservation,
-} from '#engine/storage/workspace/metric-observations.ts';
+import { getMetricObservation, upsertPassingMetric } from '#engine/storage/workspace/metric-observations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -30,7 +27,7 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
 
 const KEPT_AS = 'collection';
 
-/** Kept among the site's figures, one a day, so that a site's health can be told without asking anybody. */
+/** Kept among the site's figures, so that a site's health can be told without asking anybody. */
 export function saveSourceResult(
   { stores: { workspace } }: ServiceContext,
   site: SiteRow,
@@ -51,7 +48,7 @@ export function saveSourceResult(
     ...(stoppedBy && { problem: stoppedBy.code }),
     ...(stoppedBy instanceof JobPause && { resumeAfter: isoUtcNow(stoppedBy.resumeAfter) }),
   };
-  upsertMetricObservation(workspace, {
+  upsertPassingMetric(workspace, {
     siteUid: site.site_uid,
     observedDate: dayOfSite(site, now),
     source: KEPT_AS,

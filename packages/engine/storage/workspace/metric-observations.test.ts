@@ -7,6 +7,7 @@ import {
   type MetricObservationInput,
   upsertMetricObservation,
   upsertMetricObservations,
+  upsertPassingMetric,
 } from './metric-observations.ts';
 
 function reading(siteUid: string, more: Partial<MetricObservationInput> = {}): MetricObservationInput {
@@ -57,4 +58,17 @@ test('series and latest figures tell dimensions and sources apart', () => {
   expect(latest[0]).toBe(9);
   expect(latest.slice(1).sort()).toEqual([2, 3]);
   expect(getLatestMetrics(store, site, 'crux')).toHaveLength(1);
+});
+
+test('of a figure that only counts until the next one, no more than the last days are kept', () => {
+  const store = workspaceStore();
+  const [site, other] = [siteIn(store), siteIn(store, { slug: 'other' })];
+  upsertMetricObservations(store, [reading(site, { source: 'crux' }), reading(other)]);
+  for (let day = 10; day < 30; day += 1) {
+    upsertPassingMetric(store, reading(site, { observedDate: `2026-12-${day}`, valueNum: day }));
+  }
+  const days = getMetricSeries(store, site, 'lcp_ms', { source: 'psi' });
+  expect(days.map(({ value_num }) => value_num)).toEqual([23, 24, 25, 26, 27, 28, 29]);
+  expect(getMetricSeries(store, site, 'lcp_ms', { source: 'crux' })).toHaveLength(1);
+  expect(getMetricSeries(store, other, 'lcp_ms')).toHaveLength(1);
 });

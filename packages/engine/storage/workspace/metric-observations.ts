@@ -1,7 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { all, get, run } from '../query.ts';
-import { writeTx } from '../write-tx.ts';
+import { joinWrites, writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 /** One figure of one day: a single row for each site, day, source, metric and dimension. */
@@ -42,6 +42,8 @@ export type MetricSeriesFilter = Optional<{
   startDate: string;
   endDate: string;
 }>;
+
+const PASSING_KEPT = 7;
 
 /** Stores figures, all or none, each over the one it had before. Answers how many. */
 export function upsertMetricObservations(
@@ -86,6 +88,26 @@ export function upsertMetricObservation(
   observation: MetricObservationInput,
 ): void {
   upsertMetricObservations(workspace, [observation]);
+}
+
+/**
+ * Stores a figure of which only the latest is of use. Some before it stay, since one that was stored while the clock was
+ * ahead is taken back.
+ */
+export function upsertPassingMetric(workspace: WorkspaceStore, observation: MetricObservationInput): void {
+  const { siteUid, source, metricKey } = observation;
+  joinWrites(workspace.db, () => {
+    upsertMetricObservation(workspace, observation);
+    run(
+      workspace.db,
+      `DELETE FROM metric_observations WHERE id IN (
+         SELECT id FROM metric_observations
+         WHERE site_uid = :siteUid AND metric_key = :metricKey AND source = :source
+         ORDER BY observed_date DESC LIMIT -1 OFFSET ${PASSING_KEPT}
+       )`,
+      { siteUid, source, metricKey },
+    );
+  });
 }
 
 /** A metric of a site from day to day, oldest first. */

@@ -39,7 +39,8 @@ const { site_uid: siteUid } = createSite(context, {
   url: 'https://northside.com.au/',
   gscProperty: property,
 });
-context.events.listen(() => {
+// A job tells of its changes only now and then, and by then most of the history is there.
+setInterval(() => {
   if (getLatestFinalDate(context.stores.gsc, siteUid) !== null) console.log('Some days are stored.');
-});
+}, 5);
 context.jobs.start('gsc_backfill', { payload: { siteUid, months: 16 }, actor: 'owner', siteUid });

@@ -56,6 +56,7 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
     loading,
     stale,
     reload,
+    show: showAnswer,
   } = useCall(
     'site.experiments',
     { siteUid, ...(releaseId && { releaseId }) },
@@ -99,9 +100,10 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
 
   async function save({ releaseId: id, revision }: SiteExperiment, hypothesis: string | null) {
     notices.clear('notice');
-    const isSaved = await act.run(() =>
-      invoke('site.experimentSave', { siteUid, releaseId: id, hypothesis, revision }),
-    );
+    const isSaved = await act.run(async () => {
+      // The next change needs the new revision, which may be wanted before the service tells of this one.
+      showAnswer(await invoke('site.experimentSave', { siteUid, releaseId: id, hypothesis, revision }));
+    });
     if (isSaved) {
       show(id);
       notices.tell(hypothesis === null ? 'Hypothesis removed.' : 'Hypothesis saved.');

@@ -125,6 +125,21 @@ test('a snapshot in the middle of which the service was killed is taken again by
   expect(await taken()).toEqual([]);
 });
 
+test('as long as a site stays the same its snapshots share their evidence, whatever page it shows for a missing file', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  let visits = 0;
+  const page = () => new Response(`<!doctype html><p>Visit ${++visits}</p>`);
+  world.internet.host('north.example', page);
+  siteIn(world.service.context.stores.workspace, { slug: 'north' });
+  for (const day of ['2026-12-08', '2026-12-09']) {
+    world.clock.set(`${day}T00:00:00Z`);
+    await world.call('runs.snapshot', {});
+  }
+  const { runs } = await world.call('runs.list');
+  expect(runs).toHaveLength(2);
+  expect(new Set(runs.map((run) => run.payload_blob_sha256)).size).toBe(1);
+});
+
 test('a new site is called well once there are figures, or none to wait for', async () => {
   const world = await watchingWorld();
   const siteUid = site(world, 'north', { gsc_property: PROPERTY });

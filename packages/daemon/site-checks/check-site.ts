@@ -124,5 +124,14 @@ function unreachable(
 }
 
 function shown({ url, http_status, final_url, body, url_count, error }: SiteFetchRow): object {
-  return { url, status: http_status, finalUrl: final_url, pages: url_count, error, body };
+  // Some sites answer for a missing file with a page of theirs, which can be another each time.
+  const isPage = body?.trimStart().startsWith('<') ?? false;
+  return {
+    url,
+    status: http_status,
+    finalUrl: final_url,
+    pages: url_count,
+    error,
+    body: isPage ? null : body,
+  };
 }

@@ -82,7 +82,8 @@ test('the whole way: merged, shipped, live, measured', async () => {
   expect(await trail()).toMatchObject({ stage: 'live', canConfirm: false, live: [{ state: 'pending' }] });
 
   let page = PAGE.replace('Our menu', 'Coming soon');
-  world.internet.host('acme.example', ({ url }) =>
+  world.internet.host('acme.example', ({ url }) => Response.redirect(url.replace('//', '//www.')));
+  world.internet.host('www.acme.example', ({ url }) =>
     url.endsWith('/menu')
       ? new Response(page, { headers: { 'content-type': 'text/html' } })
       : new Response('', { status: 404 }),
@@ -104,6 +105,8 @@ test('the whole way: merged, shipped, live, measured', async () => {
   // One that asks for less than before proves nothing.
   expect(await look()).toMatchObject({ passed: true, scheduledInspectionId: booked.scheduledInspectionId });
   expect(await trail()).toMatchObject({ stage: 'failed', status: 'merged' });
+  const { inspections } = await ask('urlInspection.list', { siteUid });
+  expect(inspections).toMatchObject([{ urls: ['https://www.acme.example/menu'] }]);
   await look(' our menu ');
   expect(await trail()).toMatchObject({ stage: 'measuring', status: 'verified_live' });
 

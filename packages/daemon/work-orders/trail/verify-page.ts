@@ -50,7 +50,7 @@ export async function verifyPage(
     requireSite(workspace, { siteUid: site.site_uid });
     const order = orderOf();
     const booked =
-      input.scheduleUrlInspection72h === false ? null : bookInspection(workspace, site, url, order);
+      input.scheduleUrlInspection72h === false ? null : bookInspection(workspace, site, foundAt(seen), order);
     const result = {
       ...seen,
       scheduledInspectionId: booked?.id ?? null,
@@ -63,6 +63,12 @@ export async function verifyPage(
     if (order) keepResult(workspace, site, order, result, expectations, booked);
     return result;
   });
+}
+
+/** Where the page itself is: of an address that leads there, Google says only that it redirects. */
+function foundAt({ url, finalUrl, checks }: Pick<CanaryVerifyResult, 'url' | 'finalUrl' | 'checks'>): string {
+  const isSamePage = checks.some(({ name, passed }) => name === 'finalUrl' && passed);
+  return (isSamePage && finalUrl) || url;
 }
 
 /** One is enough for a page, however often it is looked at until then. */

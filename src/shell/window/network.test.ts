@@ -26,9 +26,12 @@ const ATTEMPTS = `async (host) => {
   peer.createDataChannel('x');
   await peer.setLocalDescription(await peer.createOffer());
   window.open(to('open'));
-  document.forms[0].submit();
-  document.querySelector('a').click();
-  location.href = to('location');
+  // Only once this is answered: a page that leaves may take its answer along.
+  setTimeout(() => {
+    document.forms[0].submit();
+    document.querySelector('a').click();
+    location.href = to('location');
+  }, 100);
 }`;
 
 /** A local server, and everything that reached it. */

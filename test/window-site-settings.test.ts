@@ -116,4 +116,13 @@ test('a fact is deleted once the owner knows what rests on it, and a removed sit
   const chosen = page.getByRole('combobox', { name: 'Select site to configure' }).locator('option:checked');
   await expect.poll(() => chosen.innerText()).toBe('Zenith');
   expect((await call('sites.list')).sites.map(({ name }) => name)).toEqual(['Zenith']);
+
+  await page.getByRole('button', { name: 'Export or remove…' }).click();
+  await page.getByRole('button', { name: 'Remove Zenith for good…' }).click();
+  await question.getByRole('textbox').fill('Zenith');
+  await page.keyboard.press('Enter');
+  await page.getByText(/^Zenith was removed: /).waitFor();
+  await page.getByText('Add a site in Portfolio first').waitFor();
+  await page.getByRole('button', { name: 'Site', exact: true }).click();
+  await page.getByText('No site selected').waitFor();
 });

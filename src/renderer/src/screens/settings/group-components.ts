@@ -20,7 +20,7 @@ import { SpendGroup } from './spend/spend-group.tsx';
 export interface GroupProps {
   /** The window's active site; null while there is none. */
   siteUid: string | null;
-  onSelectSite: (siteUid: string) => void;
+  onSelectSite: (siteUid: string | null) => void;
   themeMode: ThemeMode;
   onChangeTheme: (mode: ThemeMode) => void;
   onOpenSetup: () => void;

@@ -12,7 +12,7 @@ export function SiteDataGroup({ siteUid, onSelectSite }: SiteGroupProps) {
     notices.clear('failure');
     notices.tell(summary);
     const other = sites.find(({ site_uid }) => site_uid !== siteUid);
-    if (other) onSelectSite(other.site_uid);
+    onSelectSite(other?.site_uid ?? null);
   }
   return (
     <RemoveSiteCard

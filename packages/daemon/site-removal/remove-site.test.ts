@@ -19,6 +19,7 @@ import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
 import { START } from '#test/world/set-clock.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import { countInspections } from '../live-checks/inspection-quota.ts';
 import { finishRemovals } from './finish-removals.ts';
 
 const SLUG = 'tidewell-plumbing';
@@ -84,6 +85,7 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   writeFileSync(join(dataDir, 'reports/may.html'), `<h1>${site.name}</h1> ${site.domain}`);
   mkdirSync(join(dataDir, 'worktrees/job_1/tree'), { recursive: true });
   writeFileSync(join(dataDir, 'worktrees/job_1/tree/index.html'), site.name);
+  countInspections(service.context.stores.control, site.gsc_property!, 1);
   await call('reports.saveNote', { siteUid, month: '2026-11', note: site.name });
   await call('reports.export', { siteUid });
   // In the first it has a report, and in the other only a reason why not.

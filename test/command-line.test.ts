@@ -52,6 +52,14 @@ test('whoever reads only the beginning, as `head` does, sees no fault', async ()
   expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
 });
 
+test('neither the log nor a refusal can steer the terminal', async () => {
+  const dataDir = temporaryFolder();
+  mkdirSync(join(dataDir, 'logs'));
+  writeFileSync(join(dataDir, 'logs/serve.log'), 'Google says: \u001b]0;owned\u0007no\n');
+  expect((await drumel(['logs', '--data-dir', dataDir])).stdout).toContain('Google says: ]0;ownedno\n');
+  expect((await drumel(['\u001b[2Jstatus'])).stderr).toContain('"[2Jstatus" is not a command.');
+});
+
 test('sites are added and listed, and their queries sorted by a thread of the bundle', async () => {
   const dataDir = temporaryFolder();
   const { client } = await serve(dataDir);

@@ -1,6 +1,7 @@
 import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
 import { readLogTail } from '#engine/daemon/log-tail.ts';
 import { scrubLogText } from '#engine/daemon/scrub-log-text.ts';
+import { forTerminal } from '../log/for-terminal.ts';
 import { command, wholeNumber } from './command.ts';
 import { targetOf, workspaceOptions } from './workspace-options.ts';
 
@@ -18,7 +19,7 @@ export default command({
     for (const path of [consoleLogPathFor(dataDir), logPathFor(dataDir)]) {
       const tail = await readLogTail(path, lines);
       console.log(`${path}${tail ? '' : ' (nothing yet)'}`);
-      for (const line of tail ?? []) console.log(`  ${scrubLogText(line)}`);
+      for (const line of tail ?? []) console.log(`  ${forTerminal(scrubLogText(line))}`);
     }
   },
 });

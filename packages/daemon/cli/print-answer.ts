@@ -1,4 +1,5 @@
 import { withOwnCommand } from '#engine/install/own-command.ts';
+import { forTerminal } from '../log/for-terminal.ts';
 
 /** Prints an answer in words, or whole for a script. */
 export function printAnswer<Answer>(
@@ -6,8 +7,5 @@ export function printAnswer<Answer>(
   { json }: { json?: boolean | undefined },
   inWords: (answer: Answer) => string,
 ): void {
-  // A name from the workspace must not be able to steer the terminal.
-  console.log(
-    json ? JSON.stringify(answer, null, 2) : withOwnCommand(inWords(answer)).replace(/[\p{Cc}--\n]/gv, ''),
-  );
+  console.log(json ? JSON.stringify(answer, null, 2) : forTerminal(withOwnCommand(inWords(answer))));
 }

@@ -3,6 +3,7 @@ import { withOwnCommand } from '#engine/install/own-command.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import packageJson from '../../../package.json' with { type: 'json' };
+import { forTerminal } from '../log/for-terminal.ts';
 import { type Command, type OptionValues, UsageError } from './command.ts';
 import { type CommandEntry, commands } from './commands.ts';
 import { commandHelp, overview } from './help.ts';
@@ -14,8 +15,8 @@ export async function runCommandLine(args: string[]): Promise<void> {
     await run(args);
   } catch (error) {
     const { message, next } = toPlainAppError(error).toEnvelope().error;
-    console.error(withOwnCommand(message));
-    if (next) console.error(withOwnCommand(next));
+    console.error(forTerminal(withOwnCommand(message)));
+    if (next) console.error(forTerminal(withOwnCommand(next)));
     process.exitCode = error instanceof UsageError ? 2 : 1;
   }
 }

@@ -1,6 +1,7 @@
 import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
+import { forgetBackup } from '#engine/storage/control/backup-verifications.ts';
 import { getConfig } from '#engine/storage/control/service-config.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
@@ -87,10 +88,11 @@ export async function runNightlyBackup(
     const { archiveBytes: bytes, warnings } = await alone(() => backUp(archivePath, passphrase, helpers));
     const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
     const files = [file, ...nightlyRecord(service).files];
-    const { kept, pruned } = prune(files, scheduleSettings(service).keep, lastOfLostData(files, service));
+    const { kept, deleted } = prune(files, scheduleSettings(service).keep, lastOfLostData(files, service));
+    for (const path of deleted) forgetBackup(service.stores.control, path);
     // Evidence that is missing goes for good with the last older backup that has it.
     const reason = warnings.join(' ') || null;
-    return end({ outcome: 'ok', reason, fileName, bytes, pruned }, kept);
+    return end({ outcome: 'ok', reason, fileName, bytes, pruned: deleted.length }, kept);
   } catch (error) {
     // The next start of the service makes up for a night that its end cut short.
     if (helpers.signal.reason?.details.reason === 'service_stops') throw error;
@@ -108,9 +110,9 @@ function prune(
   files: NightlyFile[],
   keep: number,
   irreplaceable: ReadonlySet<NightlyFile | undefined>,
-): { kept: NightlyFile[]; pruned: number } {
+): { kept: NightlyFile[]; deleted: string[] } {
   const kept = files.slice(0, keep);
-  let pruned = 0;
+  const deleted: string[] = [];
   for (const old of files.slice(keep)) {
     const path = join(old.folder, old.fileName);
     try {
@@ -119,13 +121,13 @@ function prune(
       if (irreplaceable.has(old)) kept.push(old);
       else {
         rmSync(path);
-        pruned += 1;
+        deleted.push(path);
       }
     } catch {
       kept.push(old);
     }
   }
-  return { kept, pruned };
+  return { kept, deleted };
 }
 
 /** For each database that was lost and started again empty, the newest backup that may still hold what was in it. */

@@ -12,6 +12,7 @@ import {
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import { setConfig } from '#engine/storage/control/service-config.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
@@ -148,6 +149,8 @@ test('a backup is made each night, also after one asleep, and only its own old o
   expect(status).toMatchObject({ stale: false, lastRun: { outcome: 'ok', reason } });
   expect(readdirSync(folder)).toHaveLength(3);
   expect(existsSync(foreign)).toBe(true);
+  // Otherwise a year of nights would push a backup made by hand out of the records.
+  expect(listBackupVerifications(world.service.context.stores.control)).toHaveLength(2);
 
   expect(
     await world.call('backup.saveSchedule', { clearPassphrase: true, passphrase: 'not this one' }),

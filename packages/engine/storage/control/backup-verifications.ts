@@ -1,7 +1,7 @@
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get } from '../query.ts';
+import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { ControlStore } from './control-store.ts';
 
@@ -56,6 +56,20 @@ export function recordBackupVerification(
           verifiedAt: verification.verifiedAt ?? isoUtcNow(),
         },
       )!,
+  );
+}
+
+/** Forgets a backup whose file was deleted, so that the latest records still name older ones that were not. */
+export function forgetBackup({ db }: ControlStore, archivePath: string): void {
+  writeTx(db, () =>
+    run(
+      db,
+      `DELETE FROM backup_verification
+       WHERE kind <> 'restore' AND CASE WHEN json_valid(detail_json) THEN
+         detail_json ->> '$.archivePath' = :archivePath
+       END`,
+      { archivePath },
+    ),
   );
 }
 

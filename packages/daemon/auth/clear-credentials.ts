@@ -2,6 +2,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { deleteSecret, SECRETS } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { revokeToken } from '../sources/google/google-tokens.ts';
+import { markReconnected } from './connected-account.ts';
 import { deleteGoogleClient } from './google-client.ts';
 import { readSignIn } from './saved-sign-in.ts';
 
@@ -30,5 +31,8 @@ async function signOut(service: ServiceContext): Promise<boolean | null> {
   // First here, where it has to end whether or not Google can be reached.
   await deleteSecret(service, SECRETS.googleOAuth);
   service.googleAccess.forget();
-  return signIn && revokeToken(service, signIn.refreshToken);
+  const isRevoked = signIn && (await revokeToken(service, signIn.refreshToken));
+  // A service account that was saved as well takes its place.
+  await markReconnected(service);
+  return isRevoked;
 }

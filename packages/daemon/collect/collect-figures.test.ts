@@ -73,6 +73,39 @@ test('what was in the way of a source is not held against it once it is put righ
   expect(await collect()).toMatchObject(collected);
 });
 
+test('figures come again as soon as the client, the key or the account that Google refused is replaced', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  const { call, clock, google } = world;
+  const { accounts } = google;
+  const siteUid = await addSite(world, 'open', true);
+  // By now a source that is out of reach is asked once a day.
+  const missDays = async () => {
+    for (let day = 0; day < 10; day += 1) {
+      await clock.sleep(DAY_MS);
+      await call('runs.runDue');
+    }
+  };
+  const collect = async () => (await call('runs.runDue')).result!;
+  const collected = { sitesSnapshotted: [siteUid], errors: [] };
+
+  await call('auth.saveGoogleServiceAccount', { json: accounts.serviceAccount() });
+  const json = accounts.serviceAccount();
+  await missDays();
+  await call('auth.saveGoogleServiceAccount', { json });
+  expect(await collect()).toMatchObject(collected);
+
+  await signInToGoogle(world);
+  Object.assign(accounts.client, { clientSecret: 'GOCSPX-anothersecret0123456789' });
+  await missDays();
+  await call('auth.saveGoogleOAuthClient', accounts.client);
+  expect(await collect()).toMatchObject(collected);
+
+  accounts.withdrawAll();
+  await missDays();
+  await call('auth.clearCredentials', { provider: 'google_oauth' });
+  expect(await collect()).toMatchObject(collected);
+});
+
 test('a computer that goes offline has nothing to say of a source, and makes up for it', async () => {
   const world = await startWorld({ dueTasks: [collectFigures] });
   await signInToGoogle(world);

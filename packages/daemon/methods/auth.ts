@@ -1,6 +1,7 @@
 import { authStatus } from '../auth/auth-status.ts';
 import { checkGoogle } from '../auth/check-google.ts';
 import { clearCredentials } from '../auth/clear-credentials.ts';
+import { markReconnected } from '../auth/connected-account.ts';
 import { saveDataForSeoLogin } from '../auth/dataforseo-login.ts';
 import { saveGoogleClient } from '../auth/google-client.ts';
 import { googleProperties } from '../auth/google-properties.ts';
@@ -15,10 +16,11 @@ export const authHandlers = {
     const { client_email } = await saveServiceAccount(service, json);
     return { ok: true, clientEmail: client_email };
   },
-  'auth.saveGoogleOAuthClient': async ({ clientId, clientSecret = '' }, service) => ({
-    ok: true,
-    ...(await saveGoogleClient(service, clientId, clientSecret)),
-  }),
+  'auth.saveGoogleOAuthClient': async ({ clientId, clientSecret = '' }, service) => {
+    const client = await saveGoogleClient(service, clientId, clientSecret);
+    await markReconnected(service);
+    return { ok: true, ...client };
+  },
   'auth.googleSignIn.begin': (input = {}, { googleSignIn }) => googleSignIn.begin(input),
   'auth.googleSignIn.status': (_input, { googleSignIn }) => googleSignIn.status,
   'auth.googleSignIn.cancel': (_input, { googleSignIn }) => googleSignIn.cancel(),

@@ -82,13 +82,13 @@ const PROBLEMS = {
     link: GOOGLE_CONSOLE.credentials,
   },
   client_refused: {
-    code: 'conflict',
+    code: 'unauthorized',
     message: 'Google does not accept the OAuth client.',
     next: 'Check the client ID and the secret, and that the client type is "Desktop app".',
     link: GOOGLE_CONSOLE.clients,
   },
   account_key_refused: {
-    code: 'conflict',
+    code: 'unauthorized',
     message: "Google does not accept the service account's key.",
     next: `Make a new key for the service account in Google Cloud, and save it ${IN_SETTINGS}`,
     link: GOOGLE_CONSOLE.credentials,

@@ -10,6 +10,7 @@ import { alreadyExists } from '#shared/errors/database-error.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
+import { deleteSearchFindings } from './delete-search-findings.ts';
 import { deleteFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
@@ -59,6 +60,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
   deleteFaults(workspace, site, updated);
+  if (updated.gsc_property !== site.gsc_property) deleteSearchFindings(workspace, siteUid);
   followSettings(service, updated);
   return updated;
 }

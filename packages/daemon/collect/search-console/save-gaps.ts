@@ -16,14 +16,14 @@ type Words = Pick<FindingInput, 'title' | 'detail'>;
 export function saveGaps(
   { stores: { gsc, workspace } }: ServiceContext,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
-  target: SearchTarget | null,
+  target: SearchTarget,
   unread: Words | null,
 ): void {
-  const firstCut = target && getCoverage(gsc, target.sourceId, target.filterScope).truncatedDates[0];
+  const firstCut = getCoverage(gsc, target.sourceId, target.filterScope).truncatedDates[0];
   const gaps = { missing_days: unread, cut_short: firstCut ? cutShort(firstCut) : null };
   const findings = Object.entries(gaps).flatMap(([kind, words]) =>
     words
-      ? { ...words, pageUrl, severity: 'medium' as const, evidence: { kind, sourceId: target?.sourceId } }
+      ? { ...words, pageUrl, severity: 'medium' as const, evidence: { kind, sourceId: target.sourceId } }
       : [],
   );
   replaceFindingsForKind(workspace, siteUid, 'gsc_coverage', findings);

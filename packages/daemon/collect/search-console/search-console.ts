@@ -3,6 +3,7 @@ import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { missingFor } from '../../missing/missing.ts';
 import { saveReadiness } from '../../releases/release-readiness.ts';
+import { deleteSearchFindings } from '../../sites/delete-search-findings.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
 import { collector, type Source, stopOf } from '../collector.ts';
 import { collectDays } from './collect-days.ts';
@@ -19,7 +20,7 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
   const { service, signal } = helpers;
   const target = await searchTarget(service, site);
   if (!target) {
-    saveGaps(service, site, null, null);
+    deleteSearchFindings(service.stores.workspace, site.site_uid);
     return { got: null, missing: [] };
   }
   const { gsc } = service.stores;

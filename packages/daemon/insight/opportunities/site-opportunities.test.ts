@@ -98,10 +98,15 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   await saveDiagnosis(service.context, siteUid);
   const stored = listCrawlFindings(stores.workspace, siteUid, { findingKind: 'quick_win' });
   expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'info', 'info', 'medium']);
-  expect((await world.call('triage.list', {})).items.map(({ kind }) => kind)).toContain('quick_win');
+  const inboxKinds = async () => (await world.call('triage.list', {})).items.map(({ kind }) => kind);
+  expect(await inboxKinds()).toContain('quick_win');
 
   const short = await world.call('site.opportunities', { siteUid, rangeDays: 14 });
   expect(short).toMatchObject({ quickWins: [], quickWinBasis: { status: 'rejected' } });
+
+  // Without the property there is nothing left that an entry could open.
+  await world.call('sites.update', { siteUid, gscProperty: null });
+  expect(await inboxKinds()).not.toContain('quick_win');
 });
 
 test('a day that is missing or cut short is told to the radar, and the estimates are made of the others', async () => {

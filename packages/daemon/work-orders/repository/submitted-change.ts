@@ -172,11 +172,15 @@ export async function withoutOthersWork(
   base: LeaseBase,
 ): Promise<SubmittedChange> {
   const branch = branchOf(base.ref);
-  if (!branch || !(await fetch(repository, branch))) return change;
+  // Work on top of others' has more than one commit, so there is often no need to ask.
+  const isOneCommit =
+    (await answer(repository, 'rev-list', '--count', `${change.base}..${change.head}`)) === '1';
+  if (!branch || isOneCommit || !(await fetch(repository, branch))) return change;
   const pushed = await commitOf(repository, `refs/remotes/origin/${branch}`);
   const later = await parting(repository, change.head, pushed);
-  const isLater = later && (await answers(repository, 'merge-base', '--is-ancestor', change.base, later));
-  if (!isLater) return change;
+  // Once all of it is on the base branch, nobody can tell whose it was.
+  if (!later || later === change.head) return change;
+  if (!(await answers(repository, 'merge-base', '--is-ancestor', change.base, later))) return change;
   return { ...change, base: later, files: await changedFiles(repository, later, change.head) };
 }
 

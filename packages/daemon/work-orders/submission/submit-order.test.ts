@@ -136,6 +136,18 @@ test('work outside the scope is refused and named, whatever way it takes', async
   });
 });
 
+test('a branch that was brought up to date answers only for its own work', async () => {
+  const { repository, submit } = await orderedWork();
+  repository.branch('menu', { 'src/menu.md': '# Menu of today\n' });
+  repository.commit({ 'src/about.md': 'Every repair has a 10-year warranty.\n' });
+  repository.git('push', '-q', 'origin', 'main');
+  repository.git('rebase', '-q', 'main', 'menu');
+  expect(await submit({ branchName: 'menu' })).toMatchObject({
+    workOrder: { status: 'pr_open' },
+    submission: { changedFiles: ['src/menu.md'], needsInputReasons: [] },
+  });
+});
+
 test('names that would be something else to git, and work that isn’t there, are refused', async () => {
   const { repository, submit } = await orderedWork();
   repository.branch('good', { 'src/menu.md': '# Menu of today\n' });

@@ -119,16 +119,12 @@ async function readWork(
   if (!repository) return { change: null, outOfScope: [] };
   const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
   const scope: string[] | null = order.scope_json ? JSON.parse(order.scope_json) : null;
-  const checked = (change: SubmittedChange) => ({ change, outOfScope: outsideScope(scope, change.files) });
-  const handed = checked(
-    await findChange(repository, { branchName, commitSha, leasedAt: order.base_commit, base }),
-  );
-  if (handed.outOfScope.length === 0 && canBeListed(handed.change)) return handed;
-  const own = checked(await withoutOthersWork(repository, handed.change, base));
-  if (canBeListed(own.change)) return own;
+  const handed = await findChange(repository, { branchName, commitSha, leasedAt: order.base_commit, base });
+  const change = await withoutOthersWork(repository, handed, base);
+  if (canBeListed(change)) return { change, outOfScope: outsideScope(scope, change.files) };
   throw new AppError(
     'conflict',
-    `The change has ${own.change.files.length.toLocaleString('en-AU')} files, more than anybody can look through.`,
+    `The change has ${change.files.length.toLocaleString('en-AU')} files, more than anybody can look through.`,
     { reason: 'too_many_files' },
     'Take installed packages and built files out of the change, then submit it again.',
   );

@@ -69,6 +69,6 @@ function pointOf(
   return {
     date,
     avgRank: ranks.length === 0 ? null : sum(ranks) / ranks.length,
-    top3Pins: seen.filter(({ isLeader }) => isLeader).length,
+    top3Pins: ranks.filter((rank) => rank <= 3).length,
   };
 }

@@ -456,6 +456,35 @@ test('a search that differs from one that was bought only in capitals is known',
   expect(await price(['drains or gutters'])).toMatchObject({ estimatedMicros: 600 });
 });
 
+test('a search that is tracked anew with other capitals is compared with what was found before', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid();
+  const { call, clock } = world;
+  const results = (...hosts: string[]) =>
+    hosts.map((domain, at) => ({
+      type: 'organic',
+      rank_group: at + 1,
+      domain,
+      url: `https://${domain}/${at}`,
+    }));
+  const own = 'www.tidewell.example';
+  // The site's own other pages are no rivals, and take no rival's place.
+  provider.pages.set('plumber', results(own, own, own, own, 'rival.example'));
+  provider.pages.set('Plumber', results('rival.example', own));
+  for (const query of ['plumber', 'Plumber']) {
+    const { added } = await call('trackedQueries.add', { siteUid, kinds: ['serp_google'], queries: [query] });
+    const { result } = await call('runs.dfs', { siteUid, action: 'serp', mode: 'live' });
+    await confirm(result!.preview!.previewId);
+    await call('trackedQueries.delete', { id: added[0]!.id });
+    await clock.advance(40 * DAY_MS);
+  }
+  const { serpObservations } = await call('site.aiVisibility', { siteUid });
+  expect(serpObservations).toMatchObject([{ query_text: 'Plumber', rank_pos: 2 }]);
+  const { rivals } = await call('site.rivalMonitor', { siteUid });
+  expect(rivals).toMatchObject([
+    { domain: 'rival.example', changes: 1, ranks: [{ previous: 5, current: 1 }] },
+  ]);
+});
+
 test('one search from two cities is two checks, each compared with itself alone', async () => {
   const { world, provider, siteUid, confirm } = await startPaid();
   const { call, clock } = world;

@@ -5,8 +5,11 @@ import { getLatestSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listTrackedTargets } from '#engine/storage/workspace/tracked-targets.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { SiteAiVisibility } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
+
+const MOST_SEARCHES = 500;
 
 /** Which AI crawlers a site lets in, and what AI Overviews and Bing made of it. */
 export function siteAiVisibility(workspace: WorkspaceStore, site: SiteRow): SiteAiVisibility {
@@ -33,7 +36,7 @@ export function siteAiVisibility(workspace: WorkspaceStore, site: SiteRow): Site
 
 /** The latest check of each search at each place, newest first. */
 function latestSearches({ db }: WorkspaceStore, siteUid: string): RankObservationRow[] {
-  return all(
+  const checks = all<RankObservationRow>(
     db,
     `SELECT * FROM rank_observations WHERE id IN (
        SELECT id FROM (
@@ -43,9 +46,19 @@ function latestSearches({ db }: WorkspaceStore, siteUid: string): RankObservatio
          FROM rank_observations WHERE site_uid = :siteUid AND kind = 'serp_google'
        ) WHERE place = 1
      )
-     ORDER BY observed_date DESC, query_text, id LIMIT 500`,
+     ORDER BY observed_date DESC, id DESC`,
     { siteUid },
   );
+  // One search may have been typed with other capitals each time.
+  const searches = Map.groupBy(checks, ({ query_text, location_label, location_coordinate }) =>
+    JSON.stringify([normalizeKeyword(query_text), location_label, location_coordinate]),
+  );
+  return [...searches.values()]
+    .map(([latest]) => latest!)
+    .sort(
+      (a, b) => b.observed_date.localeCompare(a.observed_date) || a.query_text.localeCompare(b.query_text),
+    )
+    .slice(0, MOST_SEARCHES);
 }
 
 function bingFigures(workspace: WorkspaceStore, site: SiteRow): SiteAiVisibility['bing'] {

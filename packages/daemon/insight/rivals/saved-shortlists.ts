@@ -1,7 +1,7 @@
 import { all } from '#engine/storage/query.ts';
 import type { RankObservationRow } from '#engine/storage/workspace/rank-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
+import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 
 /** One of the three best other results of a search. */
@@ -56,7 +56,7 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
   );
   const checks = rows.slice(0, MOST_CHECKS);
   const ofSearches = Map.groupBy(checks, (row) =>
-    JSON.stringify([row.kind, row.query_text, row.location_label, row.location_coordinate]),
+    JSON.stringify([row.kind, normalizeKeyword(row.query_text), row.location_label, row.location_coordinate]),
   );
   const searches = [...ofSearches.values()].map(([current, previous]) => ({
     kind: current!.kind,

@@ -52,19 +52,16 @@ export function isOn(domain: string | null, link: z.infer<typeof linkForm>): boo
   return domain !== null && normalizeDomain(link.domain || link.url) === domain;
 }
 
-/** The first three others, in the form in which rivals are read. */
-export function firstRivals(items: readonly ResultItem[], own: ResultItem | undefined): object[] {
-  return items
-    .filter((item) => item !== own)
-    .slice(0, 3)
-    .map(({ rank_group, rank_absolute, title, domain, url, cid, rating }) => ({
-      position: rank_group ?? null,
-      rank_absolute: rank_absolute ?? null,
-      title: title ?? null,
-      domain: normalizeDomain(domain || url) || null,
-      url: url ?? null,
-      ...(cid && { cid }),
-      rating: rating?.value ?? null,
-      reviews: rating?.votes_count ?? null,
-    }));
+/** The first three, in the form in which rivals are read. */
+export function firstRivals(others: readonly ResultItem[]): object[] {
+  return others.slice(0, 3).map(({ rank_group, rank_absolute, title, domain, url, cid, rating }) => ({
+    position: rank_group ?? null,
+    rank_absolute: rank_absolute ?? null,
+    title: title ?? null,
+    domain: normalizeDomain(domain || url) || null,
+    url: url ?? null,
+    ...(cid && { cid }),
+    rating: rating?.value ?? null,
+    reviews: rating?.votes_count ?? null,
+  }));
 }

@@ -19,6 +19,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
   // Advertisements have a place of their own.
   const found = items.filter(({ type }) => type === 'maps_search');
   const own = ownListing(found, context);
+  const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
   const { workspace } = service.stores;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);
@@ -37,7 +38,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
   // A grid is one check, though some of its points may be seen after midnight, or have been bought the day before.
   const observedDate = dayOfSite(bought.site, new Date(bought.runAt));
   const point = { siteUid, observedDate, targetKey: target.target_key };
-  saveRivalRanks(workspace, point, rivalRanks(found, own));
+  saveRivalRanks(workspace, point, rivalRanks(others));
   return observeOnce(service, bought, {
     observedDate,
     kind: 'maps_pin',
@@ -50,18 +51,18 @@ export function storePin(service: ServiceContext, bought: BoughtResult): number 
     matchedCid: own?.cid ?? null,
     ownRating: own?.rating?.value ?? null,
     ownReviews: own?.rating?.votes_count ?? null,
-    top3Competitors: firstRivals(found, own),
+    top3Competitors: firstRivals(others),
     dataObservedAt: observedAt,
   });
 }
 
 /** Where each of the others stands, as far as anybody looks. Of one that is listed twice, the better rank. */
-function rivalRanks(items: readonly ResultItem[], own: ResultItem | undefined): RivalRanks {
+function rivalRanks(others: readonly ResultItem[]): RivalRanks {
   const ranks = new Map<string, number>();
-  for (const item of items) {
+  for (const item of others) {
     const key = rivalKey({ ...item, domain: item.domain || item.url });
     const rank = item.rank_group;
-    if (item !== own && key && rank && rank <= LAST_RANK) ranks.getOrInsert(key, rank);
+    if (key && rank && rank <= LAST_RANK) ranks.getOrInsert(key, rank);
   }
   return ranks;
 }

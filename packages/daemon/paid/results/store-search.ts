@@ -23,7 +23,7 @@ export function storeSearch(service: ServiceContext, bought: BoughtResult): numb
     locationLabel: placeOf(context, bought.site),
     rankPos: own?.rank_group ?? null,
     matchedUrl: own?.url ?? null,
-    top3Competitors: firstRivals(found, own),
+    top3Competitors: firstRivals(found.filter((item) => !isOn(targetDomain, item))),
     dataObservedAt: observedAt,
   });
 }

@@ -9,6 +9,11 @@ export function commitNamed(text: string | null | undefined): string | null {
   });
 }
 
+/** People often name a commit by its first digits only. */
+export function isSameCommit(one: string, other: string): boolean {
+  return one.startsWith(other) || other.startsWith(one);
+}
+
 /** Leads the owner out of the window, so it has to be plain. */
 export function pullRequestAddress(text: string): string {
   const url = URL.parse(text.trim());

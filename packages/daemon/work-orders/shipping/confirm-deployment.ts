@@ -63,7 +63,8 @@ function newRelease(workspace: WorkspaceStore, site: SiteRow, order: WorkOrderRo
     postCrawlReadDate: addDays(date, FREEZE_DAYS),
   });
   updateWorkOrderVerification(workspace, order.id, { releaseId: release.id });
-  return release;
+  // It may be that of another order which was merged as the same commit, and dated by guess.
+  return moved(workspace, release.id, date);
 }
 
 /** Only a release that came of a merge, and that nobody has confirmed or judged yet, was dated by guess. */

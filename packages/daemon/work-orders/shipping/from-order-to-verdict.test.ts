@@ -118,6 +118,20 @@ test('the whole way: merged, shipped, live, measured', async () => {
   });
 });
 
+test('orders that were merged as one commit share a release and its day, however each was recorded', async () => {
+  const { world, repository, siteUid, ids, ask } = await siteWithWork(['Menu', 'About', 'Prices'], 'local');
+  const [menu, about, prices] = ids as [string, string, string];
+  const commitSha = repository.git('rev-parse', 'HEAD');
+  await ask('workOrders.markMerged', { id: menu, commitSha: commitSha.slice(0, 7) });
+  await ask('workOrders.markMerged', { id: about, commitSha });
+  await world.call('workOrders.markMerged', { id: prices, commitSha });
+  const date = '2026-12-05';
+  const confirmed = { siteUid, workOrderId: prices, releaseId: null, commitSha, date };
+  const { releaseId: id } = await ask('workOrders.confirmDeployment', confirmed);
+  const { orders } = await ask('site.verificationTrail', { siteUid });
+  expect(orders).toMatchObject(ids.map(() => ({ release: { id, date }, deployment: { date } })));
+});
+
 test('a release holds exactly the previewed orders, on a branch that wasn’t there', async () => {
   const { repository, siteUid, ids, ask } = await siteWithWork(['Menu', 'About'], 'pull-request');
   const before = [filesOf(repository.folder), filesOf(repository.remote)];

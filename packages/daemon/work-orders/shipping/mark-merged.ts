@@ -15,7 +15,7 @@ import { liveReleases } from '../../releases/live-releases.ts';
 import { LONGEST_LABEL, logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { endLease } from '../lease.ts';
-import { commitNamed, pullRequestAddress } from '../named-work.ts';
+import { commitNamed, isSameCommit, pullRequestAddress } from '../named-work.ts';
 import { requireOrder } from '../require-order.ts';
 import { stopSubmission } from '../submission/stop-submission.ts';
 import { targetAddress, targetsOf } from '../targets.ts';
@@ -78,7 +78,8 @@ export function releaseOf(
   const same = listReleases(workspace, site.site_uid).find(
     (release) =>
       written.commitSha !== null &&
-      release.commit_sha === written.commitSha &&
+      release.commit_sha !== null &&
+      isSameCommit(release.commit_sha, written.commitSha) &&
       release.detection_source === 'pr_merge' &&
       !isLive(release),
   );

@@ -92,8 +92,12 @@ test('access that Google has ended shows at once, and a service account leaves t
   await call('auth.saveGoogleOAuthClient', google.accounts.client);
   const { card, press, signIn } = await openCard(world);
   await card.getByText('Connected as reader@reports').waitFor();
+  await press('Show Search Console and GA4 properties');
+  await card.getByText('This account has no GA4 properties.').waitFor();
   await google.accounts.visit(await signIn());
   await card.getByText('Connected as owner@').waitFor();
+  // What one account can read says nothing of another.
+  expect(await card.getByText('This account has no GA4 properties.').count()).toBe(0);
 
   google.accounts.withdrawAll();
   await press('Test the Google setup');

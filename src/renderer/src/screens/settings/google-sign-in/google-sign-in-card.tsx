@@ -52,7 +52,10 @@ function Card() {
               {access?.startsWith('keyring') && settings.googleNextStep && (
                 <Banner tone="warn">{settings.googleNextStep}</Banner>
               )}
-              {access === 'connected' && <ConnectedAccount settings={settings} />}
+              {access === 'connected' && (
+                // Another account has other properties.
+                <ConnectedAccount key={settings.googleAccountEmail} settings={settings} />
+              )}
               {!isSignedIn(settings) && <SignInView settings={settings} attempt={attempt} />}
             </>
           )}

@@ -1,4 +1,4 @@
-import { deleteLoggedProposals } from '#engine/storage/workspace/release-proposals.ts';
+import { deleteLoggedProposals, isReleaseProposed } from '#engine/storage/workspace/release-proposals.ts';
 import { createRelease, type NewRelease, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -32,12 +32,15 @@ export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: Wr
   if (postCrawlReadDate !== null) checkDay(postCrawlReadDate, 'postCrawlReadDate');
   const label = textOf('label', written.label);
   if (label === '') throw refused('label', 'A release needs a title.');
+  const commitSha = commitOf(written.commitSha);
+  // Agents accept a proposed release by logging its last commit.
+  const isAccepted = commitSha !== null && isReleaseProposed(workspace, site.site_uid, commitSha);
   const release: NewRelease = {
     siteUid: site.site_uid,
     releaseDate,
     label,
-    commitSha: commitOf(written.commitSha),
-    detectionSource: written.detectionSource,
+    commitSha,
+    detectionSource: written.detectionSource ?? (isAccepted ? 'git_sync' : undefined),
     issues: (written.issues ?? []).slice(0, MOST_PAGES).map((issue) => textOf('issue', String(issue))),
     affectedPrefixes: pages,
     postCrawlReadDate,

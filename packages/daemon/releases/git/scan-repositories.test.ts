@@ -151,7 +151,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
   expect((await call('releases.proposals')).proposals).toEqual([]);
 });
 
-test('accepting a later release leaves the earlier ones open, until one logged by hand stands for them', async () => {
+test('accepting a later release leaves the earlier ones open, until one logged otherwise stands for them', async () => {
   const repository = new TrickyRepository();
   for (const day of ['01', '02', '03']) repository.commit(`2026-12-${day}T01:00:00Z`, day, 'index.html');
   const { call, service } = await startWorld({ dueTasks: [] });
@@ -174,8 +174,13 @@ test('accepting a later release leaves the earlier ones open, until one logged b
   ];
   expect(await scan()).toEqual(open);
   expect(await scan()).toEqual(open);
-  await accept(1);
+  // As agents are told to accept one.
+  const { releaseDate, lastCommit: commitSha } = (await call('releases.proposals', { siteUid }))
+    .proposals[1]!;
+  await call('releases.manage', { action: 'log', siteUid, releaseDate, label: 'Second', commitSha });
   expect(await scan()).toEqual([open[0], open[2]]);
+  await accept(0);
+  expect(await scan()).toEqual([open[2]]);
   await call('releases.manage', { action: 'log', siteUid, releaseDate: '2026-12-04', label: 'By hand' });
   expect(await scan()).toEqual([]);
 });

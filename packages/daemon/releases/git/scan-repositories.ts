@@ -108,8 +108,8 @@ function skippedProposals(
 ): ReleaseProposal[] {
   if (last?.detection_source !== 'git_sync') return [];
   const other = earlier.find(({ detection_source: source }) => source !== 'git_sync');
-  return listReleaseProposals(workspace).filter(
-    ({ siteUid, releaseDate }) => siteUid === site.site_uid && releaseDate > (other?.release_date ?? ''),
+  return listReleaseProposals(workspace, site.site_uid).filter(
+    ({ releaseDate }) => releaseDate > (other?.release_date ?? ''),
   );
 }
 

@@ -71,14 +71,26 @@ export function saveGitScan(
   });
 }
 
-/** The proposed releases of every site, newest first. */
-export function listReleaseProposals({ db }: WorkspaceStore): ReleaseProposal[] {
-  return all<ProposalRow>(db, `${PROPOSALS} ORDER BY release_date DESC, proposal_key`).map(proposalOf);
+/** The proposed releases of one site or of all, newest first. */
+export function listReleaseProposals({ db }: WorkspaceStore, siteUid?: string): ReleaseProposal[] {
+  const rows = all<ProposalRow>(
+    db,
+    `${PROPOSALS} WHERE :siteUid IS NULL OR site_uid = :siteUid ORDER BY release_date DESC, proposal_key`,
+    { siteUid: siteUid ?? null },
+  );
+  return rows.map(proposalOf);
 }
 
 export function getReleaseProposal({ db }: WorkspaceStore, proposalKey: string): ReleaseProposal | null {
   const row = get<ProposalRow>(db, `${PROPOSALS} WHERE proposal_key = :proposalKey`, { proposalKey });
   return row && proposalOf(row);
+}
+
+/** Whether a release is proposed whose last commit is this one, named whole or by its first digits. */
+export function isReleaseProposed({ db }: WorkspaceStore, siteUid: string, commitSha: string): boolean {
+  const sql =
+    'SELECT 1 FROM release_proposals WHERE site_uid = :siteUid AND instr(last_commit, :commitSha) = 1';
+  return get(db, sql, { siteUid, commitSha }) !== null;
 }
 
 /**

@@ -667,6 +667,24 @@ test('a search is priced as the saved account pays for it', async () => {
   expect((await price(['b'])).estimatedMicros).toBe(600);
 });
 
+test('an account that answers only once another is saved sets no prices for that one', async () => {
+  const { world, provider, price } = await startPaid();
+  provider.dearness = 2;
+  const asked = Promise.withResolvers<void>();
+  const isReplaced = Promise.withResolvers<void>();
+  provider.at = (moment) => {
+    if (moment !== 'asked for the account') return;
+    asked.resolve();
+    return isReplaced.promise;
+  };
+  const answer = world.call('runs.dfs', { action: 'user_data' });
+  await asked.promise;
+  await world.call('auth.saveDfsCredentials', { login: 'other@example.com', password: 'other' });
+  isReplaced.resolve();
+  expect(await answer).toMatchObject({ result: { details: { ownPrices: false } } });
+  expect((await price(['a'])).estimatedMicros).toBe(600);
+});
+
 test('without a login nothing is sent, and the account tells its own prices', async () => {
   const { world, provider, price, confirm } = await startPaid();
   expect(await world.call('runs.dfs', { action: 'user_data' })).toMatchObject({

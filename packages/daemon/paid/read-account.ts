@@ -1,5 +1,5 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { type DataForSeoLogin, readDataForSeoLogin } from '../auth/dataforseo-login.ts';
+import { accountOf, type DataForSeoLogin, readDataForSeoLogin } from '../auth/dataforseo-login.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { accountProblem, askDataForSeo } from '../sources/dataforseo/ask-dataforseo.ts';
 import { wordsOf } from './fates.ts';
@@ -13,7 +13,7 @@ export interface Account {
 
 /** Asks for the account at the provider, which costs nothing. */
 export async function readAccount(
-  { http, stores }: ServiceContext,
+  { http, stores, secrets }: ServiceContext,
   login: DataForSeoLogin,
   signal: AbortSignal,
 ): Promise<Account> {
@@ -23,9 +23,12 @@ export async function readAccount(
   const account = tasks[0]?.result?.[0] as { money?: { balance?: unknown } } | undefined;
   if (!account) throw new AppError('provider_unavailable', wordsOf(code, message));
   const balance = account.money?.balance;
+  // Another account may have been saved meanwhile, which has prices of its own.
+  const saved = await readDataForSeoLogin(secrets);
+  const isSaved = saved !== null && accountOf(saved) === accountOf(login);
   return {
     balanceMicros: typeof balance === 'number' ? Math.round(balance * 1_000_000) : null,
-    ownPrices: savePriceList(stores.control, account),
+    ownPrices: isSaved && savePriceList(stores.control, account),
   };
 }
 

@@ -18,7 +18,7 @@ export interface BookedTask {
   isFetched: boolean;
 }
 
-export type Moment = 'received' | 'booked' | 'answered' | 'asked for a result';
+export type Moment = 'received' | 'booked' | 'answered' | 'asked for a result' | 'asked for the account';
 
 /** What goes wrong with the next paid request. */
 export type Trouble =
@@ -84,7 +84,10 @@ export class StandInDataForSeo {
     if (request.headers.get('authorization') !== `Basic ${btoa(this.login)}`) {
       return envelope([], 40100, 'You are not Authorized to Access this Resource.', 401);
     }
-    if (path === 'appendix/user_data') return envelope([done([this.#account()])]);
+    if (path === 'appendix/user_data') {
+      await this.at('asked for the account');
+      return envelope([done([this.#account()])]);
+    }
     if (path.endsWith('/tasks_ready')) return this.#ready(path.replace('tasks_ready', 'task_post'));
     if (path === 'ai_optimization/id_list') return envelope([], 40400, 'Not Found.', 404);
     if (path.endsWith('/id_list')) return this.#list(((await request.json()) as Page[])[0]!);

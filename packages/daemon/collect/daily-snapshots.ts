@@ -1,6 +1,8 @@
+import { all } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { getLatestFinishedRun, lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -45,8 +47,21 @@ function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
   // A start in the future is that of a clock that has been set right since.
   if (startedAt < morning || startedAt > now) return true;
   if (latest.status !== 'failed') return false;
-  // A snapshot that was cut short, by whatever, tells nothing about the site, so it is taken again at once.
-  if (safeJsonObject(latest.summary_json).interrupted_reason) return true;
+  // A snapshot that was cut short tells nothing about the site, so it is taken again at once.
+  const isCutShort = Boolean(safeJsonObject(latest.summary_json).interrupted_reason);
+  if (isCutShort && !mayEndTheService(stores.workspace, site)) return true;
   const lastSuccess = lastFinishedRunAt(stores.workspace, site.site_uid, SNAPSHOT_RUN);
   return now.getTime() - startedAt.getTime() >= pauseAfter(lastSuccess ?? site.created_at);
+}
+
+/** Whether the service was killed in the middle of each of a site's last snapshots: something in them may be why. */
+function mayEndTheService({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): boolean {
+  const last = all<{ reason: string | null }>(
+    db,
+    `SELECT summary_json ->> '$.interrupted_reason' AS reason FROM collection_runs
+     WHERE site_uid = :siteUid AND run_kind = :runKind AND status <> 'running'
+     ORDER BY started_at DESC, id DESC LIMIT 3`,
+    { siteUid, runKind: SNAPSHOT_RUN },
+  );
+  return last.length === 3 && last.every(({ reason }) => reason === 'daemon_restarted');
 }

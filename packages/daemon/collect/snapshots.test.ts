@@ -113,16 +113,23 @@ test('every site has its snapshot in its own morning, and a computer that was of
   expect((await due()).taken).toEqual([perth]);
 });
 
-test('a snapshot in the middle of which the service was killed is taken again by the next pass', async () => {
+test('a snapshot in the middle of which the service was killed is taken again at once, unless it may be why', async () => {
   const world = await startWorld({ dueTasks: [dailySnapshots] });
   const siteUid = site(world, 'north');
   const taken = async () => (await world.call('runs.runDue')).result!.sitesSnapshotted;
+  const killInSnapshot = () => {
+    startCollectionRun(world.service.context.stores.workspace, { siteUid, runKind: SNAPSHOT_RUN });
+    return world.restart();
+  };
   expect(await taken()).toEqual([siteUid]);
   await world.clock.sleep(DAY_MS);
-  startCollectionRun(world.service.context.stores.workspace, { siteUid, runKind: SNAPSHOT_RUN });
-  await world.restart();
+  await killInSnapshot();
   expect(await taken()).toEqual([siteUid]);
   expect(await taken()).toEqual([]);
+  for (let times = 0; times < 3; times += 1) await killInSnapshot();
+  expect(await taken()).toEqual([]);
+  await world.clock.sleep(HOUR_MS);
+  expect(await taken()).toEqual([siteUid]);
 });
 
 test('as long as a site stays the same its snapshots share their evidence, whatever page it shows for a missing file', async () => {

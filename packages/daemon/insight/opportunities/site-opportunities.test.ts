@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
-import { listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
+import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { saveDiagnosis } from '../../collect/search-console/save-diagnosis.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
@@ -135,4 +136,30 @@ test('the answer for a large site keeps its size, and says from how many impress
   const { quickWins, radar } = await world.call('site.opportunities', { siteUid });
   expect(quickWins.length).toBeLessThanOrEqual(2100);
   expect(quickWins.every(({ impressions }) => impressions >= radar.minImpressions)).toBe(true);
+});
+
+test('a broken link has its place among hundreds of pages without a description', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace, { slug: 'wide' });
+  const found = (rule: string, severity: 'medium' | 'low', path: string | number) => ({
+    pageUrl: `https://wide.example/${path}`,
+    severity,
+    title: rule,
+    detail: '',
+    evidence: { rule },
+  });
+  const pages = Array.from({ length: 300 }, (_, index) => index);
+  replaceFindingsForKind(workspace, siteUid, 'crawl', [
+    ...pages.map((page) => found('missing_description', 'low', page)),
+    ...pages.map((page) => found('missing_title', 'medium', page)),
+    found('broken_link', 'medium', 'menu'),
+  ]);
+  const { findings } = await call('site.opportunities', { siteUid });
+  const { items } = await call('inbox.list', { siteUid });
+  const places = findings.map(({ title, affectedUrl }) => `${title} page:${affectedUrl}`);
+  expect(items.map(({ title }) => title).sort()).toEqual(['broken_link', 'missing_title (300 pages)']);
+  for (const { group, action } of items) {
+    expect(places).toContain(`${group!.meaning} ${action.target.focus}`);
+  }
 });

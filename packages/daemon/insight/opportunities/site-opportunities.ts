@@ -1,5 +1,5 @@
 import { lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts';
-import { type CrawlFindingRow, listCrawlFindings } from '#engine/storage/workspace/crawl-findings.ts';
+import type { CrawlFindingRow } from '#engine/storage/workspace/crawl-findings.ts';
 import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { formatInt } from '#shared/plain-number.ts';
@@ -7,6 +7,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { snapshotProvenance } from '../snapshot-provenance.ts';
 import { type SearchDiagnosis, searchDiagnosis } from './search-diagnosis.ts';
+import { worstFindings } from './worst-findings.ts';
 
 export interface OpportunitiesRequest {
   siteUid: string;
@@ -31,7 +32,7 @@ export function siteOpportunities(
   const site = requireSite(workspace, { siteUid });
   const diagnosis = searchDiagnosis(stores, site, Math.min(rangeDays, MOST_DAYS), now);
   const findings = Object.keys(LENS_KINDS)
-    .flatMap((findingKind) => listCrawlFindings(workspace, siteUid, { findingKind, limit: MOST_FINDINGS }))
+    .flatMap((findingKind) => worstFindings(workspace, siteUid, findingKind, MOST_FINDINGS))
     .flatMap(lensFinding)
     .sort((a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity));
   const { days, startDate, endDate } = diagnosis.window;

@@ -1,6 +1,9 @@
 import { getRelease, moveRelease, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { addWorkOrderEvidence } from '#engine/storage/workspace/work-order-evidence.ts';
+import {
+  addWorkOrderEvidence,
+  listWorkOrderEvidence,
+} from '#engine/storage/workspace/work-order-evidence.ts';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -16,6 +19,7 @@ import { withVerdict } from '../../releases/manage-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireOrder } from '../require-order.ts';
+import { deploymentOf } from '../trail/live-pages.ts';
 import { releaseOf } from './mark-merged.ts';
 
 /** From the day that a change went live, nothing else should touch its pages for so long. */
@@ -37,7 +41,8 @@ export function confirmDeployment(
     }
     // What the owner saw may have changed since.
     const isOther = order.commit_sha !== null && commitSha !== null && order.commit_sha !== commitSha;
-    if (order.release_id !== releaseId || isOther) throw outdated();
+    const isConfirmed = deploymentOf(order, listWorkOrderEvidence(workspace, siteUid)) !== null;
+    if (order.release_id !== releaseId || isOther || isConfirmed) throw outdated();
     if (date > dayOfSite(site, new Date())) {
       throw new AppError('invalid_input', 'The day that the change went live is still to come.', {
         field: 'date',

@@ -128,6 +128,12 @@ test('orders that were merged as one commit share a release and its day, however
   const date = '2026-12-05';
   const confirmed = { siteUid, workOrderId: prices, releaseId: null, commitSha, date };
   const { releaseId: id } = await ask('workOrders.confirmDeployment', confirmed);
+  // Another window may still show one of them as unconfirmed.
+  await expect(
+    ask('workOrders.confirmDeployment', {
+      ...{ siteUid, workOrderId: about, releaseId: id, commitSha, date: '2026-12-03' },
+    }),
+  ).rejects.toMatchObject({ details: { reason: 'outdated' } });
   const { orders } = await ask('site.verificationTrail', { siteUid });
   expect(orders).toMatchObject(ids.map(() => ({ release: { id, date }, deployment: { date } })));
 });

@@ -115,3 +115,26 @@ test('a rival with many pages has a few listed, the changed ones first, and all 
   expect(pages.map(({ row }) => row)).toEqual([1, 2, 3, 4, 5, 6]);
   expect(history.pages[0]).toMatchObject({ path: '/58', state: 'changed' });
 });
+
+test('a rival that kept its place is told as compared, however many searches were checked for the first time', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace);
+  const check = (queryText: string, day: string) => ({
+    ...{
+      siteUid,
+      queryText,
+      observedDate: day,
+      observedAt: `${day}T00:00:00Z`,
+      kind: 'serp_google' as const,
+    },
+    top3Competitors: [{ url: RIVAL, position: 2 }],
+  });
+  insertRankObservations(workspace, [
+    ...['2026-11-24', '2026-12-01'].map((day) => check('plumber', day)),
+    ...Array.from({ length: 6 }, (_, at) => check(`new ${at}`, '2026-12-01')),
+  ]);
+  const { rivals } = await world.call('site.rivalMonitor', { siteUid });
+  expect(rivals).toMatchObject([{ changes: 0, omitted: 1 }]);
+  expect(rivals[0]!.ranks[0]).toMatchObject({ previous: 2, current: 2 });
+});

@@ -102,12 +102,13 @@ function rivalOf(domain: string, all: Rows, now: Date): Rival {
   };
 }
 
+/** Those that changed, then the others that could be compared: a first check tells the least. */
 function changedFirst<Row>(rows: Row[], alone: (row: Row) => Partial<Rows>): Row[] {
-  const { 1: changed = [], 0: others = [] } = Object.groupBy(
-    rows,
-    (row) => rivalChanges({ pages: [], ranks: [], answers: [], ...alone(row) }).changed,
-  );
-  return [...changed, ...others];
+  const weighed = rows.map((row) => {
+    const { changed, compared } = rivalChanges({ pages: [], ranks: [], answers: [], ...alone(row) });
+    return { row, weight: changed + compared };
+  });
+  return weighed.sort((a, b) => b.weight - a.weight).map(({ row }) => row);
 }
 
 function count({ pages, ranks, answers }: Rows): number {

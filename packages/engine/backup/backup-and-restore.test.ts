@@ -12,6 +12,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
+import { RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
 import { createAgentProfile, listProfiles } from '../storage/control/agent-profiles.ts';
 import { recordPurgeTombstone } from '../storage/control/purge-tombstones.ts';
 import { noteSwitch, switchNotePath } from '../storage/generations/interrupted-switch.ts';
@@ -21,7 +22,7 @@ import { startCollectionRun } from '../storage/workspace/collection-runs.ts';
 import { activateRestoredDataDirectory } from './activate-restored.ts';
 import { exportWorkspace } from './export-workspace.ts';
 import { findBackups } from './find-backups.ts';
-import { defaultRestoreTarget, restoreBackupToNewDirectory } from './restore-backup.ts';
+import { defaultRestoreTarget, restoreBackupToNewDirectory, restoredCopies } from './restore-backup.ts';
 import { listSiteTombstones, siteIdHash } from './site-tombstones.ts';
 import { writeBackup } from './write-backup.ts';
 
@@ -111,6 +112,17 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
   expect(listSiteTombstones(live.control)).toHaveLength(2);
   expect(listProfiles(live.control)).toMatchObject([{ name: 'Laptop', revoked_at: expect.any(String) }]);
   expect(live.authority.workspace_id).toBe(exported.manifest.workspaceId);
+});
+
+test('a restored folder that the data folder’s name leads to is in use, and no copy to be deleted', () => {
+  const parent = temporaryFolder();
+  const dataDir = join(parent, 'data');
+  for (const name of ['in-use', 'left']) {
+    mkdirSync(join(parent, name));
+    writeFileSync(join(parent, name, RESTORED_MARKER_FILENAME), '{}');
+  }
+  symlinkSync(join(parent, 'in-use'), dataDir, 'dir');
+  expect(restoredCopies(dataDir)).toEqual([join(parent, 'left')]);
 });
 
 test('a backup is all that a new computer needs', async () => {

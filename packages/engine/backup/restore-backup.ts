@@ -20,7 +20,7 @@ import { layoutFor } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
 import { WorkspaceManager } from '../storage/generations/workspace-manager.ts';
 import { readUserVersion } from '../storage/inspect-schema.ts';
-import { overlap } from '../storage/is-inside.ts';
+import { overlap, realPath } from '../storage/is-inside.ts';
 import { orNothing } from '../storage/or-nothing.ts';
 import { get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
@@ -283,10 +283,12 @@ export function defaultRestoreTarget(liveDataDir: string, now = new Date()): str
 export function restoredCopies(dataDir: string): string[] {
   const parent = dirname(dataDir);
   const markers = [RESTORED_MARKER_FILENAME, RESTORE_INCOMPLETE_FILENAME];
-  const inUse = new Set([dataDir, ...previousDataDirs(dataDir)]);
+  const known = new Set([dataDir, ...previousDataDirs(dataDir)].map(realPath));
   return orNothing(() => readdirSync(parent))
     .map((name) => join(parent, name))
-    .filter((folder) => !inUse.has(folder) && markers.some((marker) => existsSync(join(folder, marker))));
+    .filter(
+      (folder) => !known.has(realPath(folder)) && markers.some((marker) => existsSync(join(folder, marker))),
+    );
 }
 
 /** The name itself, or with the first number from 2 on that nothing has yet. */

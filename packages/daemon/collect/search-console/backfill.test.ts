@@ -207,6 +207,7 @@ test('it keeps what it had when the sign-in ends, and goes on by itself after th
     accounts.withdrawAll();
     return null;
   });
+  await world.clock.sleep(MINUTE_MS);
   const { job } = await load();
   expect(job).toMatchObject({
     state: 'failed',
@@ -225,6 +226,35 @@ test('it keeps what it had when the sign-in ends, and goes on by itself after th
   await world.clock.advance(5 * MINUTE_MS);
   expect(await ended(world, job.id)).toMatchObject({ state: 'succeeded', result: { collectedDays: 27 } });
   expect(totals().map((day) => day.slice(1))).toEqual(Array(27).fill([2, 2, 10]));
+});
+
+test('a load whose client Google refuses is tried once with each client that is saved', async () => {
+  const { world, load } = await worldWith(everyDay(MONTH.startDate, MONTH.endDate, [plumber]));
+  const { call, clock, google } = world;
+  const { client } = google.accounts;
+  const clientSecret = 'GOCSPX-anothersecret0123456789';
+  Object.assign(client, { clientSecret });
+  google.accounts.endTokens();
+  const { job } = await load();
+  expect(job).toMatchObject({
+    state: 'failed',
+    error: { message: 'Google does not accept the OAuth client.' },
+  });
+
+  const { clientId } = client;
+  await clock.sleep(MINUTE_MS);
+  await call('auth.saveGoogleOAuthClient', { clientId, clientSecret: 'GOCSPX-mistypedsecret012345678' });
+  const asked = google.askedFor('token').length;
+  for (let pass = 0; pass < 12; pass += 1) {
+    await clock.sleep(5 * MINUTE_MS);
+    await call('runs.runDue');
+    await call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 });
+  }
+  expect(google.askedFor('token').length - asked).toBeLessThan(4);
+  await call('auth.saveGoogleOAuthClient', { clientId, clientSecret });
+  await call('runs.runDue');
+  const last = await call('jobs.wait', { jobId: job.id, timeoutMs: 10_000 });
+  expect(last.job).toMatchObject({ state: 'succeeded', attempts: 3, result: { collectedDays: 27 } });
 });
 
 test('a load that ended for want of access goes on once the property can be read again', async () => {

@@ -1,4 +1,5 @@
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import { listUnfinishedJobs, type UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
 import { isKeyringClosed } from '../../secrets/keyring-refusal.ts';
@@ -12,11 +13,12 @@ export const resumeHistories: DueTask = {
   name: 'resume_histories',
   isDue: (_lastDone, service) => historiesToResume(service).length > 0,
   async run({ service }) {
-    const hasAccess = await service.googleAccess.token().then(
+    const isAnswered = await service.googleAccess.token().then(
       () => true,
-      () => false,
+      // A load that is refused again ends at once, and then waits for the next sign-in.
+      (error) => toPlainAppError(error).code === 'unauthorized',
     );
-    if (hasAccess) for (const { id } of historiesToResume(service)) service.jobs.tryAgain(id);
+    if (isAnswered) for (const { id } of historiesToResume(service)) service.jobs.tryAgain(id);
     return {};
   },
 };

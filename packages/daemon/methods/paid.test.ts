@@ -470,15 +470,16 @@ test('a search that is tracked anew with other capitals is compared with what wa
   // The site's own other pages are no rivals, and take no rival's place.
   provider.pages.set('plumber', results(own, own, own, own, 'rival.example'));
   provider.pages.set('Plumber', results('rival.example', own));
-  for (const query of ['plumber', 'Plumber']) {
+  // The last one is answered from what the one before had bought.
+  for (const query of ['plumber', 'Plumber', 'PLUMBER']) {
     const { added } = await call('trackedQueries.add', { siteUid, kinds: ['serp_google'], queries: [query] });
     const { result } = await call('runs.dfs', { siteUid, action: 'serp', mode: 'live' });
     await confirm(result!.preview!.previewId);
     await call('trackedQueries.delete', { id: added[0]!.id });
-    await clock.advance(40 * DAY_MS);
+    if (query === 'plumber') await clock.advance(40 * DAY_MS);
   }
   const { serpObservations } = await call('site.aiVisibility', { siteUid });
-  expect(serpObservations).toMatchObject([{ query_text: 'Plumber', rank_pos: 2 }]);
+  expect(serpObservations).toMatchObject([{ query_text: 'PLUMBER', rank_pos: 2 }]);
   const { rivals } = await call('site.rivalMonitor', { siteUid });
   expect(rivals).toMatchObject([
     { domain: 'rival.example', changes: 1, ranks: [{ previous: 5, current: 1 }] },

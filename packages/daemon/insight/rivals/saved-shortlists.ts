@@ -54,10 +54,10 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
      ORDER BY 6 DESC, id DESC LIMIT :limit`,
     { siteUid, limit: MOST_CHECKS + 1 },
   );
-  const checks = rows.slice(0, MOST_CHECKS);
-  const ofSearches = Map.groupBy(checks, (row) =>
-    JSON.stringify([row.kind, normalizeKeyword(row.query_text), row.location_label, row.location_coordinate]),
-  );
+  // An answer that was bought before may have been asked for again with other capitals.
+  const answers = Map.groupBy(rows.slice(0, MOST_CHECKS), (row) => `${searchIn(row)} ${row.observed_at}`);
+  const checks = [...answers.values()].map(([latest]) => latest!);
+  const ofSearches = Map.groupBy(checks, searchIn);
   const searches = [...ofSearches.values()].map(([current, previous]) => ({
     kind: current!.kind,
     query: current!.query_text,
@@ -66,7 +66,12 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
     previous: previous ? shortlist(previous) : null,
   }));
   searches.sort((a, b) => KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind));
-  return { searches, checks: checks.length, isLimited: rows.length > checks.length };
+  return { searches, checks: checks.length, isLimited: rows.length > MOST_CHECKS };
+}
+
+/** What was searched for, and where. */
+function searchIn({ kind, query_text, location_label, location_coordinate }: Row): string {
+  return JSON.stringify([kind, normalizeKeyword(query_text), location_label, location_coordinate]);
 }
 
 /** By which a page is found again, however its address was written. */

@@ -9,6 +9,7 @@ import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
+import { clockSetBack } from '../site-checks/clock-set-back.ts';
 import { collectFigures } from './collect-figures.ts';
 
 async function addSite({ call, google }: World, name: string, isInReach: boolean): Promise<string> {
@@ -104,6 +105,23 @@ test('figures come again as soon as the client, the key or the account that Goog
   await missDays();
   await call('auth.clearCredentials', { provider: 'google_oauth' });
   expect(await collect()).toMatchObject(collected);
+});
+
+test('a property without access is told of also after a sign-in by a clock that was ahead', async () => {
+  const world = await startWorld({ dueTasks: [clockSetBack, collectFigures] });
+  const { call, clock, google } = world;
+  const now = new Date();
+  clock.set('2027-06-01T09:00:00Z');
+  await signInToGoogle(world);
+  clock.set(now);
+  const siteUid = await addSite(world, 'closed', false);
+  await call('runs.runDue');
+  const asked = google.askedFor('searchAnalytics').length;
+  await clock.sleep(5 * MINUTE_MS);
+  await call('runs.runDue');
+  expect(google.askedFor('searchAnalytics')).toHaveLength(asked);
+  const { checks } = (await call('sites.health', { siteUid })).sites[0]!;
+  expect(checks.find(({ key }) => key === 'search_console')).toMatchObject({ state: 'stopped' });
 });
 
 test('a computer that goes offline has nothing to say of a source, and makes up for it', async () => {

@@ -195,3 +195,16 @@ test('a sign-off keeps the evidence of its day, until the whole window has come 
   addSearchDays(stores, siteUid, 'https://north.example', { last: '2026-12-08', count: 7, day });
   expect((await cards()).get(pages)).toMatchObject(card);
 });
+
+test('figures that begin after a release take nothing from the verdict that was signed without any', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'north', { last: '2026-12-04', count: 0, day: () => null });
+  const release = { siteUid, releaseDate: '2026-10-01', label: 'New menu' };
+  const { release: logged } = await call('releases.manage', { action: 'log', ...release });
+  await call('releases.manage', { action: 'sign_off_verdict', releaseId: logged.id, verdict: 'worked' });
+  const day = () => ({ clicks: 5 });
+  addSearchDays(stores, siteUid, 'https://north.example', { last: '2026-12-04', count: 14, day });
+  const { verdictCards } = await call('releases.list', { siteUid });
+  expect(verdictCards).toMatchObject([{ verdict: 'worked', evidenceSource: 'signed' }]);
+});

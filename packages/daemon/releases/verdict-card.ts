@@ -41,8 +41,9 @@ export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): 
   const signed = signedReadBack(release);
   const isProvisional = release.verdict_is_final === 0;
   const now = isProvisional ? readBackNow(gsc, site, release) : null;
-  // Another property may know nothing of the days that were compared.
-  if (now?.isFinal && (hasBaseline(now) || !hasBaseline(signed))) {
+  const hasBaseline = (now?.preKnownDays ?? 0) >= METHOD.min_window_days;
+  // The property may know nothing of the days before, and so nothing that could stand against what was signed.
+  if (now?.isFinal && hasBaseline) {
     return cardOf(site, release, now, {
       evidenceSource: 'reevaluated',
       provisionalSignedVerdict: release.verdict,
@@ -55,10 +56,6 @@ export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): 
     { ...signed, daysUntilReady: daysUntil(signed.readyDate, today) },
     { evidenceSource: signed.method === null ? 'signed_legacy' : 'signed' },
   );
-}
-
-function hasBaseline({ preKnownDays }: ReadBack): boolean {
-  return (preKnownDays ?? 0) >= METHOD.min_window_days;
 }
 
 export function cardOf(

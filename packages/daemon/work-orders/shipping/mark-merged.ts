@@ -11,6 +11,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
 import { LONGEST_LABEL, logRelease, type WrittenRelease } from '../../releases/log-release.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -72,7 +73,7 @@ export function releaseOf(
 ): ReleaseRow {
   const pages = targetsOf(order).flatMap((target) => {
     const address = targetAddress(site, target);
-    return address === null ? [] : [new URL(address).pathname];
+    return address === null ? [] : (parsePageUrl(address)?.path ?? []);
   });
   const isLive = liveReleases(workspace);
   const same = listReleases(workspace, site.site_uid).find(

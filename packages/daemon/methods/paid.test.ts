@@ -514,6 +514,44 @@ test('one search from two cities is two checks, each compared with itself alone'
   ]);
 });
 
+test('a search is compared with none from where the site was searched before, until it is searched from there again', async () => {
+  const { world, provider, siteUid, confirm } = await startPaid();
+  const { call, clock } = world;
+  await call('trackedQueries.add', { siteUid, kinds: ['serp_google'], queries: ['plumber'] });
+  let place = 0;
+  provider.pages.set('plumber', () => {
+    place += 1;
+    return [{ type: 'organic', rank_group: place, domain: 'rival.example', url: 'https://rival.example/' }];
+  });
+  const ranks = async () => {
+    const { rivals } = await call('site.rivalMonitor', { siteUid });
+    return rivals[0]!.ranks.map(({ previous, current }) => [previous, current]);
+  };
+  for (const [defaultLocationCode, seen] of [
+    [2036, [[null, 1]]],
+    [
+      1000567,
+      [
+        [null, 2],
+        [null, 1],
+      ],
+    ],
+    [
+      2036,
+      [
+        [1, 3],
+        [null, 2],
+      ],
+    ],
+  ] as const) {
+    await call('sites.update', { siteUid, defaultLocationCode });
+    const { result } = await call('runs.dfs', { siteUid, action: 'serp', mode: 'live' });
+    await confirm(result!.preview!.previewId);
+    expect(await ranks()).toEqual(seen);
+    await clock.advance(40 * DAY_MS);
+  }
+});
+
 test('a result that was paid for and never comes is told of until the next paid check', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   const { context } = world.service;

@@ -124,6 +124,23 @@ export function correctSearchCost(
   );
 }
 
+/**
+ * A search from the site's own place is stored without that place. Once the site is searched from elsewhere, the earlier
+ * ones get its code, so that no two places are taken for one. Done inside the caller's transaction.
+ */
+export function moveOwnSearches(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  { from, to }: { from: number; to: number },
+): void {
+  run(
+    db,
+    `UPDATE rank_observations SET location_label = iif(location_label = '', :from, '')
+     WHERE site_uid = :siteUid AND kind = 'serp_google' AND location_label IN ('', :to)`,
+    { siteUid, from: String(from), to: String(to) },
+  );
+}
+
 /** A site's observations, latest day first. */
 export function listRankObservations(
   workspace: WorkspaceStore,

@@ -5,6 +5,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { flag, get } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
+import { moveOwnSearches } from './rank-observations.ts';
 import { isBeingPurged, purgePendingFor, removalConflict } from './site-removal.ts';
 import { type StoredSegmentation, splitServiceTerms, writeServiceTerms } from './site-service-terms.ts';
 import { assertSiteTimeZone } from './site-time-zone.ts';
@@ -110,6 +111,8 @@ export function upsertSite(workspace: WorkspaceStore, input: SiteInput): SiteRow
         rules.segmentation === undefined ? site.gsc_segmentation_json : jsonOf(rules.segmentation),
       updated_at: now,
     });
+    const [from, to] = [site.default_location_code, stored.default_location_code];
+    if (from !== to) moveOwnSearches(workspace, siteUid, { from, to });
     if (rules.serviceTerms !== undefined) writeServiceTerms(workspace, siteUid, rules.serviceTerms);
     return stored;
   });

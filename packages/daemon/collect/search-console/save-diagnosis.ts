@@ -1,7 +1,7 @@
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import type { QuickWin } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
-import { formatInt } from '#shared/plain-number.ts';
+import { formatInt, plural } from '#shared/plain-number.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
 /** So many of each are stored. The lens works out all of them anew. */
@@ -39,11 +39,12 @@ export async function saveDiagnosis({ stores, storeWork }: ServiceContext, siteU
 
 function quickWinFinding(win: QuickWin, isTold: boolean): FindingInput {
   const { query, position, impressions, clicks, estimatedAdditionalClicks: gain } = win;
+  const [low, high] = [formatInt(gain.low), formatInt(gain.high)];
   return {
     pageUrl: win.page,
     severity: isTold ? 'medium' : 'info',
     title: `“${query}” ranks ${position.toFixed(1)}`,
-    detail: `It was shown ${formatInt(impressions)} times in 28 days and got ${formatInt(clicks)} clicks. Among the first three it could get ${formatInt(gain.low)} to ${formatInt(gain.high)} more a month.`,
+    detail: `It was shown ${formatInt(impressions)} times in 28 days and got ${plural(clicks, 'click')}. Among the first three it could get ${low === high ? low : `${low} to ${high}`} more a month.`,
     evidence: {
       query,
       position,

@@ -117,12 +117,19 @@ test.each([
   ['auth.saveDfsCredentials', { login: 'hush', password: '' }],
   ['bing.saveApiKey', { apiKey: ' ' }],
   ['pagespeed.saveApiKey', { apiKey: 'hush\nhush' }],
+  ['pagespeed.saveApiKey', { apiKey: 'hush…' }],
 ] as const)('%s refuses what cannot be right, without repeating it', async (method, input) => {
   const { call, logged } = await startWorld();
   const error = await call(method, input as never).catch((caught) => caught);
   expect(error).toMatchObject({ code: 'invalid_input' });
   expect(JSON.stringify([error, error.message, logged])).not.toContain('hush');
   expect(await call('auth.status')).toMatchObject({ googleMode: 'none', dfsConfigured: false });
+});
+
+test('a key is saved without what was copied along with it', async () => {
+  const { call, secrets } = await startWorld();
+  await call('pagespeed.saveApiKey', { apiKey: '\u200B AIza-key\u200B\n' });
+  expect(await secrets.read('pagespeed-insights')).toBe('AIza-key');
 });
 
 test('no secret reaches a file, the log, an answer or an event', async () => {

@@ -36,12 +36,17 @@ export async function deleteSecret({ secrets, events }: Holder, name: SecretName
   return removed;
 }
 
-/** A pasted key without the blanks around it. */
+/** A pasted key without the blanks around it, and without the invisible signs that are copied along from web pages. */
 export function pastedKey(text: string, field: string): string {
-  const key = text.trim();
+  const key = text.replace(/\p{Cf}/gu, '').trim();
   if (key === '') throw new AppError('invalid_input', 'There is no key to save.', { field });
   if (/\s/.test(key)) {
     const message = 'A key has no blanks or line breaks in it. Copy the key alone.';
+    throw new AppError('invalid_input', message, { field });
+  }
+  // Most keys are sent in a header, which can hold no other signs.
+  if (/[^\x21-\x7e\x80-\xff]/.test(key)) {
+    const message = 'There is a sign in this that no key has, such as "…". Copy the whole key.';
     throw new AppError('invalid_input', message, { field });
   }
   return key;

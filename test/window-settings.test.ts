@@ -74,3 +74,22 @@ test('a running job shows how far it is, and ends at its next safe point once it
   await page.getByText('Cancelled while it ran; what it finished before stopping is kept.').waitFor();
   await page.getByText('Nothing is running or waiting.').waitFor();
 });
+
+test('the Inbox leads to a job that failed before the latest fifty', async () => {
+  const crawl = async () => ({});
+  const exportMonth = async () => {
+    throw new Error('The disk is full.');
+  };
+  const jobKinds = jobTable({ crawl, report_month_export: exportMonth });
+  const { call, clock, service, window } = await startWorld({ dueTasks: [], jobKinds });
+  await call('sites.create', SITE);
+  const { jobs } = service.context;
+  const run = (kind: 'crawl' | 'report_month_export') =>
+    jobs.wait(jobs.start(kind, { payload: {} as never, actor: 'owner' }).job.id, 10_000);
+  await run('report_month_export');
+  await clock.advance(1_000);
+  for (let count = 0; count < 60; count++) await run('crawl');
+  const page = await window();
+  await page.getByRole('button', { name: /^Review Job: Monthly client reports/ }).click();
+  await page.locator('tr:focus').getByText('Monthly client reports').waitFor();
+});

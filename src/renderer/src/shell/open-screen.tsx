@@ -91,6 +91,7 @@ export function OpenScreen({ places, inboxPosition, ...frame }: OpenScreenProps)
         <SettingsScreen
           activeSiteUid={siteUid}
           group={places.settingsGroup}
+          focus={focus}
           onSelectSite={(uid) => change({ siteUid: uid })}
           onSelectGroup={(settingsGroup) => change({ settingsGroup })}
           themeMode={frame.themeMode}

@@ -20,6 +20,8 @@ import { SpendGroup } from './spend/spend-group.tsx';
 export interface GroupProps {
   /** The window's active site; null while there is none. */
   siteUid: string | null;
+  /** The record that was asked for; null for the group itself. */
+  focus: string | null;
   onSelectSite: (siteUid: string | null) => void;
   themeMode: ThemeMode;
   onChangeTheme: (mode: ThemeMode) => void;

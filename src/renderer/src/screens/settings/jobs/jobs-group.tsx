@@ -18,6 +18,7 @@ import { type Column, Table } from '../../../components/pieces/table.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import { useOpenTarget } from '../../../navigation/open-target.ts';
+import type { GroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
 import styles from './jobs-group.module.css';
 import {
@@ -33,10 +34,13 @@ import { SpendCell } from './spend-cell.tsx';
 import { useLiveProgress } from './use-live-progress.ts';
 
 const RECENT_JOBS = 50;
+/** A large agency's weekly crawls soon come after a job that failed. */
+const MOST_JOBS = 200;
 
 /** What the service has in hand, and how its latest jobs ended. */
-export function JobsGroup() {
-  const jobs = useCall('jobs.list', { recentLimit: RECENT_JOBS }, { invalidateDomains: ['runs'] });
+export function JobsGroup({ focus }: GroupProps) {
+  const recentLimit = focus?.startsWith(inboxFocus.job('')) ? MOST_JOBS : RECENT_JOBS;
+  const jobs = useCall('jobs.list', { recentLimit }, { invalidateDomains: ['runs'] });
   const sites = usePortfolio().data?.rows;
   const progress = useLiveProgress();
   const { cancel, cancelledId, dialog } = useCancelJob(jobs.reload);

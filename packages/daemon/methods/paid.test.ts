@@ -555,8 +555,9 @@ test('a search is compared with none from where the site was searched before, un
 test('a result that was paid for and never comes is told of until the next paid check', async () => {
   const { world, provider, siteUid, price, confirm } = await startPaid();
   const { context } = world.service;
-  provider.failing.add('b');
-  expect(await confirm((await price(['a', 'b'])).previewId)).toMatchObject({ state: 'succeeded' });
+  for (const query of ['b', 'c']) provider.failing.add(query);
+  provider.stuck.add('c');
+  expect(await confirm((await price(['a', 'b', 'c'])).previewId)).toMatchObject({ state: 'succeeded' });
   await collect(world);
   await world.clock.advance(MINUTE_MS);
   // Whatever the free sources have says nothing of it.
@@ -570,6 +571,9 @@ test('a result that was paid for and never comes is told of until the next paid 
   expect(await gaps()).toEqual([
     '1 result that was paid for never came. DataForSEO answered 40101: Internal SE Error.',
   ]);
+  provider.stuck.clear();
+  await collect(world);
+  expect(await gaps()).toEqual([expect.stringMatching(/^2 results that were paid for never came/)]);
   await collect(world);
   provider.failing.clear();
   await confirm((await price(['b'])).previewId);

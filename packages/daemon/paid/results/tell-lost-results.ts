@@ -1,9 +1,14 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { claimIntentEntry, listMaterialisableEntries } from '#engine/storage/spend/intent-entries.ts';
 import { getPendingTask } from '#engine/storage/spend/pending-tasks.ts';
-import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import {
+  finishCollectionRun,
+  getLatestFinishedRun,
+  startCollectionRun,
+} from '#engine/storage/workspace/collection-runs.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { plural } from '#shared/plain-number.ts';
-import type { Missing } from '../../missing/missing.ts';
+import { type Missing, readMissing } from '../../missing/missing.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
 /**
@@ -17,16 +22,20 @@ export function tellLostResults({ stores: { dfs, workspace } }: ServiceContext):
   });
   for (const [siteUid, ofSite] of Map.groupBy(lost, ({ site_uid }) => site_uid)) {
     if (siteUid !== null && getSite(workspace, siteUid)) {
+      // Only the latest run is told of, and results get lost one after another.
+      const before = safeJsonObject(getLatestFinishedRun(workspace, siteUid, 'dfs_paid')?.summary_json);
+      const lostResults = ofSite.length + Number(before.lostResults ?? 0);
       const results = plural(
-        ofSite.length,
+        lostResults,
         'result that was paid for never came',
         'results that were paid for never came',
       );
       const missing: Missing[] = [
+        ...readMissing(before.missing).filter(({ reason }) => reason !== 'result_lost'),
         { reason: 'result_lost', text: `${results}. ${ofSite[0]!.why ?? ''}`.trim() },
       ];
       const { id } = startCollectionRun(workspace, { siteUid, runKind: 'dfs_paid' });
-      finishCollectionRun(workspace, id, { status: 'partial', summary: { missing } });
+      finishCollectionRun(workspace, id, { status: 'partial', summary: { missing, lostResults } });
     }
     for (const { intent_id, entry_index } of ofSite) claimIntentEntry(dfs, intent_id, entry_index);
   }

@@ -178,9 +178,8 @@ export async function withoutOthersWork(
   if (!branch || isOneCommit || !(await fetch(repository, branch))) return change;
   const pushed = await commitOf(repository, `refs/remotes/origin/${branch}`);
   const later = await parting(repository, change.head, pushed);
-  // Once all of it is on the base branch, nobody can tell whose it was.
-  if (!later || later === change.head) return change;
-  if (!(await answers(repository, 'merge-base', '--is-ancestor', change.base, later))) return change;
+  const isLater = later && (await answers(repository, 'merge-base', '--is-ancestor', change.base, later));
+  if (!isLater) return change;
   return { ...change, base: later, files: await changedFiles(repository, later, change.head) };
 }
 

@@ -119,12 +119,18 @@ async function readWork(
   if (!repository) return { change: null, outOfScope: [] };
   const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
   const scope: string[] | null = order.scope_json ? JSON.parse(order.scope_json) : null;
-  const handed = await findChange(repository, { branchName, commitSha, leasedAt: order.base_commit, base });
-  const change = await withoutOthersWork(repository, handed, base);
-  if (canBeListed(change)) return { change, outOfScope: outsideScope(scope, change.files) };
+  const checked = (change: SubmittedChange) => ({ change, outOfScope: outsideScope(scope, change.files) });
+  const handed = checked(
+    await findChange(repository, { branchName, commitSha, leasedAt: order.base_commit, base }),
+  );
+  const own = checked(await withoutOthersWork(repository, handed.change, base));
+  // Once the owner has merged the work, nothing tells it from that of others.
+  const isMerged = own.change.files.length === 0;
+  if (isMerged && handed.outOfScope.length === 0 && canBeListed(handed.change)) return handed;
+  if (canBeListed(own.change)) return own;
   throw new AppError(
     'conflict',
-    `The change has ${change.files.length.toLocaleString('en-AU')} files, more than anybody can look through.`,
+    `The change has ${own.change.files.length.toLocaleString('en-AU')} files, more than anybody can look through.`,
     { reason: 'too_many_files' },
     'Take installed packages and built files out of the change, then submit it again.',
   );

@@ -28,7 +28,7 @@ async function targetsWorld() {
 test('a target is changed by its name, keeps its secret, and never passes to another site', async () => {
   const { world, keyring, save, list } = await targetsWorld();
   const [harbour, bakery] = [await addSite(world, 'harbour'), await addSite(world, 'bakery')];
-  const first = await save({ secret: '{"apiToken":"one"}' });
+  const first = await save({ secret: '{"apiToken":" one\u200B"}' });
   expect(first).toMatchObject({ siteUid: null, hasSecret: true });
   const tied = await save({ siteUid: harbour, config: { ...PAGES, projectName: 'others' } });
   expect(tied).toMatchObject({ id: first.id, siteUid: harbour, hasSecret: true });

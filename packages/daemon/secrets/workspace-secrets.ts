@@ -1,5 +1,6 @@
 import { SECRET_SERVICES } from '#engine/keyring/secret-services.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { keyAlone } from '#shared/key-alone.ts';
 import type { ServiceContext } from '../service-context.ts';
 
 /** The names under which the keyring holds the secrets of the whole workspace. */
@@ -36,9 +37,9 @@ export async function deleteSecret({ secrets, events }: Holder, name: SecretName
   return removed;
 }
 
-/** A pasted key without the blanks around it, and without the invisible signs that are copied along from web pages. */
+/** What was pasted as a key, or what is wrong with it. */
 export function pastedKey(text: string, field: string): string {
-  const key = text.replace(/\p{Cf}/gu, '').trim();
+  const key = keyAlone(text);
   if (key === '') throw new AppError('invalid_input', 'There is no key to save.', { field });
   if (/\s/.test(key)) {
     const message = 'A key has no blanks or line breaks in it. Copy the key alone.';

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { publishTargetKindSchema } from '../daemon-registry/primitives.ts';
+import { keyAlone } from '../key-alone.ts';
 
 export type PublishTargetKind = z.infer<typeof publishTargetKindSchema>;
 
@@ -57,11 +58,14 @@ function place<Kind extends PublishTargetKind, Settings extends z.ZodRawShape>(
 }
 
 function secretKey(ifMissing: string) {
-  return text(/^\S+$/, 'A key has no blanks or line breaks in it. Copy the key alone.', ifMissing);
+  return z
+    .string(ifMissing)
+    .overwrite(keyAlone)
+    .regex(/^\S+$/, 'A key has no blanks or line breaks in it. Copy the key alone.');
 }
 
-function text(pattern: RegExp, problem: string, ifMissing = problem) {
-  return z.string(ifMissing).trim().regex(pattern, problem);
+function text(pattern: RegExp, problem: string) {
+  return z.string(problem).trim().regex(pattern, problem);
 }
 
 function webAddress(problem: string) {

@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { JobPause } from '#daemon/jobs/job.ts';
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { getSiteBySlug } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS } from '#shared/durations.ts';
+import { jobTable } from './support/job-table.ts';
 import { siteIn } from './support/workspace-store.ts';
 import { startWorld, type World } from './world/world.ts';
 
@@ -211,3 +213,33 @@ test(
     expect((await world.call('site.watches', { siteUid })).pinnedPath).toMatch(/^\//);
   },
 );
+
+test('a job that waits, and the audit of a prospect that failed, are where the Inbox leads to', async () => {
+  const pause = async () => {
+    throw new JobPause('daily_quota', new Date(Date.now() + DAY_MS), 'The limit is used up.');
+  };
+  const fail = async () => {
+    throw new Error('The disk is full.');
+  };
+  const jobKinds = jobTable({ gsc_backfill: pause, prospect_audit: fail });
+  const world = await startWorld({ dueTasks: [], jobKinds });
+  const { jobs } = world.service.context;
+  const site = {
+    slug: 'acme',
+    name: 'Acme',
+    domain: 'acme.example',
+    url: '',
+    clientGroup: 'prospect',
+  } as const;
+  const siteUid = (await world.call('sites.create', site)).site.site_uid;
+  for (const kind of ['gsc_backfill', 'prospect_audit'] as const) {
+    const { job } = jobs.start(kind, { payload: {} as never, actor: 'owner', siteUid });
+    await jobs.wait(job.id, 10_000);
+  }
+  const page = await openInbox(world);
+  await page.getByRole('button', { name: 'Review Job: Search Console backfill is waiting' }).click();
+  await page.locator('tr:focus').getByText('Paused', { exact: true }).waitFor();
+  await page.getByRole('button', { name: /^Inbox/ }).click();
+  await page.getByRole('button', { name: 'Review Job: Prospect audit did not finish' }).click();
+  await page.locator('tr:focus').getByRole('button', { name: 'Acme', exact: true }).waitFor();
+});

@@ -1,7 +1,7 @@
 import { isPaused, type JobKind } from '#engine/storage/control/jobs.ts';
 import type { CollectionRunKind } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
+import type { InboxTarget, TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
 import { jobKindLabel } from '#shared/job-kind-label.ts';
@@ -42,7 +42,8 @@ export function jobConditions(
       occurrence: ongoing(1, last_success_at),
       focus,
       ...(paused && { paused }),
-      ...(site && { target: jobHomeTarget(kind, site.site_uid, focus) }),
+      // The site itself tells only of what has failed.
+      ...(site && !paused && { target: homeOf(job, site) }),
     });
   });
 }
@@ -55,6 +56,11 @@ export function runsOfJobs(jobs: readonly UnfinishedJob[]): Set<string> {
       return siteUid !== null && run ? runKey(siteUid, run) : [];
     }),
   );
+}
+
+function homeOf({ id, kind }: UnfinishedJob, { site_uid: siteUid }: SiteRow): InboxTarget {
+  const isAudit = kind === 'prospect_audit';
+  return jobHomeTarget(kind, siteUid, isAudit ? inboxFocus.prospect(siteUid) : inboxFocus.job(id));
 }
 
 function pauseOf(job: UnfinishedJob): TriageItem['paused'] {

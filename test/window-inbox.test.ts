@@ -224,14 +224,12 @@ test('a job that waits, and the audit of a prospect that failed, are where the I
   const jobKinds = jobTable({ gsc_backfill: pause, prospect_audit: fail });
   const world = await startWorld({ dueTasks: [], jobKinds });
   const { jobs } = world.service.context;
-  const site = {
-    slug: 'acme',
-    name: 'Acme',
-    domain: 'acme.example',
-    url: '',
+  const { site } = await world.call('sites.create', {
+    ...{ slug: 'acme', name: 'Acme', domain: 'acme.example', url: '' },
     clientGroup: 'prospect',
-  } as const;
-  const siteUid = (await world.call('sites.create', site)).site.site_uid;
+    gscProperty: 'sc-domain:acme.example',
+  });
+  const siteUid = site.site_uid;
   for (const kind of ['gsc_backfill', 'prospect_audit'] as const) {
     const { job } = jobs.start(kind, { payload: {} as never, actor: 'owner', siteUid });
     await jobs.wait(job.id, 10_000);

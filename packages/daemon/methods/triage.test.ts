@@ -150,6 +150,11 @@ test('jobs, paid requests, alerts and sign-ins stand there until they are settle
   expect(items.find(({ paused }) => paused)).toMatchObject({
     paused: { reason: 'daily_quota', resumeAfter: '2026-12-08T08:00:00Z' },
   });
+  // Without a property there is no history to load.
+  const { gsc_property: gscProperty } = (await world.call('sites.get', { siteUid })).site;
+  await world.call('sites.update', { siteUid, gscProperty: null });
+  expect((await entries(world)).join()).not.toContain('Search Console backfill');
+  await world.call('sites.update', { siteUid, gscProperty });
 
   await world.clock.sleep(HOUR_MS);
   expect(await entries(world)).toContain(

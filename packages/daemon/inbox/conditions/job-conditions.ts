@@ -30,6 +30,8 @@ export function jobConditions(
     const site = siteUid === null ? null : sites.get(siteUid);
     // A site that is being removed shows only there that its removal failed.
     if (site === undefined && kind !== 'site_purge') return [];
+    // Whoever has unlinked the property wants no history of it any more.
+    if (kind === 'gsc_backfill' && !site?.gsc_property) return [];
     const name = site === undefined ? `${jobKindLabel(kind)} of ${job.site_slug}` : jobKindLabel(kind);
     const focus = inboxFocus.job(id);
     const paused = pauseOf(job);

@@ -64,7 +64,7 @@ function allConditions(
   const toldByJobs = runsOfJobs(jobs);
   return [
     ...stored.filter(({ id }) => !toldByJobs.has(id)),
-    ...jobConditions(jobs, sites),
+    ...jobConditions(service, jobs, sites),
     ...questionConditions(service, sites),
     ...spendConditions(dfs, sites, now),
     ...signInConditions(service, auth, sites),

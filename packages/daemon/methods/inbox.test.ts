@@ -118,6 +118,22 @@ test('a job that failed is no longer told of once one has succeeded, whatever th
   expect(await kinds()).not.toContain('job_failed');
 });
 
+test('a webhook that failed is no longer told of once it is turned off', async () => {
+  const fail = async () => {
+    throw new Error('It failed.');
+  };
+  const world = await startWorld({ dueTasks: [], jobKinds: jobTable({ webhook_delivery: fail }) });
+  site(world);
+  const kinds = async () => (await view(world, 'open')).map(({ kind }) => kind);
+  await world.call('alerts.saveSettings', {
+    webhook: { enabled: true, url: 'https://hooks.example/drumel' },
+  });
+  await world.call('alerts.testWebhook');
+  expect(await kinds()).toContain('job_failed');
+  await world.call('alerts.saveSettings', { webhook: { enabled: false } });
+  expect(await kinds()).not.toContain('job_failed');
+});
+
 test('the Inbox goes by the reasons of what is missing, however a collector words them', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;

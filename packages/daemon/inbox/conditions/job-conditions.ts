@@ -5,9 +5,12 @@ import type { InboxTarget, TriageItem } from '#shared/daemon-registry/outputs/in
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
 import { jobKindLabel } from '#shared/job-kind-label.ts';
+import { alertSettings } from '../../alerts/alert-settings.ts';
+import { scheduleSettings } from '../../backup/backup-schedule.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
 import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
+import type { ServiceContext } from '../../service-context.ts';
 import { runKey } from './run-conditions.ts';
 
 /** The jobs that keep a collection run for each site, which has the same to tell. */
@@ -20,6 +23,7 @@ const RUNS: { readonly [Kind in JobKind]?: CollectionRunKind } = {
 
 /** The jobs that failed, were cut short or wait to try again. */
 export function jobConditions(
+  service: ServiceContext,
   jobs: readonly UnfinishedJob[],
   sites: ReadonlyMap<string, SiteRow>,
 ): Condition[] {
@@ -30,8 +34,7 @@ export function jobConditions(
     const site = siteUid === null ? null : sites.get(siteUid);
     // A site that is being removed shows only there that its removal failed.
     if (site === undefined && kind !== 'site_purge') return [];
-    // Whoever has unlinked the property wants no history of it any more.
-    if (kind === 'gsc_backfill' && !site?.gsc_property) return [];
+    if (!isWanted(service, kind, site)) return [];
     const name = site === undefined ? `${jobKindLabel(kind)} of ${job.site_slug}` : jobKindLabel(kind);
     const focus = inboxFocus.job(id);
     const paused = pauseOf(job);
@@ -58,6 +61,13 @@ export function runsOfJobs(jobs: readonly UnfinishedJob[]): Set<string> {
       return siteUid !== null && run ? runKey(siteUid, run) : [];
     }),
   );
+}
+
+/** Whether the owner still uses what a job was for. If not, none would ever succeed and take it out of the Inbox. */
+function isWanted(service: ServiceContext, kind: JobKind, site: SiteRow | null | undefined): boolean {
+  if (kind === 'gsc_backfill') return Boolean(site?.gsc_property);
+  if (kind === 'webhook_delivery') return alertSettings(service.stores.control).webhook.enabled;
+  return kind !== 'backup_nightly' || scheduleSettings(service).enabled;
 }
 
 function homeOf({ id, kind }: UnfinishedJob, { site_uid: siteUid }: SiteRow): InboxTarget {

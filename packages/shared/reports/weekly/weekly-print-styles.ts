@@ -45,7 +45,8 @@ export const weeklyPrintStyles = `
 .weekly-figures section { padding: 14px 20px 16px; border-left: 1px solid #dbe1e9; }
 .weekly-figures section:first-child { padding-left: 0; border-left: 0; }
 .weekly-figures p:first-of-type { display: flex; flex-wrap: wrap; align-items: baseline; gap: 0 10px; margin: 4px 0 2px; }
-.weekly-figures p strong { font-size: 32px; line-height: 40px; letter-spacing: -0.02em; }
+/* Smaller on a narrow sheet, so that a figure in the millions stays on one line */
+.weekly-figures p strong { font-size: min(32px, 4.5cqi); line-height: 40px; letter-spacing: -0.02em; }
 .weekly-figures p span { font-size: 15px; font-weight: 600; color: #4a5666; }
 .weekly-figures [data-direction="up"] { color: #067349; }
 .weekly-figures [data-direction="down"] { color: #ac2f25; }

@@ -18,7 +18,11 @@ export function LargestChanges({ leaders, days, onOpen }: LargestChangesProps) {
   if (leaders.length === 0) return <p className="muted">No sites with two complete periods to compare.</p>;
   const largest = Math.max(...leaders.map(({ change }) => Math.abs(change)));
   return (
-    <div role="group" aria-label="Largest changes in Search Console clicks" className={styles.list}>
+    <div
+      role="group"
+      aria-label="Largest changes in Search Console clicks"
+      className={`${styles.list} ${styles.changes}`}
+    >
       {leaders.map(({ row: { site_uid, name }, current, previous, change }) => (
         <button
           key={site_uid}

@@ -118,20 +118,26 @@ test('a job that failed is no longer told of once one has succeeded, whatever th
   expect(await kinds()).not.toContain('job_failed');
 });
 
-test('a webhook that failed is no longer told of once it is turned off', async () => {
+test('a job that failed is no longer told of once nobody wants what it was for', async () => {
   const fail = async () => {
     throw new Error('It failed.');
   };
-  const world = await startWorld({ dueTasks: [], jobKinds: jobTable({ webhook_delivery: fail }) });
-  site(world);
-  const kinds = async () => (await view(world, 'open')).map(({ kind }) => kind);
+  const jobKinds = jobTable({ webhook_delivery: fail, prospect_audit: fail });
+  const world = await startWorld({ dueTasks: [], jobKinds });
+  const { jobs } = world.service.context;
+  const siteUid = site(world);
+  const failed = async () =>
+    (await view(world, 'open')).filter(({ kind }) => kind === 'job_failed').map(({ title }) => title);
+  await world.call('sites.update', { siteUid, clientGroup: 'prospect' });
+  await jobs.finished(jobs.start('prospect_audit', { payload: {}, actor: 'owner', siteUid } as never));
   await world.call('alerts.saveSettings', {
     webhook: { enabled: true, url: 'https://hooks.example/drumel' },
   });
   await world.call('alerts.testWebhook');
-  expect(await kinds()).toContain('job_failed');
+  expect(await failed()).toEqual(['Alert webhook did not finish', 'Prospect audit did not finish']);
   await world.call('alerts.saveSettings', { webhook: { enabled: false } });
-  expect(await kinds()).not.toContain('job_failed');
+  await world.call('sites.update', { siteUid, clientGroup: 'local_client' });
+  expect(await failed()).toEqual([]);
 });
 
 test('the Inbox goes by the reasons of what is missing, however a collector words them', async () => {

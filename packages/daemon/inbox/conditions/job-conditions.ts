@@ -66,6 +66,8 @@ export function runsOfJobs(jobs: readonly UnfinishedJob[]): Set<string> {
 /** Whether the owner still uses what a job was for. If not, none would ever succeed and take it out of the Inbox. */
 function isWanted(service: ServiceContext, kind: JobKind, site: SiteRow | null | undefined): boolean {
   if (kind === 'gsc_backfill') return Boolean(site?.gsc_property);
+  // A client's site can't be audited as a prospect's any more.
+  if (kind === 'prospect_audit') return !site || site.client_group === 'prospect';
   if (kind === 'webhook_delivery') return alertSettings(service.stores.control).webhook.enabled;
   return kind !== 'backup_nightly' || scheduleSettings(service).enabled;
 }

@@ -9,7 +9,7 @@ import { isChange } from '../signals/event-names.ts';
 import { axisLabel, dayInWords } from './day-values.ts';
 import { finalDays } from './final-days.ts';
 import styles from './history-series.module.css';
-import { namePlace } from './name-place.ts';
+import { type NamePlace, namePlaces } from './name-place.ts';
 import { BASELINE, HEIGHT, type PlotScale, plotScale, WIDTH } from './plot-scale.ts';
 import { SingleValue } from './single-value.tsx';
 
@@ -29,6 +29,7 @@ export function HistorySeries({ report, metric, cursor, onInspect }: HistorySeri
   const scale = plotScale(metric.key, [...now, ...then]);
   const changes = new Set(current.signals.events.filter(isChange).map(({ date }) => date));
   const marked = current.daily.flatMap(({ date }, index) => (changes.has(date) ? [index] : []));
+  const names = namePlaces(now, then, scale.y, marked);
   const across = (index: number) => `${(100 * index) / (days - 1)}%`;
 
   return (
@@ -49,10 +50,10 @@ export function HistorySeries({ report, metric, cursor, onInspect }: HistorySeri
               ◆
             </span>
           ))}
-          <LineName of={now} beside={then} scale={scale} marked={marked} across={across} kind="now">
+          <LineName place={names.selected} across={across} kind="now">
             Selected
           </LineName>
-          <LineName of={then} beside={now} scale={scale} marked={marked} across={across} kind="then">
+          <LineName place={names.comparison} across={across} kind="then">
             Comparison
           </LineName>
           <i className={styles.guide} style={{ left: across(day) }} />
@@ -180,17 +181,13 @@ function Series({ runs, x, y, area }: SeriesProps) {
 }
 
 interface LineNameProps {
-  of: readonly Known[];
-  beside: readonly Known[];
-  scale: PlotScale;
-  marked: readonly number[];
+  place: NamePlace | null;
   across(index: number): string;
   kind: 'now' | 'then';
   children: string;
 }
 
-function LineName({ of, beside, scale, marked, across, kind, children }: LineNameProps) {
-  const place = namePlace(of, beside, scale.y, marked);
+function LineName({ place, across, kind, children }: LineNameProps) {
   return (
     place && (
       <span className={styles.name} data-kind={kind} style={{ left: across(place.day), top: place.top }}>

@@ -1,7 +1,7 @@
 import type { Known } from '#shared/timeline/known-values.ts';
 import { BASELINE } from './plot-scale.ts';
 
-interface NamePlace {
+export interface NamePlace {
   day: number;
   /** Of the name's upper edge */
   top: number;
@@ -12,14 +12,31 @@ const NAME_SHARE = 0.14;
 const NAME_HEIGHT = 14;
 const GAP = 4;
 
+/** Lines that lie upon each other have room for one name only: that of the selected period, which is drawn on top. */
+export function namePlaces(
+  now: readonly Known[],
+  then: readonly Known[],
+  y: (value: number) => number,
+  marked: readonly number[],
+): { selected: NamePlace | null; comparison: NamePlace | null } {
+  const selected = namePlace(now, then, y, marked);
+  const comparison = namePlace(then, now, y, marked);
+  const isCovered =
+    selected !== null &&
+    comparison !== null &&
+    Math.abs(selected.day - comparison.day) <= nameDays(now) &&
+    Math.abs(selected.top - comparison.top) < NAME_HEIGHT;
+  return { selected, comparison: isCovered ? null : comparison };
+}
+
 /** Where a line's name stands free of both lines and of the marked days: where they are farthest apart. */
-export function namePlace(
+function namePlace(
   own: readonly Known[],
   other: readonly Known[],
   y: (value: number) => number,
   marked: readonly number[],
 ): NamePlace | null {
-  const span = Math.max(2, Math.ceil(own.length * NAME_SHARE));
+  const span = nameDays(own);
   let best: (NamePlace & { room: number }) | null = null;
   for (let day = 1; day + span < own.length; day++) {
     const covered = own.slice(day, day + span);
@@ -36,6 +53,10 @@ export function namePlace(
     if (!best || room > best.room) best = { day, top, room };
   }
   return best && { day: best.day, top: best.top };
+}
+
+function nameDays({ length }: readonly Known[]): number {
+  return Math.max(2, Math.ceil(length * NAME_SHARE));
 }
 
 function edges(values: readonly Known[], y: (value: number) => number) {

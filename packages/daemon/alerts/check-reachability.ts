@@ -55,11 +55,12 @@ export async function checkReachability(
     }
   }
   joinWrites(workspace.db, () => {
-    for (const { check } of asked) {
+    for (const { answer, check } of asked) {
       if (!isStillThere(workspace, check.siteUid)) continue;
       addSiteCheck(workspace, { ...check, checkedAt, afterWake });
       // A snapshot may have noted the site as unreachable, which it no longer is.
-      if (check.outcome === 'ok') clearSiteUnreachable(workspace, check.siteUid, checkedAt);
+      const isReached = !(answer instanceof HttpFailure) && answer.status < 500;
+      if (isReached) clearSiteUnreachable(workspace, check.siteUid, checkedAt);
     }
   });
 }

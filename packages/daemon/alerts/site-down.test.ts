@@ -163,3 +163,14 @@ test('one site that is odd or slow keeps nobody from watching the others', async
   const asked = ['https://ailing.example/robots.txt', 'https://shop.example/robots.txt'];
   await expect.poll(() => files().toSorted(), SOON).toEqual(asked);
 });
+
+test('a site that could not be reached is reached again also when it only turns the checks away', async () => {
+  const world = await watchingWorld();
+  const siteUid = await addSite(world, 'shy');
+  const kinds = async () => (await world.call('inbox.list', { siteUid })).items.map(({ kind }) => kind);
+  await world.call('runs.snapshot', { siteUid, async: false });
+  expect(await kinds()).toContain('site_unreachable');
+  world.internet.host('shy.example', () => new Response('Who are you?', { status: 403 }));
+  await nextRound(world);
+  expect(await kinds()).not.toContain('site_unreachable');
+});

@@ -57,8 +57,8 @@ export function GridControls({ siteUid }: LensProps) {
         {queryText === '' && mapsQueries.length > 0 && (
           <div role="group" aria-label="Tracked Maps queries" className={styles.tracked}>
             {mapsQueries.slice(0, MOST_BUTTONS).map((tracked) => (
-              <Button key={tracked} look="quiet" size="small" onClick={() => setQuery(tracked)}>
-                {tracked}
+              <Button key={tracked} look="quiet" size="small" tip={tracked} onClick={() => setQuery(tracked)}>
+                <span className="clip">{tracked}</span>
               </Button>
             ))}
           </div>

@@ -85,8 +85,8 @@ export function listStoredGrids(
        iif(target.active, target.updated_at, '') AS asked_at
      FROM rank_observations AS observation LEFT JOIN tracked_targets AS target ON target.id = target_id
      WHERE observation.site_uid = :siteUid AND observation.kind = 'maps_pin'
-       AND observation.query_text IN (SELECT value FROM json_each(:typed)) AND (:locationId IS NULL OR location_id = :locationId)
-       AND observed_date >= :since
+       AND observation.query_text IN (SELECT value FROM json_each(:typed))
+       AND (:locationId IS NULL OR location_id = :locationId) AND observed_date >= :since
      ORDER BY observed_date, observation.id`,
     { siteUid, typed: JSON.stringify(typed), locationId, since },
   );

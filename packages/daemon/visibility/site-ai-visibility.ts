@@ -1,11 +1,10 @@
 import { all } from '#engine/storage/query.ts';
 import { getLatestMetrics } from '#engine/storage/workspace/metric-observations.ts';
-import type { RankObservationRow } from '#engine/storage/workspace/rank-observations.ts';
+import { type RankObservationRow, searchKey } from '#engine/storage/workspace/rank-observations.ts';
 import { getLatestSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { listTrackedTargets } from '#engine/storage/workspace/tracked-targets.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { SiteAiVisibility } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 
@@ -49,11 +48,7 @@ function latestSearches({ db }: WorkspaceStore, siteUid: string): RankObservatio
      ORDER BY observed_date DESC, id DESC`,
     { siteUid },
   );
-  // One search may have been typed with other capitals each time.
-  const searches = Map.groupBy(checks, ({ query_text, location_label, location_coordinate }) =>
-    JSON.stringify([normalizeKeyword(query_text), location_label, location_coordinate]),
-  );
-  return [...searches.values()]
+  return [...Map.groupBy(checks, searchKey).values()]
     .map(([latest]) => latest!)
     .sort(
       (a, b) => b.observed_date.localeCompare(a.observed_date) || a.query_text.localeCompare(b.query_text),

@@ -1,7 +1,7 @@
 import { all } from '#engine/storage/query.ts';
-import type { RankObservationRow } from '#engine/storage/workspace/rank-observations.ts';
+import { type RankObservationRow, searchKey } from '#engine/storage/workspace/rank-observations.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
-import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 
 /** One of the three best other results of a search. */
@@ -55,9 +55,9 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
     { siteUid, limit: MOST_CHECKS + 1 },
   );
   // An answer that was bought before may have been asked for again with other capitals.
-  const answers = Map.groupBy(rows.slice(0, MOST_CHECKS), (row) => `${searchIn(row)} ${row.observed_at}`);
+  const answers = Map.groupBy(rows.slice(0, MOST_CHECKS), (row) => `${searchKey(row)} ${row.observed_at}`);
   const checks = [...answers.values()].map(([latest]) => latest!);
-  const ofSearches = Map.groupBy(checks, searchIn);
+  const ofSearches = Map.groupBy(checks, searchKey);
   const searches = [...ofSearches.values()].map(([current, previous]) => ({
     kind: current!.kind,
     query: current!.query_text,
@@ -67,11 +67,6 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
   }));
   searches.sort((a, b) => KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind));
   return { searches, checks: checks.length, isLimited: rows.length > MOST_CHECKS };
-}
-
-/** What was searched for, and where. */
-function searchIn({ kind, query_text, location_label, location_coordinate }: Row): string {
-  return JSON.stringify([kind, normalizeKeyword(query_text), location_label, location_coordinate]);
 }
 
 /** By which a page is found again, however its address was written. */

@@ -1,4 +1,5 @@
 import { wholeMicros } from '#dfs/micros.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { RankObservationRecord } from '#shared/daemon-registry/outputs/tracked-queries.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -139,6 +140,16 @@ export function moveOwnSearches(
      WHERE site_uid = :siteUid AND kind = 'serp_google' AND location_label IN ('', :to)`,
     { siteUid, from: String(from), to: String(to) },
   );
+}
+
+/** The same for all checks of one search at one place, whatever capitals it was typed in. */
+export function searchKey({
+  kind,
+  query_text,
+  location_label,
+  location_coordinate,
+}: Pick<RankObservationRow, 'kind' | 'query_text' | 'location_label' | 'location_coordinate'>): string {
+  return JSON.stringify([kind, normalizeKeyword(query_text), location_label, location_coordinate]);
 }
 
 /** A site's observations, latest day first. */

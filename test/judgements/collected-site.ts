@@ -1,0 +1,85 @@
+import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
+import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
+import { type MadeUpSite, type PageSearches, searchesOn } from './made-up-site.ts';
+
+export interface Collected {
+  first: string;
+  last: string;
+  /** Search Console names the pages of the last days later than their totals. */
+  daysWithoutPages?: number;
+  /** Only so many of the clicks come from the site's own country, by which its totals and searches are then counted. */
+  shareAtHome?: number;
+  /** Other businesses in the same property, each at an address of its own. */
+  neighbours?: readonly MadeUpSite[];
+  site?: Partial<SiteInput>;
+}
+
+type Stores = Pick<WorkspaceManager, 'gsc' | 'workspace'>;
+type Row = PageSearches & { page: string };
+
+/** Adds the site as the service has it once Search Console's days have been collected. Its neighbours aren't added. */
+export function collectedSite({ gsc, workspace }: Stores, site: MadeUpSite, collected: Collected): string {
+  const { first, last, daysWithoutPages = 0, shareAtHome, neighbours = [] } = collected;
+  const property = `sc-domain:${[site, ...neighbours].at(-1)!.slug}.example`;
+  const { site_uid: siteUid } = upsertSite(workspace, {
+    slug: site.slug,
+    name: site.slug,
+    url: addressOf(site),
+    gsc_property: property,
+    ...(shareAtHome && { country_code: 'AU' }),
+    ...collected.site,
+  });
+  activateSource(gsc, siteUid, property);
+  const filterScope = shareAtHome ? 'country:aus' : UNFILTERED;
+  joinWrites(gsc.db, () => {
+    for (const date of datesBetween(first, last)) {
+      const rows = [site, ...neighbours].flatMap((each) =>
+        searchesOn(each, date).map((row): Row => ({ ...row, page: addressOf(each) + row.path })),
+      );
+      const counted = shareAtHome ? rows.map((row) => partOf(row, shareAtHome)) : rows;
+      const areListed = date <= addDays(last, -daysWithoutPages);
+      replaceDayBundle(gsc, {
+        siteUid,
+        date,
+        dataState: 'final',
+        propertyAnchor: { filterScope, row: searchTotalsOf(counted) },
+        pageAnchor: { row: searchTotalsOf(rows) },
+        queries: { filterScope, rows: groupedBy('query', counted) },
+        pages: { rows: areListed ? groupedBy('page', rows) : [] },
+        queryPages: {
+          rows: areListed ? rows.filter((row): row is Row & { query: string } => row.query !== null) : [],
+        },
+      });
+    }
+  });
+  return siteUid;
+}
+
+export function addressOf({ slug }: MadeUpSite): string {
+  return `https://${slug}.example`;
+}
+
+function partOf(row: Row, share: number): Row {
+  return { ...row, clicks: Math.round(share * row.clicks), impressions: Math.round(share * row.impressions) };
+}
+
+function groupedBy<Key extends 'page' | 'query'>(key: Key, rows: readonly Row[]) {
+  const groups = Map.groupBy(rows, (row) => row[key]);
+  return [...groups].flatMap(([name, group]) =>
+    name === null ? [] : [{ [key]: name, ...searchTotalsOf(group) } as { [K in Key]: string } & Totals],
+  );
+}
+
+type Totals = ReturnType<typeof searchTotalsOf>;
+
+function searchTotalsOf(rows: readonly Row[]) {
+  const { clicks, impressions, position } = searchTotals(rows);
+  return { clicks, impressions, position: position ?? 0 };
+}

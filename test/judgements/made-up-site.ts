@@ -1,0 +1,118 @@
+import holidays from '#daemon/holidays/au-holidays.json' with { type: 'json' };
+import { addDays } from '#shared/calendar-day.ts';
+import { DAY_MS } from '#shared/durations.ts';
+import { Random } from '../world/seeded/random.ts';
+
+/**
+ * A business whose searches come as they do by themselves: by weekday, season and holiday, by chance, and as Google ranks
+ * its pages anew. Only what stands in `changes` was anybody's doing, so whatever else is judged a change is a mistake.
+ */
+export interface MadeUpSite {
+  /** Also the seed of its chance. */
+  slug: string;
+  kind: keyof typeof KINDS;
+  /** On an average day, of all pages together. */
+  clicks: number;
+  /** Each page's share of them, by path. */
+  pages: Record<string, number>;
+  /** How many times as many clicks it gets each year. 1 when absent */
+  growth?: number;
+  changes?: readonly Change[];
+}
+
+/** What truly happened to the clicks of some pages: times so many from a day on, up to another. */
+export interface Change {
+  from: string;
+  to?: string;
+  /** All when absent */
+  pages?: readonly string[];
+  times: number;
+  /** By how many places the pages fall in the results. */
+  sinks?: number;
+}
+
+/** The searches of one kind that led to a page on one day. */
+export interface PageSearches {
+  path: string;
+  /** Null for rare searches, whose words Google keeps to itself. */
+  query: string | null;
+  clicks: number;
+  impressions: number;
+  position: number;
+}
+
+/** Monday first, then how much of the usual is left in the days around Christmas and in the weeks beside them. */
+const KINDS = {
+  trade: { week: [1.18, 1.12, 1.08, 1.06, 1, 0.8, 0.76], christmas: 0.5, around: 0.9 },
+  office: { week: [1.3, 1.28, 1.24, 1.18, 1.04, 0.46, 0.5], christmas: 0.25, around: 0.85 },
+} as const;
+
+/** How much days differ beyond chance: all pages of a site together, and each page by itself. */
+const SITE_NOISE = 0.11;
+const PAGE_NOISE = 0.07;
+/** Google ranks a page anew about so often, and a whole site by its large updates. */
+const DAYS_OF_A_PAGE_RANK = 60;
+const DAYS_OF_A_SITE_RANK = 120;
+const RANK_NOISE = 0.12;
+
+const SEARCHES = [
+  { words: (page: string) => page, share: 0.45, position: 3 },
+  { words: (page: string) => `${page} near me`, share: 0.2, position: 5 },
+  { words: () => null, share: 0.35, position: 6 },
+];
+
+export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
+  const day = new Random(`${site.slug} ${date}`);
+  const busy = usualShare(site.kind, date) * Math.exp(SITE_NOISE * day.normal() - SITE_NOISE ** 2 / 2);
+  const years = (Date.parse(date) - Date.parse('2026-01-01')) / (365 * DAY_MS);
+  const level = site.clicks * busy * (site.growth ?? 1) ** years * rank(site.slug, date, DAYS_OF_A_SITE_RANK);
+  return Object.entries(site.pages).flatMap(([path, share]) => {
+    const chance = new Random(`${site.slug}${path} ${date}`);
+    const changes = (site.changes ?? []).filter(
+      ({ from, to, pages }) => date >= from && (!to || date <= to) && (!pages || pages.includes(path)),
+    );
+    const ranked = rank(site.slug + path, date, DAYS_OF_A_PAGE_RANK);
+    const clicks = changes.reduce(
+      (product, { times }) => product * times,
+      level * share * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
+    );
+    const sunk = changes.reduce((sum, { sinks = 0 }) => sum + sinks, 0);
+    return SEARCHES.flatMap(({ words, share: part, position }): PageSearches[] => {
+      const stands = Math.max(1, position + sunk - 8 * (ranked - 1) + 0.4 * chance.normal());
+      // Where a page has sunk it is still shown, and chosen less often.
+      const rate = 0.3 / position;
+      const shown = chance.count((level * share * part) / rate);
+      const chosen = chance.count(clicks * part);
+      const impressions = Math.max(shown, chosen);
+      if (impressions === 0) return [];
+      return [{ path, query: words(nameOf(path, site)), clicks: chosen, impressions, position: stands }];
+    });
+  });
+}
+
+/** How many times an average day this one is by weekday, holiday and the weeks around Christmas. */
+export function usualShare(kind: MadeUpSite['kind'], date: string): number {
+  const { week, christmas, around } = KINDS[kind];
+  const day = date.slice(5);
+  const weekday = (new Date(date).getUTCDay() + 6) % 7;
+  const isHoliday = date in holidays.regions.NSW;
+  const usual = isHoliday ? Math.min(week[weekday]!, week[6]) : week[weekday]!;
+  if (day >= '12-24' || day <= '01-02') return christmas * usual;
+  return day >= '12-19' || day <= '01-09' ? around * usual : usual;
+}
+
+/** What Google's present opinion of something does to its clicks. It changes on days of its own. */
+function rank(name: string, date: string, days: number): number {
+  const offset = new Random(name).whole(0, days - 1);
+  const since = Math.floor((Date.parse(date) / DAY_MS + offset) / days);
+  return Math.exp(RANK_NOISE * new Random(`${name} rank ${since}`).normal());
+}
+
+function nameOf(path: string, { slug }: MadeUpSite): string {
+  return path === '/' ? slug.replaceAll('-', ' ') : path.replaceAll(/[/-]+/g, ' ').trim();
+}
+
+/** Days on which something can be tried, one each week of a period. */
+export function weekly(first: string, weeks: number): string[] {
+  return Array.from({ length: weeks }, (_, week) => addDays(first, 7 * week + (week % 7)));
+}

@@ -79,12 +79,14 @@ function contentsOf(folder: string): Map<string, string> {
     const db = new DatabaseSync(join(folder, file), { readOnly: true });
     const tables = db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all();
     for (const { name } of tables) {
-      const hash = createHash('sha256');
-      for (const row of db.prepare(`SELECT * FROM "${name}"`).iterate()) {
-        // It holds the certificate that the site's stand-in drew for itself.
-        hash.update(JSON.stringify({ ...row, payload_blob_sha256: null }));
-      }
-      contents.set(`${file} ${name}`, hash.digest('hex'));
+      // Several sites are looked at side by side, and whichever answers first is stored first.
+      const anyOrder = name === 'site_fetches';
+      const rows = db.prepare(`SELECT * FROM "${name}"`).all();
+      // The payload holds the certificate that the site's stand-in drew for itself.
+      const drawn = { payload_blob_sha256: null, ...(anyOrder && { id: null }) };
+      const texts = rows.map((row) => JSON.stringify({ ...row, ...drawn }));
+      if (anyOrder) texts.sort();
+      contents.set(`${file} ${name}`, createHash('sha256').update(texts.join()).digest('hex'));
     }
     db.close();
   }

@@ -17,6 +17,8 @@ export interface MadeUpSite {
   pages: Record<string, number>;
   /** How many times as many clicks it gets each year. 1 when absent */
   growth?: number;
+  /** How many times as strongly as usual Google changes its opinion of the site and its pages. 1 when absent */
+  restless?: number;
   changes?: readonly Change[];
 }
 
@@ -65,13 +67,13 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
   const day = new Random(`${site.slug} ${date}`);
   const busy = usualShare(site.kind, date) * Math.exp(SITE_NOISE * day.normal() - SITE_NOISE ** 2 / 2);
   const years = (Date.parse(date) - Date.parse('2026-01-01')) / (365 * DAY_MS);
-  const level = site.clicks * busy * (site.growth ?? 1) ** years * rank(site.slug, date, DAYS_OF_A_SITE_RANK);
+  const level = site.clicks * busy * (site.growth ?? 1) ** years * rank(site, '', date);
   return Object.entries(site.pages).flatMap(([path, share]) => {
     const chance = new Random(`${site.slug}${path} ${date}`);
     const changes = (site.changes ?? []).filter(
       ({ from, to, pages }) => date >= from && (!to || date <= to) && (!pages || pages.includes(path)),
     );
-    const ranked = rank(site.slug + path, date, DAYS_OF_A_PAGE_RANK);
+    const ranked = rank(site, path, date);
     const clicks = changes.reduce(
       (product, { times }) => product * times,
       level * share * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
@@ -101,11 +103,13 @@ export function usualShare(kind: MadeUpSite['kind'], date: string): number {
   return day >= '12-19' || day <= '01-09' ? around * usual : usual;
 }
 
-/** What Google's present opinion of something does to its clicks. It changes on days of its own. */
-function rank(name: string, date: string, days: number): number {
+/** What Google's present opinion of a page, or of the whole site, does to its clicks. It changes on days of its own. */
+function rank({ slug, restless = 1 }: MadeUpSite, path: string, date: string): number {
+  const name = slug + path;
+  const days = path === '' ? DAYS_OF_A_SITE_RANK : DAYS_OF_A_PAGE_RANK;
   const offset = new Random(name).whole(0, days - 1);
   const since = Math.floor((Date.parse(date) / DAY_MS + offset) / days);
-  return Math.exp(RANK_NOISE * new Random(`${name} rank ${since}`).normal());
+  return Math.exp(restless * RANK_NOISE * new Random(`${name} rank ${since}`).normal());
 }
 
 function nameOf(path: string, { slug }: MadeUpSite): string {

@@ -51,17 +51,19 @@ function twoSided({ seen, first, last, peak, growth }: Distribution): number {
   let limit = AS_GOOD_AS;
   for (let count = peak; count < seen; count++) limit *= growth(count);
   for (let count = peak; count > seen; count--) limit /= growth(count - 1);
+  // So far below what counts, even all the terms beyond change no digit of the answer.
+  const nothing = Math.min(1, limit) * 1e-17;
   let [all, unlikely] = [0, 0];
   const add = (likelihood: number) => {
     all += likelihood;
     if (likelihood <= limit) unlikely += likelihood;
   };
   add(1);
-  for (let count = peak, likelihood = 1; count < last && likelihood > 0; count++) {
+  for (let count = peak, likelihood = 1; count < last && likelihood > nothing; count++) {
     likelihood *= growth(count);
     add(likelihood);
   }
-  for (let count = peak, likelihood = 1; count > first && likelihood > 0; count--) {
+  for (let count = peak, likelihood = 1; count > first && likelihood > nothing; count--) {
     likelihood /= growth(count - 1);
     add(likelihood);
   }

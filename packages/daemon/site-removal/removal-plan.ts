@@ -87,7 +87,7 @@ export function outOfReach(
     left > 0 && `${plural(left, 'published report')} at hosts that the app cannot reach.`,
     hasCode && 'The code folder: nothing in it is changed.',
     hasOthers &&
-      'Search results and AI answers collected for other sites, where this one may appear beside them.',
+      'What belongs to your other sites, such as their reports, Work Orders and search results, where this one may be named.',
     'Files that you saved outside the data folder, and what Google, DataForSEO and other services keep themselves.',
   ].filter((sentence) => typeof sentence === 'string');
 }

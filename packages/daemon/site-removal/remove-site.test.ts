@@ -1,14 +1,15 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
+import { weeklyDigestFileName } from '#engine/reports/weekly-digest-path.ts';
 import { TREATMENT_BY_TABLE } from '#engine/site-data/treatment-by-table.ts';
 import { listPurgeTombstones } from '#engine/storage/control/purge-tombstones.ts';
 import { get } from '#engine/storage/query.ts';
 import type { StoreKey } from '#engine/storage/refusals.ts';
-import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import { recordReportExport, setReportExportPdf } from '#engine/storage/workspace/report-exports.ts';
 import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { jobTable } from '#test/support/job-table.ts';
@@ -120,6 +121,48 @@ test('nothing in the data folder names a removed site, and the other sites keep 
     expect(db.prepare('PRAGMA foreign_key_check').all()).toEqual([]);
   }
   await expect(call('sites.purgePlan', { siteUid })).rejects.toMatchObject({ code: 'not_found' });
+});
+
+test('what belongs to other sites stays, although the address of the removed one stands in all of it', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { call, dataDir, service } = world;
+  const agency = await addSite(world, 'agency');
+  const client = await addSite(world, 'client');
+  const { domain } = (await call('sites.get', { siteUid: agency })).site;
+  const reports = join(dataDir, 'reports');
+  const footer = `<footer>Made by ${domain}</footer>`;
+  const files = [agency, client].map((siteUid) => {
+    const weekly = join(reports, weeklyDigestFileName(siteUid, '2026-12-06'));
+    const brief = join(reports, `briefs-${siteUid}`, 'menu.md');
+    mkdirSync(dirname(brief));
+    for (const path of [weekly, brief]) writeFileSync(path, footer);
+    const record = { siteUid, format: 'html', title: 'May', filePath: `${siteUid.slice(-6)}.html` } as const;
+    const { id } = recordReportExport(service.context.stores.workspace, record);
+    // As it was before the data folder was moved.
+    setReportExportPdf(service.context.stores.workspace, id, `/old/${siteUid.slice(-6)}.pdf`, START);
+    const monthly = ['html', 'pdf'].map((end) => join(reports, `${siteUid.slice(-6)}.${end}`));
+    for (const path of monthly) writeFileSync(path, footer);
+    return [weekly, brief, ...monthly];
+  });
+  const order = {
+    siteUid: client,
+    kind: 'page_refresh' as const,
+    targetUrls: ['https://client.example/'],
+    title: `Link to ${domain}`,
+    briefMd: footer,
+    idempotencyKey: 'link-to-it',
+  };
+  const { workOrder } = await call('workOrders.create', order);
+  const { job } = await call('reports.export', { siteUid: client });
+  await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 });
+
+  const { cannotReach, confirmPhrase } = await call('sites.purgePlan', { siteUid: agency });
+  expect(cannotReach).toContainEqual(expect.stringContaining('where this one may be named'));
+  await call('sites.delete', { siteUid: agency, confirm: confirmPhrase });
+  expect(files.map((paths) => paths.filter((path) => existsSync(path)))).toEqual([[], files[1]]);
+  // A repeat is answered as the first time, and doesn't make a second one.
+  expect((await call('workOrders.create', order)).workOrder.id).toBe(workOrder.id);
+  expect((await call('jobs.get', { jobId: job.id })).job.state).toBe('succeeded');
 });
 
 test('a removal goes on after each of several kills, and counts all that it took', async () => {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { type Dirent, mkdtempSync, rmdirSync, statSync } from 'node:fs';
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join, relative, resolve } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import type { DataDirLayout } from '../storage/data-dir.ts';
 import { openToRead } from '../storage/generations/check-generation.ts';
@@ -10,7 +10,7 @@ import { all } from '../storage/query.ts';
 import { quietly } from '../storage/quietly.ts';
 import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
 import type { WorkspaceStore } from '../storage/workspace/workspace-store.ts';
-import { siteNamer } from './site-identity.ts';
+import { type SiteIdentity, siteNamer } from './site-identity.ts';
 import type { SoughtSite } from './site-rows.ts';
 
 /** The files that a site's records name, in the workspace and its older copies. */
@@ -57,7 +57,10 @@ function addFilesOf(files: SiteFiles, reportsDir: string, db: DatabaseSync, site
   for (const report of all<Record<string, unknown>>(db, 'SELECT * FROM report_exports')) {
     const paths = report.site_uid === siteUid ? files.reports : files.reportsOfOthers;
     for (const file of [report.file_path, report.pdf_path]) {
-      if (typeof file === 'string') paths.add(resolve(reportsDir, file));
+      if (typeof file !== 'string') continue;
+      const path = resolve(reportsDir, file);
+      // A PDF is recorded by its whole path, which is another one since the data folder was moved.
+      paths.add(path).add(path.replace(/\.html$/, '.pdf'));
     }
   }
 }
@@ -79,21 +82,31 @@ export async function deleteSiteEvidence(
   return deleted;
 }
 
-/** Deletes the site's reports from the data directory. What the owner had saved elsewhere is left alone. */
+/**
+ * Deletes the site's reports from the data directory. What the owner had saved elsewhere is left alone, and so is what
+ * belongs to another site, whoever is named in it: an agency's own address stands in the reports of all its clients.
+ */
 export async function deleteSiteReports(
   { root, reportsDir }: DataDirLayout,
   site: SoughtSite,
   { reports, reportsOfOthers, foundAt }: SiteFiles,
 ): Promise<number> {
-  const hash = createHash('sha256').update(site.siteUid).digest('hex');
+  const isNamedAfterIt = pathNamer([site]);
+  const isNamedAfterOther = pathNamer(site.otherSites);
   const own = new Set([...reports].filter((path) => isInside(path, root) && !reportsOfOthers.has(path)));
   for (const path of await filesIn(reportsDir)) {
-    if (reportsOfOthers.has(path)) continue;
-    const isNamedAfterIt = path.includes(site.siteUid) || path.includes(hash);
-    if (isNamedAfterIt || (await tellsOf(path, site, foundAt))) own.add(path);
+    const name = relative(reportsDir, path);
+    if (reportsOfOthers.has(path) || isNamedAfterOther(name)) continue;
+    if (isNamedAfterIt(name) || (await tellsOf(path, site, foundAt))) own.add(path);
   }
   for (const path of own) await rm(path, { force: true });
   return own.size;
+}
+
+/** Weekly reports and briefs have no record: the id of their site is in their path, or its digest. */
+function pathNamer(sites: readonly SiteIdentity[]): (path: string) => boolean {
+  const names = sites.flatMap(({ siteUid }) => [siteUid, createHash('sha256').update(siteUid).digest('hex')]);
+  return (path) => names.some((name) => path.includes(name));
 }
 
 /** Deletes the folders of builds that were cut short, whichever site they were of: nobody goes on with them. */

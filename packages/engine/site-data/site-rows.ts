@@ -78,6 +78,9 @@ function treat(
 ): TreatedRows {
   const namesSite = siteNamer(site, site.otherSites);
   db.function('names_site', (text) => (namesSite(text) ? 1 : 0));
+  db.function('tells_of_other_site', (text) =>
+    site.otherSites.some(({ siteUid }) => String(text).includes(siteUid)) ? 1 : 0,
+  );
   const treated: TreatedRows = { deleted: [], blanked: 0 };
   for (const [table, { own, traces, blanks }] of Object.entries(TREATMENT_BY_TABLE[store])) {
     // An older copy of the workspace lacks some.

@@ -99,11 +99,11 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
     work_order_events: ofTheSite('Questions, answers and other events of the Work Orders'),
     work_order_submissions: ofTheSite('What agents submitted for the Work Orders'),
     site_verification: ofTheSite('How builds of the site are checked'),
-    // The removal's own job is among those that run, and loses the site's name at its end. What another site can still
-    // go on with stays: the name may be a word like any other there.
+    // The removal's own job is among those that run, and loses the site's name at its end. Those of another site stay:
+    // they may name this one, or have a word in them that is its name.
     jobs: {
       traces: `state NOT IN ('queued', 'running') AND (
-        site_uid = :siteUid OR (site_uid IS NULL OR state <> 'interrupted')
+        site_uid = :siteUid OR site_uid IS NULL
           AND names_site(concat_ws(' ', site_slug, params_json, cursor_json, result_json, error_message))
       )`,
     },
@@ -124,7 +124,11 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
       own: 'site_uid = :siteUid',
       traces: `site_uid IS NULL AND names_site(concat_ws(' ', summary, payload_json))`,
     },
-    operation_receipt: { traces: 'names_site(result_json)' },
+    // Without its receipt, a repeated write for another site would be done twice, and perhaps charged twice.
+    operation_receipt: {
+      traces:
+        'names_site(result_json) AND (instr(result_json, :siteUid) OR NOT tells_of_other_site(result_json))',
+    },
     publish_targets: {
       holds: 'Where reports of the site are published',
       own: `id IN (SELECT substr(key, length('publish_target.') + 1) FROM workspace_meta WHERE ${IS_OF_TARGET})`,

@@ -62,7 +62,7 @@ test('a change is told only between two whole weeks, with the visits of the same
     { siteUid: waiting, search: { through: null, current: null, change: null } },
     {
       siteUid: gap,
-      search: { previous: { knownDays: 6, clicks: null }, current: { clicks: 21 }, change: null },
+      search: { previous: { knownDays: 6, clicks: 30 }, current: { clicks: 21 }, change: null },
       traffic: { state: 'not_linked', sessions: null },
       freeze: { active: true, until: null },
     },

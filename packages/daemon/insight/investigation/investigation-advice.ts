@@ -1,7 +1,10 @@
 import { cutText } from '#shared/cut-text.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
+import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { isByChance, ROOTS_OF_ONE, ROOTS_OF_THE_WORST } from '../by-chance.ts';
 import { pageName } from '../page-name.ts';
+import type { ComparedFigures } from './search-autopsy.ts';
 
 type Finding = Omit<SearchAutopsy, 'next'>;
 
@@ -9,8 +12,57 @@ type Finding = Omit<SearchAutopsy, 'next'>;
 const WORSE_POSITION = 1;
 const LONGEST_QUERY = 80;
 
-/** What to look at first, by what cost the clicks. */
-export function autopsyAdvice({ state, factors, positionChange }: Finding, through: string): string {
+/** What cost the clicks */
+type Cause = 'not shown' | 'chance' | 'position' | 'choice' | 'demand';
+
+/** What to look at first where a site lost clicks, by the search that cost it most. */
+export function siteAdvice(
+  finding: Finding,
+  site: ComparedFigures,
+  worst: SearchMovement | undefined,
+  through: string,
+): string {
+  return adviceOn(finding, causeOf(finding, site, worst, ROOTS_OF_ONE), through);
+}
+
+/** The same for one page, whatever holds it. */
+export function pageAutopsyAdvice(finding: Finding, page: LosingPage, through: string): string {
+  return adviceOn(finding, causeOf(finding, page, page.queries[0], ROOTS_OF_THE_WORST), through);
+}
+
+type LosingPage = Pick<InvestigationPage, 'previous' | 'current' | 'queries'>;
+
+/** What to do about one page, with the search that cost it most. */
+export function pageAdvice(
+  { freeze, autopsy, ...page }: LosingPage & { freeze: RouteFreeze; autopsy: Finding },
+  through: string,
+): string {
+  if (freeze.active) {
+    return freeze.until
+      ? `Leave the page as it is until ${plainDate(freeze.until)}, while a release is measured.`
+      : 'Leave the page as it is until the freeze of its release is lifted.';
+  }
+  const [worst] = page.queries;
+  const cause = causeOf(autopsy, page, worst, ROOTS_OF_THE_WORST);
+  if (!worst || cause === null || cause === 'not shown' || cause === 'chance') {
+    return adviceOn(autopsy, cause, through);
+  }
+  const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
+  switch (cause) {
+    case 'position': {
+      const rival = worst.competing.find(({ clicks }) => clicks > worst.current.clicks);
+      return rival
+        ? `Decide which page should answer ${query}: more people reach ${pageName(rival.url)} by it now than this one.`
+        : `See which pages rank above this one for ${query} now: it stands lower than before.`;
+    }
+    case 'choice':
+      return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
+    case 'demand':
+      return `Check whether fewer people search for ${query}: the page holds its place, but was shown less often.`;
+  }
+}
+
+function adviceOn({ state }: Finding, cause: Cause | null, through: string): string {
   switch (state) {
     case 'incomplete':
       return 'Collect the days that are missing before comparing the periods.';
@@ -19,46 +71,36 @@ export function autopsyAdvice({ state, factors, positionChange }: Finding, throu
     case 'no_decline':
       return 'No clicks were lost, so there is nothing to explain.';
     case 'decline':
-      if (factors.length === 1)
-        return 'Check that Google can reach and list the pages: it showed none of them.';
-      if (factors[0]!.metric === 'ctrPercent') {
-        return 'Compare titles and descriptions with the results beside them: searchers saw them and chose others.';
-      }
-      return positionChange !== null && positionChange >= WORSE_POSITION
-        ? 'Find the searches that rank lower than before: Google showed the site less often, and further down.'
-        : 'Check whether fewer people search: Google showed the site less often, at about the same place.';
+      return ADVICE[cause!];
   }
 }
 
-/** The same for one page, by the search that cost it most. */
-export function pageAdvice(
-  {
-    freeze,
-    queries,
-    autopsy,
-  }: { freeze: RouteFreeze; autopsy: Finding } & Pick<InvestigationPage, 'queries'>,
-  through: string,
-): string {
-  if (freeze.active) {
-    return freeze.until
-      ? `Leave the page as it is until ${plainDate(freeze.until)}, while a release is measured.`
-      : 'Leave the page as it is until the freeze of its release is lifted.';
-  }
-  const [worst] = queries;
-  const [leading, other] = autopsy.factors;
-  if (autopsy.state !== 'decline' || !worst || !other) return autopsyAdvice(autopsy, through);
-  const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
-  const rival = worst.competing.find(({ clicks }) => clicks > worst.current.clicks);
-  if (rival) {
-    return `Decide which page should answer ${query}: more people reach ${pageName(rival.url)} by it now than this one.`;
-  }
-  if (leading!.metric === 'ctrPercent') {
-    return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
-  }
-  const positions = [worst.previous.position, worst.current.position];
-  const isLower =
-    positions[0] !== null && positions[1] !== null && positions[1]! - positions[0]! >= WORSE_POSITION;
-  return isLower
-    ? `See which pages rank above this one for ${query} now: it stands lower than before.`
-    : `Check whether fewer people search for ${query}: the page holds its place, but was shown less often.`;
+const ADVICE: Readonly<Record<Cause, string>> = {
+  'not shown': 'Check that Google can reach and list the pages: it showed none of them.',
+  chance: 'Change nothing yet: so small a loss can happen by chance. Look again when another week is in.',
+  position:
+    'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
+  choice:
+    'Compare titles and descriptions with the results beside them: searchers saw them and chose others.',
+  demand: 'Check whether fewer people search: Google showed the site less often, at about the same place.',
+};
+
+/**
+ * The place comes first, as a result further down is also chosen less often. It is that of the search that lost most:
+ * the average of all falls as soon as a site is found for new searches too.
+ */
+function causeOf(
+  { state, factors, positionChange }: Finding,
+  compared: ComparedFigures,
+  worst: SearchMovement | undefined,
+  roots: number,
+): Cause | null {
+  if (state !== 'decline' || compared === null) return null;
+  const { previous, current } = compared;
+  if (factors.length === 1) return 'not shown';
+  if (isByChance(previous.clicks, current.clicks, roots)) return 'chance';
+  const [before, after] = [worst?.previous.position, worst?.current.position];
+  const placesLost = before == null || after == null ? positionChange : after - before;
+  if (placesLost !== null && placesLost >= WORSE_POSITION) return 'position';
+  return factors[0]!.metric === 'ctrPercent' ? 'choice' : 'demand';
 }

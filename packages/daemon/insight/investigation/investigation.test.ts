@@ -114,7 +114,8 @@ test('nothing is estimated or ranked without every day', async () => {
   const siteUid = searchedSite(stores, 'south', { last: LAST, count: 14, day: missing });
   const found = await call('site.investigation', { siteUid, days: 7 });
   expect(found).toMatchObject({
-    current: { knownDays: 6, clicks: null },
+    previous: { knownDays: 7, clicks: 175 },
+    current: { knownDays: 6, clicks: 120 },
     clicksChange: null,
     pages: [],
     queries: [],

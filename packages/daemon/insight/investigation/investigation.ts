@@ -20,7 +20,7 @@ import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverag
 import { rowCaveats } from '../search/search-caveats.ts';
 import { searchRankings } from '../search/search-rankings.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
-import { autopsyAdvice, pageAdvice } from './investigation-advice.ts';
+import { pageAdvice, pageAutopsyAdvice, siteAdvice } from './investigation-advice.ts';
 import { lostQueriesOfPages } from './lost-queries.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
@@ -41,7 +41,7 @@ export function investigation(
   const freeze = activeFreeze(releases, today);
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
-  const { property, periods, stale } = compared;
+  const { property, periods, whole, stale } = compared;
   const through = periods.current.endDate;
   const isOwn = ownPages(workspace, site);
   const { movements, ...pageCoverage } = exactPaths
@@ -64,8 +64,8 @@ export function investigation(
   const daily = dailyClicks(gsc, compared);
   const live = releases.filter(liveReleases(workspace));
   const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
-  const autopsy = searchAutopsy(report.previous, report.current, stale);
-  const next = autopsyAdvice(autopsy, through);
+  const autopsy = searchAutopsy(whole, stale);
+  const next = siteAdvice(autopsy, whole, queries[0], through);
   return {
     ...report,
     pages: movements.map((movement) => {
@@ -74,11 +74,11 @@ export function investigation(
         queries: lostQueries.get(movement.key) ?? [],
         freeze: freezeOf(movement.key),
       };
-      const found = searchAutopsy(movement.previous, movement.current, stale);
+      const found = searchAutopsy(movement, stale);
       return {
         ...page,
         next: pageAdvice({ ...page, autopsy: found }, through),
-        autopsy: { ...found, next: autopsyAdvice(found, through) },
+        autopsy: { ...found, next: pageAutopsyAdvice(found, page, through) },
       };
     }),
     queries,

@@ -22,9 +22,9 @@ test.each([
   [{ clicks: 0, impressions: 0, position: null }, false, 'decline', ['impressions']],
   [{ clicks: 40, impressions: 10, position: 8 }, false, 'no_decline', []],
   [{ clicks: 20, impressions: 500, position: 8 }, true, 'stale', []],
-  [{ clicks: null, impressions: null, position: null }, true, 'incomplete', []],
+  [null, true, 'incomplete', []],
 ])('%j after 40 clicks, with old data: %s, is "%s"', (after, isStale, state, metrics) => {
-  const found = searchAutopsy(before, after, isStale);
+  const found = searchAutopsy(after && { previous: before, current: after }, isStale);
   expect(found.state).toBe(state);
   expect(found.factors.map(({ metric }) => metric)).toEqual(metrics);
 });

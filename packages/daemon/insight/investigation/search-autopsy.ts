@@ -1,20 +1,17 @@
 import type { SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMetrics } from '#shared/search/search-changes.ts';
 
-/** The figures of some days; null where any of them is missing. */
-export type KnownMetrics = { [Key in keyof SearchMetrics]: SearchMetrics[Key] | null };
+/** The figures of two whole periods, or none where a day is missing. */
+export type ComparedFigures = Record<'previous' | 'current', SearchMetrics> | null;
 
 export type AutopsyFactor = SearchAutopsy['factors'][number];
 
 /** Splits a loss of clicks into fewer impressions and a lower click-through rate. */
-export function searchAutopsy(
-  previous: KnownMetrics | null,
-  current: KnownMetrics | null,
-  isStale: boolean,
-): Omit<SearchAutopsy, 'next'> {
+export function searchAutopsy(compared: ComparedFigures, isStale: boolean): Omit<SearchAutopsy, 'next'> {
   const nothing = { factors: [], positionChange: null };
-  if (!isKnown(previous) || !isKnown(current)) return { state: 'incomplete', ...nothing };
+  if (compared === null) return { state: 'incomplete', ...nothing };
   if (isStale) return { state: 'stale', ...nothing };
+  const { previous, current } = compared;
   const positionChange =
     previous.position === null || current.position === null ? null : current.position - previous.position;
   if (current.clicks >= previous.clicks) return { state: 'no_decline', factors: [], positionChange };
@@ -49,10 +46,6 @@ export function lossFactors(previous: Counts, current: Counts): AutopsyFactor[] 
 }
 
 type Counts = Pick<SearchMetrics, 'clicks' | 'impressions'>;
-
-function isKnown(metrics: KnownMetrics | null): metrics is SearchMetrics {
-  return metrics !== null && metrics.clicks !== null && metrics.impressions !== null;
-}
 
 /** As they are shown. Two that look the same are the same. */
 function toCents(clicks: number): number {

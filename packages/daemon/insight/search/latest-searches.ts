@@ -3,7 +3,7 @@ import { meaningful } from '#shared/history/count-change.ts';
 import { type Period, periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import { floors } from '#shared/history/source-coverage.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import type { SiteSearchChanges } from '#shared/search/search-changes.ts';
+import type { SearchMetrics, SearchPeriod, SiteSearchChanges } from '#shared/search/search-changes.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -17,6 +17,8 @@ export type LatestSearches = Omit<SiteSearchChanges, 'pages' | 'queries' | 'cave
 export interface ComparedProperty {
   property: SearchProperty;
   periods: TwoPeriods & { days: number };
+  /** The figures of both. Null unless every day is known: other sums say nothing about a change. */
+  whole: { previous: SearchMetrics; current: SearchMetrics } | null;
   stale: boolean;
 }
 
@@ -44,32 +46,38 @@ export function latestSearches(
     return { searches: { ...searches, ...unknown, next }, compared: null };
   }
   const periods = { days, ...periodsEnding(dataThrough, days) };
-  const figures = (period: Period) => searchPeriod(gsc, property, { ...period, days });
+  const figures = (period: Period) => searchPeriod(gsc, property, period);
   const [previous, current] = [figures(periods.previous), figures(periods.current)];
+  const [before, after] = [wholeFigures(previous, days), wholeFigures(current, days)];
+  const whole = before && after && { previous: before, current: after };
   const stale = isSearchStale(dataThrough, now);
   return {
     searches: {
       ...searches,
       previous,
       current,
-      clicksChange: change(previous.clicks, current.clicks),
-      impressionsChange: change(previous.impressions, current.impressions),
+      clicksChange: whole && whole.current.clicks - whole.previous.clicks,
+      impressionsChange: whole && whole.current.impressions - whole.previous.impressions,
       next: stale
         ? `Find out why no searches have come in since ${plainDate(dataThrough)}.`
-        : nextStep(previous.clicks, current.clicks),
+        : whole
+          ? nextStep(whole.previous.clicks, whole.current.clicks)
+          : 'Collect the days that are missing before comparing the periods.',
     },
-    compared: { property, periods, stale },
+    compared: { property, periods, whole, stale },
   };
 }
 
-function change(before: number | null, after: number | null): number | null {
-  return before === null || after === null ? null : after - before;
+function wholeFigures(
+  { knownDays, clicks, impressions, position }: SearchPeriod,
+  days: number,
+): SearchMetrics | null {
+  return knownDays === days && clicks !== null && impressions !== null
+    ? { clicks, impressions, position }
+    : null;
 }
 
-function nextStep(before: number | null, after: number | null): string | null {
-  if (before === null || after === null) {
-    return 'Collect the days that are missing before comparing the periods.';
-  }
+function nextStep(before: number, after: number): string | null {
   const isLoss = after < before && meaningful(before, after, floors.clicks);
   return isLoss ? 'Investigate which pages and searches lost clicks.' : null;
 }

@@ -4,15 +4,13 @@ import type { Period } from '#shared/history/periods.ts';
 import type { SearchPeriod } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
 
-/** A property's figures over some days. There are totals only when every day is final: nobody knows them before. */
+/** A property's figures over some days: sums of those that are final, with their number. Null while there is none. */
 export function searchPeriod(
   gsc: GscStore,
   property: PropertyScope,
-  period: Period & { days: number },
+  { startDate, endDate }: Period,
 ): SearchPeriod {
-  const { startDate, endDate, days } = period;
   const known = getPropertyDays(gsc, property, startDate, endDate);
-  const totals =
-    known.length === days ? searchTotals(known) : { clicks: null, impressions: null, position: null };
+  const totals = known.length > 0 ? searchTotals(known) : { clicks: null, impressions: null, position: null };
   return { startDate, endDate, knownDays: known.length, ...totals };
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { createRelease, getRelease } from '#engine/storage/workspace/releases.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -117,6 +118,12 @@ test('agents log and evaluate releases; freezes and verdicts are for the owner',
     { action: 'log', siteUid, label: 'y', affectedPrefixes: ['/a'], postCrawlReadDate: null },
   ];
   for (const act of acts) await expect(asAgent(act)).rejects.toMatchObject({ code: 'forbidden' });
+  // It would freeze its pages until then.
+  const ahead: Request = { action: 'log', siteUid, label: 'z', affectedPrefixes: ['/a'] };
+  const today = new Date().toISOString().slice(0, 10);
+  for (const releaseDate of [addDays(today, 2), `${today} `, '2036-01-01']) {
+    await expect(asAgent({ ...ahead, releaseDate })).rejects.toMatchObject({ code: 'invalid_input' });
+  }
   await expect(asAgent({ action: 'evaluate_verdict', releaseId: 1, slug: 'gone' })).rejects.toMatchObject({
     code: 'not_found',
   });

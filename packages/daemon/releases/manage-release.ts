@@ -35,13 +35,14 @@ const OWNER_ACTS: Partial<Record<Request['action'], string>> = {
 export function manageRelease({ stores }: ServiceContext, request: Request, caller: Caller): Answer {
   const act = OWNER_ACTS[request.action];
   if (caller.role !== 'owner' && act) throw ownerActNeeded('releases.manage', act);
-  return joinWrites(stores.workspace.db, () => manage(stores, request));
+  return joinWrites(stores.workspace.db, () => manage(stores, request, caller));
 }
 
-function manage(stores: WorkspaceManager, request: Request): Answer {
+function manage(stores: WorkspaceManager, request: Request, caller: Caller): Answer {
   const { workspace } = stores;
   if (request.action === 'log') {
     const site = requireSite(workspace, request);
+    if (caller.role !== 'owner') assertNotAhead(site, request.releaseDate);
     return withVerdict(stores, site, logRelease(workspace, site, request));
   }
   const { site, release } = requireRelease(stores, request);
@@ -57,6 +58,18 @@ function manage(stores: WorkspaceManager, request: Request): Answer {
         ? withVerdict(stores, site, release)
         : withOtherWindow(stores, site, release, request.windowDays);
   }
+}
+
+/** A release freezes its pages until some days after its date, and how long pages stay frozen is the owner's to say. */
+function assertNotAhead(site: SiteRow, releaseDate: string | undefined): void {
+  const today = dayOfSite(site, new Date());
+  if (releaseDate === undefined || releaseDate <= today) return;
+  throw new AppError(
+    'invalid_input',
+    `An agent logs a release once it is live. At this site it is ${today}.`,
+    { field: 'releaseDate' },
+    'Leave the date out for a release of today, or ask the owner to log a planned one.',
+  );
 }
 
 function requireRelease({ workspace }: WorkspaceManager, { releaseId, siteUid, slug }: Request) {

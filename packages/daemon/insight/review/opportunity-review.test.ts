@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { addSearchDays, type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -76,6 +77,9 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
   });
   expect(await review()).toMatchObject({ state: 'blocked', path: '/menu', freezeUntil: '2026-12-21' });
   expect(await review('/prices')).toMatchObject({ state: 'frozen', workOrderId: null });
+  // The next agent can take an order whose lease ran out, so it doesn't wait for the owner.
+  updateWorkOrderStatus(stores.workspace, id, { status: 'abandoned' });
+  expect(await review('/menu')).toMatchObject({ state: 'in_progress', workOrderId: id });
   expect(await review('/Gone%2f#x')).toMatchObject({ state: 'frozen', path: '/Gone%2f#x', week: null });
 });
 

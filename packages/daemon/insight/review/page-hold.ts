@@ -19,7 +19,8 @@ interface OpenOrder {
   isWaiting: boolean;
 }
 
-const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'held_freeze', 'abandoned'];
+/** An order whose lease ran out is none of them: the next agent can take it. */
+const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'held_freeze'];
 
 /** The freezes that cover a page, and the latest Work Order on it. Without a page there are neither. */
 export function pageHold(workspace: WorkspaceStore, site: SiteRow, url: string | null, now: Date): PageHold {

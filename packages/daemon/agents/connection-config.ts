@@ -7,7 +7,8 @@ type Client = McpSnippet['client'];
 /** Where each client keeps what it is to be told: in its own words, and as a file. */
 const PLACES: Readonly<Record<Client, Pick<McpSnippet, 'where' | 'fileHint'>>> = {
   't3-code': { where: 'Settings, MCP Servers', fileHint: 'MCP Servers in T3 Code settings' },
-  'claude-code': { where: 'In a terminal', fileHint: '.mcp.json in the project, or ~/.claude.json' },
+  // Not .mcp.json in the project: git shares that file, and the token with it.
+  'claude-code': { where: 'In a terminal', fileHint: '~/.claude.json' },
   codex: { where: 'The configuration file', fileHint: '~/.codex/config.toml' },
   antigravity: { where: 'MCP servers, View raw config', fileHint: 'mcp_config.json' },
   cursor: { where: 'Settings, MCP', fileHint: '~/.cursor/mcp.json' },

@@ -32,9 +32,9 @@ test('an agent carries out a Work Order as the instructions say', async () => {
   expect(await told('work_order_claim', claim)).toEqual(claimed);
   expect(await other.use('work_order_claim', claim)).toMatchObject({ answer: { code: 'conflict' } });
 
-  await told('work_order_ask', { ...order, question: 'Which prices?' });
+  const asked = await told('work_order_ask', { ...order, question: 'Which prices?' });
   await world.call('workOrders.answer', { id: workOrder.id, answer: 'None.' });
-  const seen = await told('wait', { ...order, sinceStatus: 'ready' });
+  const seen = await told('wait', { ...order, sinceStatus: asked.workOrder.status });
   expect(seen).toMatchObject({ changed: true, openQuestion: null });
 
   repository.branch('menu', { 'src/menu.md': '# Menu\nRye bread\n' });
@@ -44,6 +44,7 @@ test('an agent carries out a Work Order as the instructions say', async () => {
     summary: 'Added bread.',
   });
   expect(submitted.submission.status).toBe('queued');
-  await told('wait', { jobId: submitted.job.id });
+  const checked = await told('wait', { ...order, sinceStatus: 'submitted' });
+  expect(checked).toMatchObject({ changed: true, submission: { status: 'finished' } });
   expect(await told('work_order_submission', order)).toMatchObject({ workOrder: { status: 'pr_open' } });
 });

@@ -4,6 +4,26 @@ import { READ, READ_TOOLS } from '#engine/mcp/read-tools.ts';
 import { toolFields } from './tool-fields.ts';
 import { TOOLS } from './tools.ts';
 
+/**
+ * These only add to the workspace. Programs that run an agent unattended refuse it whatever may destroy something or
+ * reaches out, and a tool without hints counts as both. All others go on to be asked for: they spend money, freeze pages
+ * or end a Work Order for good.
+ */
+const ADDS = {
+  readOnlyHint: false,
+  destructiveHint: false,
+  idempotentHint: false,
+  openWorldHint: false,
+} as const;
+const ADDING_TOOLS: ReadonlySet<string> = new Set([
+  'facts_save',
+  'work_order_create',
+  'work_order_claim',
+  'work_order_submit',
+  'work_order_ask',
+  'work_order_attach_pr',
+]);
+
 let described: Tool[] | undefined;
 
 /** What every agent is told of the tools. */
@@ -23,6 +43,7 @@ export function describeTools(): Tool[] {
       description: tool.about,
       inputSchema: inputSchema as Tool['inputSchema'],
       ...(READ_TOOLS.includes(name) && { annotations: { ...READ } }),
+      ...(ADDING_TOOLS.has(name) && { annotations: { ...ADDS } }),
     };
   });
   return described;

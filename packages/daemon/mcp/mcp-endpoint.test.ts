@@ -23,6 +23,13 @@ test('an agent is told of every tool, and reads with those that only read', asyn
   expect(reading.map(({ name }) => name).sort()).toEqual([...READ_TOOLS].sort());
   expect(reading).toHaveLength(27);
   expect(reading[0]!.annotations).toEqual(READ);
+  // What is asked for each time, also when nobody is there to answer.
+  const asking = tools.filter(
+    ({ annotations: hints }) => hints?.destructiveHint ?? hints?.openWorldHint ?? true,
+  );
+  expect(asking.map(({ name }) => name).sort()).toEqual([
+    ...['dfs_run', 'paid_confirm', 'prospect_audit', 'release_manage', 'work_order_cancel'],
+  ]);
 
   const { answer } = await use('sites_find', { search: 'Tidewell' });
   expect(answer).toMatchObject({ count: 1, sites: [{ slug: 'tidewell-plumbing' }] });
@@ -59,7 +66,7 @@ test('an agent reads of rivals and citations, and buys what it had priced, once'
   const { preview } = (await use('dfs_run', search)).answer.result;
   expect(provider.book).toEqual([]);
   for (const deduplicated of [false, true]) {
-    const { answer } = await use('paid_confirm', { previewId: preview.previewId });
+    const { answer } = await use('paid_confirm', { previewId: preview.previewId, idempotencyKey: 'buy' });
     expect(answer).toMatchObject({ deduplicated, job: { state: 'succeeded' } });
   }
   expect(provider.book).toHaveLength(1);

@@ -50,7 +50,9 @@ function described(field: string, schema: z.ZodType): z.ZodType {
     case 'idempotencyKey':
       return schema.describe('A key of your own, to retry with for 24 hours without acting twice.');
     case 'dryRun':
-      return schema.describe('True unless you say false: tells the price and spends nothing.');
+      return schema.describe(
+        'Leave it out: whatever costs money is only priced here, and bought with paid_confirm.',
+      );
     default:
       return schema;
   }

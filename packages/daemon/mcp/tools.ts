@@ -103,7 +103,11 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     about: 'Records the pull request of a Work Order.',
     method: 'workOrders.attachPr',
   },
-  work_order_cancel: { about: 'Gives a Work Order up.', method: 'workOrders.cancel' },
+  work_order_cancel: {
+    about:
+      'Ends a Work Order for good, for everybody. Only when the owner wants that: to hand it back, use work_order_claim with the action "release".',
+    method: 'workOrders.cancel',
+  },
   facts_save: {
     about:
       'Records a fact, a proof item or a decision with its source. Only what the owner confirms grounds a claim.',

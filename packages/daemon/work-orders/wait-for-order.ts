@@ -1,4 +1,5 @@
 import { listOpenQuestions, workOrderEvent } from '#engine/storage/control/work-order-events.ts';
+import type { WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -9,7 +10,7 @@ const USUAL_WAIT_MS = 25_000;
 /** A timer that is set for longer than it can hold would end at once. */
 const LONGEST_WAIT_MS = HOUR_MS;
 
-/** Answers the moment an order leaves its status or a question about it is answered, or when the time is up. */
+/** Answers the moment an order leaves its stage or a question about it is answered, or when the time is up. */
 export async function waitForOrder(
   service: ServiceContext,
   { id, sinceStatus, timeoutMs = USUAL_WAIT_MS }: DaemonInput<'workOrders.wait'>,
@@ -17,10 +18,10 @@ export async function waitForOrder(
   const { stores, events, clock, stopping } = service;
   const statusNow = () => requireOrder(stores.workspace, id).order.status;
   const asked = openQuestions(service, id);
-  const status = sinceStatus ?? statusNow();
+  const stage = stageOf(sinceStatus ?? statusNow());
   const hasChanged = () => {
     const open = new Set(openQuestions(service, id).map((question) => question.id));
-    return statusNow() !== status || asked.some((question) => !open.has(question.id));
+    return stageOf(statusNow()) !== stage || asked.some((question) => !open.has(question.id));
   };
   let changed = hasChanged();
   if (!changed && timeoutMs > 0) {
@@ -56,6 +57,11 @@ export async function waitForOrder(
     submission: submissionOf(stores, order),
     openQuestion: question ? workOrderEvent(question) : null,
   };
+}
+
+/** Work that was handed in is first queued and then checked: whoever waits for the outcome waits through both. */
+function stageOf(status: WorkOrderStatus): WorkOrderStatus {
+  return status === 'verifying' ? 'submitted' : status;
 }
 
 function openQuestions({ stores: { control } }: ServiceContext, id: string) {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { optionalBoolean } from './inputs/building-blocks.ts';
+import { optionalBoolean, optionalString } from './inputs/building-blocks.ts';
 import { nullableInt, nullableNumber, nullableString } from './outputs/building-blocks.ts';
 import { gridSizeSchema, intSchema, llmEngineSchema, microsSchema } from './primitives.ts';
 
@@ -138,4 +138,5 @@ export type PaidPreview = z.infer<typeof paidPreviewSchema>;
 export const paidConfirmInputSchema = z.strictObject({
   previewId: z.string().min(1).max(100),
   async: optionalBoolean,
+  idempotencyKey: optionalString,
 });

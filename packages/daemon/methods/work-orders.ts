@@ -1,5 +1,5 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
-import { listWorkOrders } from '#engine/storage/workspace/work-orders.ts';
+import { countWorkOrders, listWorkOrders } from '#engine/storage/workspace/work-orders.ts';
 import { actorOf } from '../caller.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
@@ -21,11 +21,19 @@ import { workOrderPackage } from '../work-orders/work-order-package.ts';
 const ALL_ORDERS = 1000;
 
 export const workOrderHandlers = {
-  'workOrders.list': ({ siteUid, status, limit = ALL_ORDERS } = {}, { stores: { workspace } }) => {
+  'workOrders.list': ({ siteUid, status, limit = ALL_ORDERS } = {}, { stores: { workspace } }, caller) => {
     const sites = siteUid ? [requireSite(workspace, { siteUid })] : listSites(workspace);
     const listed = new Set(sites.map(({ site_uid }) => site_uid));
-    const orders = listWorkOrders(workspace, { siteUid, status, limit });
-    return { workOrders: orders.filter(({ site_uid }) => listed.has(site_uid)).filter(roomInAnswer()) };
+    const hasRoom = roomInAnswer();
+    const workOrders = listWorkOrders(workspace, {
+      siteUid,
+      status,
+      limit,
+      claimableFirst: caller.role !== 'owner',
+      fits: (order) => listed.has(order.site_uid) && hasRoom(order),
+    });
+    const total = countWorkOrders(workspace, { siteUid, status });
+    return { workOrders, ...(total > workOrders.length && { total }) };
   },
   'workOrders.get': ({ id }, service) => ({ package: workOrderPackage(service, id) }),
   'workOrders.create': (order, service, caller) => addWorkOrder(service, order, caller),

@@ -8,8 +8,11 @@ const SHIPPING_MS = 300_000;
 export function workOrderHandlers(daemon: Daemon) {
   return {
     'workOrders.list': async ({ siteUid, status }) => {
-      const { workOrders } = await daemon.call('workOrders.list', { siteUid, ...given({ status }) });
-      return { workOrders: workOrders.map(toWorkOrderItem) };
+      const { workOrders, ...answer } = await daemon.call('workOrders.list', {
+        siteUid,
+        ...given({ status }),
+      });
+      return { workOrders: workOrders.map(toWorkOrderItem), ...answer };
     },
     'workOrders.create': async ({ playbookSlug, briefMd, locality, ...order }) => {
       const { workOrder, ...answer } = await daemon.call('workOrders.create', {

@@ -11,8 +11,9 @@ export const workOrderList = madeTool({
     limit: intSchema.min(1).max(200).exactOptional(),
   }),
   async answer(filter, ask) {
-    const { workOrders } = await ask('workOrders.list', { limit: 50, ...filter });
+    const { workOrders, ...cut } = await ask('workOrders.list', { limit: 50, ...filter });
     return {
+      ...cut,
       workOrders: workOrders.map((order) => ({
         workOrderId: order.id,
         site: order.site_uid,

@@ -5,6 +5,7 @@ import { createRelease, setReleaseReadiness, signOffReleaseVerdict } from './rel
 import { SITE_PURGE_MARKER_PREFIX } from './site-removal.ts';
 import { updateWorkOrderStatus } from './work-order-progress.ts';
 import {
+  countWorkOrders,
   createWorkOrder,
   getWorkOrder,
   listActiveWorkOrdersForSite,
@@ -13,6 +14,7 @@ import {
   openWorkOrders,
   setWorkOrderScope,
   type WorkOrderRow,
+  type WorkOrderStatus,
 } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -134,4 +136,19 @@ test('outstanding orders come newest first, the others by priority', () => {
   expect(listWorkOrders(store, { siteUid, status: 'ready' })).toEqual([middle]);
   expect(listWorkOrders(store, { limit: 0 })).toEqual([high]);
   expect(getWorkOrder(store, low.id)).toEqual(low);
+});
+
+test('what a limit leaves out is finished, and for agents what they cannot take', () => {
+  const { store, siteUid } = bakery();
+  const add = (status: WorkOrderStatus, priorityScore: number) =>
+    createWorkOrder(store, { ...menu, siteUid, status, priorityScore });
+  const live = add('verified_live', 9);
+  const claimed = add('claimed', 5);
+  const open = add('pr_open', 4);
+  const ready = add('ready', 1);
+  const abandoned = add('abandoned', 2);
+  expect(listWorkOrders(store, { limit: 4 })).toEqual([claimed, open, abandoned, ready]);
+  expect(listWorkOrders(store, { limit: 3, claimableFirst: true })).toEqual([claimed, abandoned, ready]);
+  expect(listWorkOrders(store)).toEqual([live, claimed, open, abandoned, ready]);
+  expect(countWorkOrders(store, { siteUid })).toBe(5);
 });

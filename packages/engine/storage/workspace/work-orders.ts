@@ -6,7 +6,7 @@ import type { Optional } from '#shared/optional.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get, run } from '../query.ts';
+import { all, flag, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import { getSite, type SiteRow } from './sites.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -125,22 +125,60 @@ export function openWorkOrdersOnPage(
   });
 }
 
-/** Orders of one or every site, the most pressing first. */
+export interface ListedOrders
+  extends Optional<{
+    siteUid: string;
+    status: WorkOrderStatus;
+    limit: number;
+    /** Keeps those that an agent can claim before all others. */
+    claimableFirst: boolean;
+    /** Leaves out an order that the answer can't take. Asked in the order in which they matter. */
+    fits: (order: WorkOrderRow) => boolean;
+  }> {}
+
+/**
+ * Orders of one or every site, the most pressing first. Where there are more than the limit, the finished ones are left
+ * out before any that somebody still has to do something about.
+ */
 export function listWorkOrders(
   workspace: WorkspaceStore,
-  {
-    siteUid,
-    status,
-    limit = 200,
-  }: Optional<{ siteUid: string; status: WorkOrderStatus; limit: number }> = {},
+  { siteUid, status, limit = 200, claimableFirst = false, fits = () => true }: ListedOrders = {},
 ): WorkOrderRow[] {
-  return all(
+  const kept = all<WorkOrderRow>(
     workspace.db,
     `SELECT * FROM work_orders
      WHERE (:siteUid IS NULL OR site_uid = :siteUid) AND (:status IS NULL OR status = :status)
-     ORDER BY priority_score DESC, updated_at DESC LIMIT :limit`,
-    { siteUid: siteUid ?? null, status: status ?? null, limit: Math.min(Math.max(limit, 1), 1000) },
+     ORDER BY status IN ('merged', 'verified_live', 'cancelled'),
+       :claimableFirst AND status NOT IN ('ready', 'abandoned'), priority_score DESC, updated_at DESC
+     LIMIT :limit`,
+    {
+      siteUid: siteUid ?? null,
+      status: status ?? null,
+      claimableFirst: flag(claimableFirst),
+      limit: Math.min(Math.max(limit, 1), 1000),
+    },
   );
+  return kept.filter(fits).sort(byPriority);
+}
+
+function byPriority(a: WorkOrderRow, b: WorkOrderRow): number {
+  return (
+    b.priority_score - a.priority_score ||
+    (a.updated_at < b.updated_at ? 1 : a.updated_at > b.updated_at ? -1 : 0)
+  );
+}
+
+/** How many orders there are of one or every site, in one status or all. */
+export function countWorkOrders(
+  { db }: WorkspaceStore,
+  { siteUid, status }: Pick<ListedOrders, 'siteUid' | 'status'>,
+): number {
+  return get<{ orders: number }>(
+    db,
+    `SELECT count(*) AS orders FROM work_orders
+     WHERE (:siteUid IS NULL OR site_uid = :siteUid) AND (:status IS NULL OR status = :status)`,
+    { siteUid: siteUid ?? null, status: status ?? null },
+  )!.orders;
 }
 
 /** The site's orders that are neither live nor cancelled, the most pressing first. */

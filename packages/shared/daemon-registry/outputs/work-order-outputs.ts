@@ -21,7 +21,11 @@ import {
 const workOrder = workOrderDtoSchema;
 
 export const workOrderOutputSchemas = {
-  'workOrders.list': z.strictObject({ workOrders: z.array(workOrderDtoSchema) }),
+  'workOrders.list': z.strictObject({
+    workOrders: z.array(workOrderDtoSchema),
+    /** How many there are, where they don't all fit into the answer. */
+    total: z.number().exactOptional(),
+  }),
   'workOrders.get': z.strictObject({ package: workOrderPackageSchema }),
   'workOrders.create': z.strictObject({
     workOrder,

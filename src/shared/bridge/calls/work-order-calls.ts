@@ -18,7 +18,11 @@ export const workOrderCalls = {
   'workOrders.list': call(
     "Lists a site's Work Orders, or those in one status.",
     z.strictObject({ siteUid: nonEmptyText, status: workOrderStatusSchema.exactOptional() }),
-    z.object({ workOrders: z.array(workOrderItemSchema) }),
+    z.object({
+      workOrders: z.array(workOrderItemSchema),
+      /** How many there are, where not all are listed. */
+      total: z.number().exactOptional(),
+    }),
   ),
   'workOrders.create': call(
     "Creates a Work Order for one or more of a site's pages.",

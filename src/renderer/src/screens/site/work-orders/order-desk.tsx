@@ -36,7 +36,7 @@ export function OrderDesk({ query, choice, bundle, hasRepo }: OrderDeskProps) {
       <div className={styles.lanes}>
         <Tabs
           label="Work Order lanes"
-          tabs={coreLanes(query.data?.workOrders)}
+          tabs={coreLanes(query.data?.workOrders, query.data?.total)}
           selected={lane}
           onSelect={chooseLane}
           panel={panelId}

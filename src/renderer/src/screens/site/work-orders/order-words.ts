@@ -62,9 +62,13 @@ const LANES = ['all', ...Object.keys(STATUSES).filter((status) => status !== 'ca
 /** These come and go with their orders. */
 const PASSING: ReadonlySet<LaneId> = new Set(['draft', 'claimed', 'verifying', 'merged', 'abandoned']);
 
-/** The lanes to show, with how many orders are in each; null while that is unknown. */
-export function coreLanes(orders: readonly Pick<WorkOrderItem, 'status'>[] | undefined) {
-  const countIn = (lane: LaneId) => orders?.filter(({ status }) => lane === 'all' || status === lane).length;
+/**
+ * The lanes to show, with how many orders are in each; null while that is unknown. The total is that of an answer which
+ * leaves some out.
+ */
+export function coreLanes(orders: readonly Pick<WorkOrderItem, 'status'>[] | undefined, total?: number) {
+  const countIn = (lane: LaneId) =>
+    lane === 'all' ? (total ?? orders?.length) : orders?.filter(({ status }) => status === lane).length;
   return LANES.map((id) => ({
     id,
     label: id === 'all' ? 'All' : statusMeta(id).label,

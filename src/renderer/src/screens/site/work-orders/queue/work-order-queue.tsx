@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react';
+import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { CallAnswer } from '../../../../bridge/use-call.ts';
@@ -12,7 +13,7 @@ import type { OrderChoice } from './use-order-choice.ts';
 import styles from './work-order-queue.module.css';
 
 interface WorkOrderQueueProps {
-  query: Pick<CallAnswer<unknown>, 'data' | 'error'>;
+  query: Pick<CallAnswer<BridgeResult<'workOrders.list'>>, 'data' | 'error'>;
   choice: OrderChoice;
   /** The ids of what goes into the next release */
   ticked: readonly string[];
@@ -21,7 +22,9 @@ interface WorkOrderQueueProps {
 
 /** The orders of a lane. What waits for the owner stands out, what is finished steps back. */
 export function WorkOrderQueue({ query, choice, ticked, onTick }: WorkOrderQueueProps) {
-  const { listed, selected, select } = choice;
+  const { lane, listed, selected, select } = choice;
+  const { workOrders = [], total = workOrders.length } = query.data ?? {};
+  const isCut = total > workOrders.length && (lane === 'all' || FINISHED.has(lane));
   return (
     <section className={styles.queue} aria-label="Work Order queue">
       <header>
@@ -29,7 +32,7 @@ export function WorkOrderQueue({ query, choice, ticked, onTick }: WorkOrderQueue
         <span className="small muted">{formatInt(ticked.length)} selected for PR</span>
       </header>
       <div className={styles.scroller}>
-        <table className={styles.table} aria-label="Work Order queue">
+        <table className={styles.table} aria-label="Work Order queue" data-cut={isCut || undefined}>
           <thead>
             <tr>
               <th scope="col">
@@ -59,6 +62,12 @@ export function WorkOrderQueue({ query, choice, ticked, onTick }: WorkOrderQueue
           </tbody>
         </table>
       </div>
+      {isCut && (
+        <p className="small muted">
+          {formatInt(total - workOrders.length)} more of the site's {plural(total, 'order')} aren't listed,
+          finished ones first.
+        </p>
+      )}
     </section>
   );
 }

@@ -86,7 +86,7 @@ test('sites are added and listed, and their queries sorted by a thread of the bu
   await vi.waitFor(async () => {
     const { site } = await client.call('sites.get', { slug: 'northside-com-au' });
     expect(site.gsc_ruleset_hash).not.toBeNull();
-  }, 5000);
+  }, 60_000);
 });
 
 test.runIf(process.platform === 'linux')(

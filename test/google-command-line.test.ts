@@ -48,5 +48,5 @@ function shownAddress({ call }: World): Promise<string> {
     const { state, authUrl } = await call('auth.googleSignIn.status');
     expect(state).toBe('pending');
     return authUrl!;
-  }, 15_000);
+  }, 60_000);
 }

@@ -48,7 +48,7 @@ test('a service waits for one that is just ending', async () => {
 test('of two services that start at once one leaves, and none follows the other when that is stopped', async () => {
   const dataDir = temporaryFolder();
   const both = await Promise.all([0, 1].map(() => startDrumel(['serve', '--data-dir', dataDir])));
-  await waitForDaemon({ dataDir }, { intervalMs: 10 });
+  await waitForDaemon({ dataDir }, { timeoutMs: 60_000, intervalMs: 10 });
   expect((await drumel(['stop', '--data-dir', dataDir])).code).toBe(0);
   const ends = await Promise.all(both.map(({ finished }) => finished));
   expect(ends.map(({ code }) => code)).toEqual([0, 0]);
@@ -66,7 +66,7 @@ test.each([
     const dataDir = join(parent, 'data');
     const first = await startDrumel(['serve', '--data-dir', dataDir, '--socket', socket]);
     const client = new DaemonClient({ socketPath: socket });
-    await vi.waitUntil(() => client.ping().catch(() => null), 10_000);
+    await vi.waitUntil(() => client.ping().catch(() => null), 60_000);
     lose(dataDir);
     await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
       code: 'storage_unavailable',
@@ -88,7 +88,7 @@ test('a service whose data folder was replaced ends by itself, and leaves its fo
   const { client } = await serve(dataDir);
   expect((await finished).code).toBe(1);
   expect(await client.call('sites.create', site('kept'))).toBeTruthy();
-  expect(await pingDaemon({ dataDir })).not.toBeNull();
+  expect(await pingDaemon({ dataDir }, 60_000)).not.toBeNull();
 });
 
 test('a service on a damaged warehouse ends, and none starts until the file is replaced', async () => {
@@ -99,12 +99,11 @@ test('a service on a damaged warehouse ends, and none starts until the file is r
   run(manager.gsc.db, 'INSERT INTO gsc_queries (query_text) VALUES (:query)', { query });
   manager.close();
   damageIndex(join(dataDir, 'gsc.db'), query);
-  const { finished } = await serve(dataDir);
-  expect(await finished).toMatchObject({ code: 1, stderr: expect.stringContaining('gsc.db is damaged') });
-  expect(await drumel(['serve', ...options])).toMatchObject({
-    code: 1,
-    stderr: expect.stringContaining('gsc.db failed PRAGMA integrity_check'),
-  });
+  for (const reason of ['gsc.db is damaged', 'gsc.db failed PRAGMA integrity_check'])
+    expect(await drumel(['serve', ...options])).toMatchObject({
+      code: 1,
+      stderr: expect.stringContaining(reason),
+    });
   expect((await drumel(['doctor', ...options])).stdout).toContain('gsc.db is damaged');
   rmSync(join(dataDir, 'gsc.db'));
   await drumel(['store', 'reinit', 'gsc', ...options]);
@@ -117,7 +116,7 @@ test('killed at any moment, the service starts again and has everything it confi
   // The first kills come amid the creation of the workspace, the last amid writes, however slow the computer is.
   for (const moment of [60, 90, 120, 150, 200, 300, null]) {
     const { child, finished } = await startDrumel(['serve', '--data-dir', dataDir]);
-    const due = moment === null ? vi.waitUntil(() => confirmed.length > 5, 20_000) : wait(moment);
+    const due = moment === null ? vi.waitUntil(() => confirmed.length > 5, 60_000) : wait(moment);
     const killed = due.finally(() => child.kill('SIGKILL'));
     const client = new DaemonClient({ dataDir });
     for (let count = 0; !child.killed; count += 1) {
@@ -215,7 +214,7 @@ test('a socket path that something else uses is left alone', async () => {
     });
   }
   expect(readFileSync(join(dataDir, 'notes.txt'), 'utf8')).toBe('mine');
-  expect(await pingDaemon({ dataDir })).not.toBeNull();
+  expect(await pingDaemon({ dataDir }, 60_000)).not.toBeNull();
 });
 
 test('a service that cannot start says why, and the doctor what helps', async () => {

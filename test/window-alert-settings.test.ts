@@ -46,13 +46,10 @@ test('the owner sets when to be told, and tries the notifications and a webhook 
   await press('Send Test');
   const delivered = page.getByText('Test event delivered (HTTP 200, 3 attempts).');
   await expect
-    .poll(
-      async () => {
-        await world.clock.advance(1000);
-        return delivered.isVisible();
-      },
-      { timeout: 20_000 },
-    )
+    .poll(async () => {
+      await world.clock.advance(1000);
+      return delivered.isVisible();
+    })
     .toBe(true);
   await press('Hide');
   expect(await secret.count()).toBe(0);

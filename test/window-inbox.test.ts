@@ -8,9 +8,6 @@ import { jobTable } from './support/job-table.ts';
 import { siteIn } from './support/workspace-store.ts';
 import { startWorld, type World } from './world/world.ts';
 
-/** For the first test that makes the seeded workspace. */
-const SEEDING = { timeout: 60_000 };
-
 async function openInbox(world: World): Promise<Page> {
   const page = await world.window();
   await page.clock.setFixedTime(new Date());
@@ -95,7 +92,7 @@ test('entries are put aside and fetched back by keyboard alone, and return early
   expect(await focused(page).innerText()).toMatch(/^Open/);
 });
 
-test('what is refused is said, and what an agent asked is answered', SEEDING, async () => {
+test('what is refused is said, and what an agent asked is answered', async () => {
   const world = await startWorld({ seeded: true });
   const page = await openInbox(world);
   const alert = page.getByRole('alert');
@@ -132,7 +129,7 @@ test('what is refused is said, and what an agent asked is answered', SEEDING, as
   expect(await focused(page).getAttribute('aria-current')).toBe('true');
 });
 
-test('a double click puts away one entry, though the next has moved under the pointer', SEEDING, async () => {
+test('a double click puts away one entry, though the next has moved under the pointer', async () => {
   const world = await startWorld({ seeded: true });
   const page = await openInbox(world);
   const dismissed = async () => (await world.call('inbox.list', { view: 'dismissed' })).items.length;
@@ -188,31 +185,27 @@ test('of more entries than fit the first are shown, and the way back leads to th
     .waitFor();
 });
 
-test(
-  'the page under review is pinned across restarts, but not when the site has 20 watches',
-  SEEDING,
-  async () => {
-    const world = await startWorld({ seeded: true });
-    const { site_uid: siteUid } = getSiteBySlug(
-      world.service.context.stores.workspace,
-      'bellwren-early-learning',
-    )!;
-    for (let count = 0; count < 20; count++)
-      await world.call('site.watchSave', { siteUid, kind: 'query', value: `query ${count}` });
-    const page = await openInbox(world);
-    await page.getByRole('button', { name: 'Review opportunities' }).click();
-    const review = page.getByRole('region', { name: 'Opportunity review' });
-    await review.getByRole('button', { name: /^Bellwren/ }).click();
-    await review.getByRole('button', { name: 'Watch this page' }).click();
-    await review.getByRole('alert').getByText(/20/).waitFor();
+test('the page under review is pinned across restarts, but not when the site has 20 watches', async () => {
+  const world = await startWorld({ seeded: true });
+  const { site_uid: siteUid } = getSiteBySlug(
+    world.service.context.stores.workspace,
+    'bellwren-early-learning',
+  )!;
+  for (let count = 0; count < 20; count++)
+    await world.call('site.watchSave', { siteUid, kind: 'query', value: `query ${count}` });
+  const page = await openInbox(world);
+  await page.getByRole('button', { name: 'Review opportunities' }).click();
+  const review = page.getByRole('region', { name: 'Opportunity review' });
+  await review.getByRole('button', { name: /^Bellwren/ }).click();
+  await review.getByRole('button', { name: 'Watch this page' }).click();
+  await review.getByRole('alert').getByText(/20/).waitFor();
 
-    await world.call('site.watchRemove', { siteUid, kind: 'query', value: 'query 0' });
-    await review.getByRole('button', { name: 'Watch this page' }).click();
-    await review.getByRole('button', { name: 'Stop watching' }).waitFor();
-    await world.restart();
-    expect((await world.call('site.watches', { siteUid })).pinnedPath).toMatch(/^\//);
-  },
-);
+  await world.call('site.watchRemove', { siteUid, kind: 'query', value: 'query 0' });
+  await review.getByRole('button', { name: 'Watch this page' }).click();
+  await review.getByRole('button', { name: 'Stop watching' }).waitFor();
+  await world.restart();
+  expect((await world.call('site.watches', { siteUid })).pinnedPath).toMatch(/^\//);
+});
 
 test('a job that waits, and the audit of a prospect that failed, are where the Inbox leads to', async () => {
   const pause = async () => {

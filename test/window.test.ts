@@ -37,9 +37,9 @@ test('links open their place: one that started the application, and one from a l
   const world = await startWorld();
   const { page, application, close } = await openOn(world, ['drumel://inbox/digest']);
   onTestFinished(close);
-  await vi.waitFor(() => expect(page.url()).toContain('#/inbox?focus=digest'), 5000);
+  await expect.poll(() => page.url()).toContain('#/inbox?focus=digest');
   application.launchedAgain(['drumel://inbox']);
-  await vi.waitFor(() => expect(page.url()).toMatch(/#\/inbox$/), 5000);
+  await expect.poll(() => page.url()).toMatch(/#\/inbox$/);
 });
 
 test('a later launch opens the main window anew while only another one is left', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { normalizeDomain, normalizeKeyword } from './canonical-text.ts';
 
 test.each([
@@ -15,10 +16,8 @@ test.each([
   expect(normalizeDomain(value)).toBe(domain);
 });
 
-test('a long row of dots, as a stranger may send one, holds nobody up', () => {
-  const began = performance.now();
-  normalizeDomain(`${'.'.repeat(100_000)}!`);
-  expect(performance.now() - began).toBeLessThan(2000);
+test('a long row of dots, as a stranger may send one, holds nobody up', async () => {
+  expect(await processorTime(() => normalizeDomain(`${'.'.repeat(100_000)}!`))).toBeLessThan(2000);
 });
 
 test('a keyword has one spelling', () => {

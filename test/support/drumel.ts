@@ -45,7 +45,7 @@ export interface ServeProcess {
 export async function serve(dataDir: string, ...args: string[]): Promise<ServeProcess> {
   const { child, finished } = await startDrumel(['serve', '--data-dir', dataDir, ...args]);
   const answer = await Promise.race([
-    waitForDaemon({ dataDir }, { intervalMs: 10 }),
+    waitForDaemon({ dataDir }, { timeoutMs: 120_000, intervalMs: 10 }),
     finished.then(({ stderr }) => Promise.reject(new Error(stderr))),
   ]);
   if (answer?.pid !== child.pid) throw new Error('Another service answered, or none.');

@@ -10,8 +10,8 @@ export function watchingWorld(options: Partial<ServiceOptions> = {}): Promise<Wo
   return startWorld({ dueTasks: [morningDigest, alertRounds], ...options });
 }
 
-/** For `expect.poll`, with room for a busy computer. */
-export const SOON = { timeout: 15_000, interval: 5 };
+/** For `expect.poll`, where a test waits many times for what takes a moment. */
+export const SOON = { interval: 5 };
 
 /** Lets time pass until the next round of checks, and waits for its end. */
 export async function nextRound(world: World, milliseconds = 5 * MINUTE_MS): Promise<void> {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { compareListing } from './compare-listing.ts';
 import { hasPhoneNumber, phoneNumbersIn } from './phone-numbers.ts';
 import { hasAddress } from './street-addresses.ts';
@@ -48,10 +49,9 @@ test.each<[address: string, text: string, is: boolean]>([
   expect(hasAddress(text, address)).toBe(is);
 });
 
-test('a page with an endless number holds nobody up', () => {
-  const began = performance.now();
-  expect(hasAddress('1'.repeat(100_000), ADDRESS)).toBe(false);
-  expect(performance.now() - began).toBeLessThan(2000);
+test('a page with an endless number holds nobody up', async () => {
+  const compare = () => expect(hasAddress('1'.repeat(100_000), ADDRESS)).toBe(false);
+  expect(await processorTime(compare)).toBeLessThan(2000);
 });
 
 const BUSINESS = {

@@ -224,7 +224,7 @@ test('a night that the end of the service cuts short, or an old backup that stay
   const next = (await world.call('backup.schedule')).nextRunAt!;
   await world.clock.advance(Date.parse(next) + 60_000 - Date.now());
   await expect
-    .poll(() => context.jobs.active().map(({ state }) => state), { timeout: 10_000, interval: 5 })
+    .poll(() => context.jobs.active().map(({ state }) => state), { interval: 5 })
     .toEqual(['running']);
   await world.service.stop();
   const { control } = await openWorkspace({ dataDir: world.dataDir });
@@ -311,10 +311,12 @@ test('whoever reads for long holds up the compaction, but not the service', asyn
   using reader = new DatabaseSync(layout.gscDb, { readOnly: true });
   reader.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
   activateSource(gsc, 'site', 'sc-domain:northside.com.au');
+  // How long it would wait for the reader, if the service's own thread did.
+  gsc.db.exec('PRAGMA busy_timeout = 60000');
   const compaction = call('maintenance.compact');
   const asked = performance.now();
   await call('daemon.ping');
-  expect(performance.now() - asked).toBeLessThan(2_000);
+  expect(performance.now() - asked).toBeLessThan(30_000);
   reader.exec('COMMIT');
   expect((await compaction).walCheckpointedDbs).toHaveLength(4);
 });

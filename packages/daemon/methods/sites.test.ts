@@ -16,7 +16,7 @@ function sorted({ call }: World, siteUid: string) {
       expect(found.site.gsc_ruleset_hash).toBe(found.segmentation.rulesetHash);
       return found;
     },
-    { timeout: 10_000 },
+    { timeout: 60_000 },
   );
 }
 

@@ -256,7 +256,8 @@ test('a sitemap that there was no time for is not told to be missing', async () 
   const timeout = AbortSignal.timeout.bind(AbortSignal);
   const soon = vi.spyOn(AbortSignal, 'timeout');
   // What all sitemaps of a site together may take.
-  soon.mockImplementation((milliseconds) => timeout(milliseconds === 30_000 ? 500 : milliseconds));
+  const time = new AbortController();
+  soon.mockImplementation((milliseconds) => (milliseconds === 30_000 ? time.signal : timeout(milliseconds)));
   onTestFinished(() => soon.mockRestore());
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
@@ -266,9 +267,11 @@ test('a sitemap that there was no time for is not told to be missing', async () 
     '/all.xml': () => new Response(listsSilentOne),
     '/news.xml': () => new Response('<urlset/>'),
   });
-  const siteUid = siteOf(world, 'shop.example', (request) =>
-    request.url.endsWith('/silent.xml') ? new Promise(() => {}) : answer(request),
-  );
+  const siteUid = siteOf(world, 'shop.example', (request) => {
+    if (!request.url.endsWith('/silent.xml')) return answer(request);
+    time.abort(new DOMException('The time is up.', 'TimeoutError'));
+    return new Promise(() => {});
+  });
   await world.call('runs.snapshot', { siteUid });
   const fetched = all(workspace.db, `SELECT url, error FROM site_fetches WHERE target = 'sitemap'`);
   expect(fetched).toEqual([{ url: 'https://shop.example/all.xml', error: null }]);

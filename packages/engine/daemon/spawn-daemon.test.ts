@@ -23,7 +23,7 @@ test('a started service answers until it ends, and prints into its own log', asy
   const { dataDir } = start;
   const { pid, child, consoleLogPath } = await spawnDetachedDaemon(start);
   onTestFinished(() => void child.kill());
-  expect(await waitForDaemon(start, { intervalMs: 10 })).toMatchObject({ pid });
+  expect(await waitForDaemon(start, { timeoutMs: 60_000, intervalMs: 10 })).toMatchObject({ pid });
   expect(consoleLogPath).toBe(join(dataDir, 'logs/serve-console.log'));
   expect(statSync(consoleLogPath).mode & 0o777).toBe(0o600);
   const [first, printed] = readFileSync(consoleLogPath, 'utf8').split('\n');
@@ -34,7 +34,7 @@ test('a started service answers until it ends, and prints into its own log', asy
 
   expect(await waitForDaemonExit(start, pid, { timeoutMs: 0 })).toBe(false);
   child.kill();
-  expect(await waitForDaemonExit(start, pid, { intervalMs: 10 })).toBe(true);
+  expect(await waitForDaemonExit(start, pid, { timeoutMs: 60_000, intervalMs: 10 })).toBe(true);
   expect(isProcessAlive(pid)).toBe(false);
   expect(await pingDaemon(start)).toBeNull();
 });

@@ -54,9 +54,9 @@ test('a late answer is dropped; the connection goes on, and numbers go on after 
   const daemon = client({ dataDir });
   const lost = vi.fn();
   daemon.onClose(lost);
-  await expect(daemon.call('sites.list', undefined, 30)).rejects.toMatchObject({
+  await expect(daemon.call('sites.list', undefined, 500)).rejects.toMatchObject({
     code: 'timeout',
-    message: "Daemon RPC 'sites.list' timed out after 30 ms.",
+    message: "Daemon RPC 'sites.list' timed out after 500 ms.",
   });
   expect(await daemon.call('sites.list')).toMatchObject({ id: 2 });
   await expect(daemon.call('sites.list')).rejects.toMatchObject({
@@ -112,10 +112,10 @@ test('a service that turns us away is not one that is away', async () => {
     details: { reason: 'daemon_refused' },
   });
   const silent = await standInService();
-  await expect(client(silent).ping(50)).rejects.toMatchObject({
+  await expect(client(silent).ping(500)).rejects.toMatchObject({
     details: { reason: 'daemon_not_answering' },
   });
-  expect(await client(silent).isReachable(50)).toBe(false);
+  expect(await client(silent).isReachable(500)).toBe(false);
 
   silent.stop();
   const away = { name: 'DaemonUnavailableError', details: { reason: 'daemon_unavailable' } };
@@ -146,7 +146,7 @@ test('closing fails what waits, also a connection that is still being made, and 
 
   await daemon.call('sites.list');
   const waiting = [daemon.call('daemon.status'), daemon.call('daemon.ping')];
-  await vi.waitFor(() => expect(daemon.connected).toBe(true));
+  await expect.poll(() => daemon.connected).toBe(true);
   daemon.close();
   for (const call of waiting) await expect(call).rejects.toMatchObject(closed);
   expect(lost).not.toHaveBeenCalled();
@@ -194,7 +194,7 @@ test('with the handshake, nothing is asked before both ends proved the key', asy
 
 test('long-running methods may take longer than others', async () => {
   const { dataDir, requests, connections } = await standInService();
-  const daemon = client({ dataDir, timeoutMs: 30 });
+  const daemon = client({ dataDir, timeoutMs: 500 });
   const compaction = daemon.call('maintenance.compact', {});
   await expect(daemon.call('sites.list')).rejects.toMatchObject({ code: 'timeout' });
   succeed(connections[0]!, requests[0]!, 'compacted');

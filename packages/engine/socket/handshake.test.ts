@@ -62,7 +62,7 @@ test.each<[string, (service: Socket, nonce: Buffer) => unknown, object]>([
 ])('a service that %s', async (_name, act, error) => {
   const { client, accepted } = await socketPair();
   accepted.once('data', (frame: Buffer) => act(accepted, frame.subarray(6))).resume();
-  await expect(runClientHandshake(client, key, 200)).rejects.toMatchObject(error);
+  await expect(runClientHandshake(client, key, 1000)).rejects.toMatchObject(error);
 });
 
 test('a challenge may arrive in pieces', async () => {

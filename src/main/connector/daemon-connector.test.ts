@@ -45,11 +45,9 @@ test('a running service is used, and its events and its end are passed on', asyn
   expect(await Promise.all(calls)).toMatchObject([{ method: 'sites.list' }, { params: { siteUid: 's' } }]);
   expect(connector.getConnectionInfo()).toMatchObject({ state: 'online', daemonPid: 7, managedByApp: false });
   send(connections[0]!, { type: 'event', event });
-  await vi.waitFor(() => expect(events).toHaveBeenCalledWith(event));
+  await expect.poll(() => events).toHaveBeenCalledWith(event);
   stop();
-  await vi.waitFor(() =>
-    expect(heard).toEqual([CONNECTING, [true], [false, 'Disconnected from local daemon.']]),
-  );
+  await expect.poll(() => heard).toEqual([CONNECTING, [true], [false, 'Disconnected from local daemon.']]);
   expect(connections).toHaveLength(1);
   expect(spawnImpl).not.toHaveBeenCalled();
 });
@@ -144,7 +142,7 @@ test('a service that makes way for another one leaves us waiting for that', asyn
   const dataDir = temporaryFolder();
   const { connector, spawnImpl } = connect({ dataDir, env: { ...process.env, STAND_IN_EXIT_CODE: '0' } });
   const connected = connector.ensureConnected();
-  await vi.waitFor(() => expect(spawnImpl.mock.results[0]?.value.exitCode).toBe(0), 5000);
+  await expect.poll(() => spawnImpl.mock.results[0]?.value.exitCode).toBe(0);
   await standInService(echo, { dataDir });
   expect(await connected).toBe(true);
 });
@@ -242,7 +240,7 @@ test.each([
     expect(connector.getConnectionInfo().managedByApp).toBe(false);
     await connector.call('daemon.shutdown');
     change(own);
-    await vi.waitFor(() => expect(connector.state).toBe('offline'));
+    await expect.poll(() => connector.state).toBe('offline');
     expect(await connector.ensureConnected()).toBe(true);
     expect(steps).toEqual(['start', 'start']);
     expect(spawnImpl).toHaveBeenCalledOnce();

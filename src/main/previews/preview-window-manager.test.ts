@@ -5,7 +5,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { expectSoon, testSettings } from '#shell/testing/test-window.ts';
+import { testSettings } from '#shell/testing/test-window.ts';
 import { PreviewWindowManager } from './preview-window-manager.ts';
 
 /** A site on this computer, and what it was asked for. */
@@ -32,7 +32,7 @@ test('a preview shows its server until it is closed', async () => {
   const label = `Isolated Preview (http://127.0.0.1:${port})`;
   expect(entry).toMatchObject({ port, label, partition: `preview-${entry.previewId}` });
   expect(previews.list()).toEqual([entry]);
-  await expectSoon(() => asked).toContain('/prices');
+  await expect.poll(() => asked).toContain('/prices');
 
   expect(await previews.close(entry.previewId)).toBe(true);
   expect(previews.list()).toEqual([]);

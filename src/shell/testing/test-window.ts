@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished } from 'vitest';
+import { onTestFinished } from 'vitest';
 import type { ShellSettings } from '../settings.ts';
 import { openWindow } from '../window/open-window.ts';
 import type { ShellWindow, WindowOptions } from '../window/shell-window.ts';
@@ -13,11 +13,6 @@ export function testSettings(): ShellSettings {
   const folder = mkdtempSync(join(tmpdir(), 'shell-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 30 }));
   return { name: 'Notes', folder, hidden: true };
-}
-
-/** Expects something of the window that takes a moment, on a busy machine a long one. */
-export function expectSoon<T>(read: () => T): ReturnType<typeof expect.poll<T>> {
-  return expect.poll(read, { timeout: 10_000 });
 }
 
 /** An open window on a page of the scheme `notes:`, and the means to drive it. */

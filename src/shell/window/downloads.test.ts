@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { test } from 'vitest';
-import { expectSoon, openTestWindow, testSettings } from '../testing/test-window.ts';
+import { expect, test } from 'vitest';
+import { openTestWindow, testSettings } from '../testing/test-window.ts';
 
 const OFFER = `{
   const link = document.createElement('a');
@@ -22,6 +22,6 @@ test('hands over the files that a page offers, and keeps none, nor one of a kill
     settings,
   );
   await page.evaluate(OFFER);
-  await expectSoon(() => taken).toEqual(['weekly.html', '<h1>Wéek</h1>']);
-  await expectSoon(() => readdirSync(folder)).toEqual([]);
+  await expect.poll(() => taken).toEqual(['weekly.html', '<h1>Wéek</h1>']);
+  await expect.poll(() => readdirSync(folder)).toEqual([]);
 });

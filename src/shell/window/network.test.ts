@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import { expectSoon, openTestWindow } from '../testing/test-window.ts';
+import { openTestWindow } from '../testing/test-window.ts';
 
 /** Every way out that a page has, tried without a policy of the page's own to stop it. */
 const ATTEMPTS = `async (host) => {
@@ -68,9 +68,9 @@ test('a page of a local server reaches that server only', async () => {
     passing: true,
   });
   for (const { host } of [other, own]) await page.evaluate(`(${ATTEMPTS})(${JSON.stringify(host)})`);
-  await expectSoon(() => own.hits).toEqual(
-    expect.arrayContaining(['/fetch', '/socket', '/worker', '/location']),
-  );
+  await expect
+    .poll(() => own.hits)
+    .toEqual(expect.arrayContaining(['/fetch', '/socket', '/worker', '/location']));
   expect(own.hits).not.toContain('/open');
   expect(other.hits).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { expectSoon, openTestWindow, testSettings } from '../testing/test-window.ts';
+import { openTestWindow, testSettings } from '../testing/test-window.ts';
 import type { Sender } from './bridge.ts';
 import type { PageResponse } from './scheme.ts';
 
@@ -66,10 +66,10 @@ test('bridges calls with their sender, answers, failures and events', async () =
   await page.evaluate('heard = []; stop = notes.on((m) => heard.push(m)); notes.on((m) => heard.push(m))');
   window.send('news', 1);
   window.send('other', 2);
-  await expectSoon(() => page.evaluate('heard')).toEqual([1, 1]);
+  await expect.poll(() => page.evaluate('heard')).toEqual([1, 1]);
   await page.evaluate('stop()');
   window.send('news', 3);
-  await expectSoon(() => page.evaluate('heard')).toEqual([1, 1, 3]);
+  await expect.poll(() => page.evaluate('heard')).toEqual([1, 1, 3]);
 
   const frame = 'document.body.appendChild(document.createElement("iframe")).contentWindow';
   expect(await page.evaluate(`typeof ${frame}.notes`)).toBe('undefined');
@@ -140,7 +140,7 @@ test('lives through a crash of its page, and tells how it ended', async () => {
   for (const name of ['loaded', 'crashed', 'closed'] as const)
     window.on(name, (how?: string) => events.push(how ? `${name}: ${how}` : name));
   page.goto('chrome://crash').catch(() => {});
-  await expectSoon(() => events).toEqual(['crashed', 'loaded']);
+  await expect.poll(() => events).toEqual(['crashed', 'loaded']);
   await window.close();
   expect(events.at(-1)).toBe('closed: closed');
   expect(window.isOpen).toBe(false);
@@ -166,7 +166,7 @@ test('keeps its smallest size', async () => {
   const session = await page.context().newCDPSession(page);
   const { windowId } = await session.send('Browser.getWindowForTarget');
   await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 300, height: 550 } });
-  await expectSoon(() => page.evaluate('[outerWidth, outerHeight]')).toEqual([600, 550]);
+  await expect.poll(() => page.evaluate('[outerWidth, outerHeight]')).toEqual([600, 550]);
 });
 
 test.runIf(process.platform === 'linux')('says when there is no screen', async () => {

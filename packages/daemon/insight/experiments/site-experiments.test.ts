@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
@@ -53,9 +53,7 @@ test('a hypothesis is kept with its release, and each comparison is told once it
       .sort();
   expect(await told()).toEqual([`experiment:${releaseId}:7`]);
   addSearchDays(stores, siteUid, 'https://north.example', searches('2026-12-04', 1));
-  await vi.waitFor(async () =>
-    expect(await told()).toEqual([`experiment:${releaseId}:14`, `experiment:${releaseId}:7`]),
-  );
+  await expect.poll(told).toEqual([`experiment:${releaseId}:14`, `experiment:${releaseId}:7`]);
   // New figures change no revision, so a draft can still be saved.
   const later = await call('site.experiments', { siteUid });
   expect(later.selected).toMatchObject({ releaseId, revision: saved.selected!.revision });

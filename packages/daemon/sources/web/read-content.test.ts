@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { readContent } from './read-content.ts';
 
 const ADDRESS = 'https://a.example/shop/';
@@ -34,10 +35,9 @@ test.each([
   expect(readContent(html, ADDRESS).h1).toBe(h1);
 });
 
-test('a page made to take long is read at once', () => {
-  const began = performance.now();
+test('a page made to take long is read at once', async () => {
   for (const piece of ['<noscript>', '<svg><title>', '<div><a href=x>', '<template></p>', '<h1><img>']) {
-    readContent(piece.repeat(2_000_000 / piece.length), ADDRESS);
+    const read = () => readContent(piece.repeat(2_000_000 / piece.length), ADDRESS);
+    expect(await processorTime(read)).toBeLessThan(2_000);
   }
-  expect(performance.now() - began).toBeLessThan(5_000);
 });

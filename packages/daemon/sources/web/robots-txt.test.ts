@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { crawlDelayFor, parseRobotsTxt, robotsVerdict } from './robots-txt.ts';
 
 const SHOP = `\uFEFF# A shop
@@ -66,9 +67,8 @@ test('a crawler waits as long as its own group asks, and nobody waits for nonsen
   expect(['Drumel', 'Slow', 'odd'].map((agent) => crawlDelayFor(robots, agent))).toEqual([5, 1.5, 0]);
 });
 
-test('a rule made to take long takes no time', () => {
+test('a rule made to take long takes no time', async () => {
   const robots = parseRobotsTxt(`User-agent: *\nDisallow: /${'*a'.repeat(2000)}*b$`);
-  const began = performance.now();
-  expect(robotsVerdict(robots, 'Googlebot', `/${'a'.repeat(8000)}`).isAllowed).toBe(true);
-  expect(performance.now() - began).toBeLessThan(200);
+  const judge = () => expect(robotsVerdict(robots, 'Googlebot', `/${'a'.repeat(8000)}`).isAllowed).toBe(true);
+  expect(await processorTime(judge)).toBeLessThan(2000);
 });

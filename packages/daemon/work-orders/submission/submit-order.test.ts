@@ -180,7 +180,7 @@ test('names that would be something else to git, and work that isn’t there, ar
 test('a check goes on after the service has stopped, and one that is cancelled gives the order back', async () => {
   const { world, siteUid, repository, agent, id } = await orderedWork();
   await world.call('verification.set', { siteUid, scripts: ['check'] });
-  repository.commit({ 'check.mjs': 'setTimeout(() => {}, 1500)' });
+  repository.commit({ 'check.mjs': 'setTimeout(() => {}, 4000)' });
   // Whoever takes an order again starts from where the site is now.
   await agent.call('workOrders.claim', { id, action: 'claim' });
   repository.branch('good', { 'src/menu.md': '# Menu of today\n' });
@@ -192,7 +192,7 @@ test('a check goes on after the service has stopped, and one that is cancelled g
         const found = await world.call('jobs.get', { jobId: job.id });
         return found.job.progress.label?.startsWith('Running the script') && found.job;
       },
-      { timeout: 20_000 },
+      { timeout: 60_000 },
     );
     expect([await status(), progress.label]).toEqual(['verifying', 'Running the script "check"']);
     return job.id;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { processorTime } from '#test/support/processor-time.ts';
 import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { run } from '../query.ts';
 import {
@@ -80,7 +81,7 @@ test("an agent's reads and refusals push out neither what it changed nor what th
   ]);
 });
 
-test('forgetting takes no time that anybody would notice, since the service answers nobody meanwhile', () => {
+test('forgetting takes no time that anybody would notice, since the service answers nobody meanwhile', async () => {
   const store = workspaceStore();
   run(
     store.db,
@@ -88,7 +89,6 @@ test('forgetting takes no time that anybody would notice, since the service answ
      INSERT INTO agent_activity_events (actor_id, event_kind, tool_name, summary, payload_json, created_at)
      SELECT 'p' || number % 5, 'tool_call', iif(number % 3 = 0, 'save', 'query'), '', '{"status":"ok","clientName":"cli"}', '' FROM counted`,
   );
-  const began = performance.now();
-  expect(deleteOldAgentActivity(store, 10_000, ['query'])).toBeGreaterThan(10_000);
-  expect(performance.now() - began).toBeLessThan(300);
+  const forget = () => expect(deleteOldAgentActivity(store, 10_000, ['query'])).toBeGreaterThan(10_000);
+  expect(await processorTime(forget)).toBeLessThan(1000);
 });

@@ -19,10 +19,7 @@ function openQuery(input: string) {
 }
 
 const settled = (query: CallQuery<'settings.get'>) =>
-  vi.waitFor(() => {
-    expect(query.getState().loading).toBe(false);
-    return query.getState();
-  });
+  vi.waitUntil(() => !query.getState().loading && query.getState(), 60_000);
 
 function throwing(error: Error) {
   return () => {
@@ -49,7 +46,7 @@ test('what several show is read once, and again for a newcomer only after a chan
   change();
   openQuery('shared');
   expect(asked).toHaveLength(2);
-  await vi.waitFor(() => expect(asked).toHaveLength(3));
+  await expect.poll(() => asked).toHaveLength(3);
 });
 
 test('the last good answer stays while the service is away, and is read again once it is back', async () => {
@@ -87,7 +84,7 @@ test('with nothing to show, a query waits for the service', async () => {
   let answer: () => unknown = throwing(serviceAway);
   standInBridge(() => answer());
   const query = openQuery('nothing');
-  await vi.waitFor(() => expect(query.getState()).toEqual({ loading: true, stale: true }));
+  await expect.poll(() => query.getState()).toEqual({ loading: true, stale: true });
   answer = () => 'there';
   reportOnline();
   expect(await settled(query)).toMatchObject({ data: 'there', stale: false });
@@ -117,14 +114,14 @@ test('refreshes during a read make one more, and a late answer does not replace 
     await setTimeout(40);
   }
   answers[0]!('first');
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await expect.poll(() => answers).toHaveLength(2);
   expect(query.getState()).toMatchObject({ data: 'first', loading: true });
 
   query.reload();
   answers[2]!('third');
   await settled(query);
   answers[1]!('second');
-  await vi.waitFor(() => expect(recall('settings.get|{"input":"order"}')?.data).toBe('second'));
+  await expect.poll(() => recall('settings.get|{"input":"order"}')?.data).toBe('second');
   expect(query.getState()).toMatchObject({ data: 'third', loading: false });
   expect(answers).toHaveLength(3);
 });

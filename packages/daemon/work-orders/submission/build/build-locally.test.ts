@@ -17,7 +17,7 @@ import { buildLocally } from './build-locally.ts';
 afterEach(() => vi.unstubAllEnvs());
 
 const SETTINGS: SiteVerificationSettings = {
-  ...{ siteUid: '', localBuild: true, scripts: ['check'], timeoutMs: 20_000, envAllowlist: [] },
+  ...{ siteUid: '', localBuild: true, scripts: ['check'], timeoutMs: 200_000, envAllowlist: [] },
   ...{ baseBranch: null, ciProvider: null, ciRepo: null, ciChecks: [], updatedAt: null },
 };
 

@@ -4,12 +4,14 @@ import { runCommand } from './run-command.ts';
 test.runIf(process.platform === 'linux')(
   'what leaves the group of a build doesn’t hold up its result',
   async () => {
-    const started = performance.now();
-    const run = await runCommand(['/bin/sh', '-c', 'setsid sleep 8 & sleep 0.2; echo built; exit 3'], {
-      ...{ cwd: '/', env: { PATH: process.env.PATH! }, timeoutMs: 20_000 },
-      signal: new AbortController().signal,
-    });
-    expect(run).toEqual({ exitCode: 3, timedOut: false, output: 'built\n' });
-    expect(performance.now() - started).toBeLessThan(6_000);
+    const { output, ...run } = await runCommand(
+      ['/bin/sh', '-c', 'setsid sleep 600 & echo $!; sleep 0.2; exit 3'],
+      {
+        ...{ cwd: '/', env: { PATH: process.env.PATH! }, timeoutMs: 20_000 },
+        signal: new AbortController().signal,
+      },
+    );
+    process.kill(Number(output));
+    expect(run).toEqual({ exitCode: 3, timedOut: false });
   },
 );

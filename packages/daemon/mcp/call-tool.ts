@@ -1,4 +1,4 @@
-import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import type { CallToolResult } from '@modelcontextprotocol/server';
 import { z } from 'zod';
 import { LOCAL_PATHS } from '#engine/mcp/agent-views.ts';
 import { shownPath } from '#engine/mcp/shown-path.ts';

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
-import { connectedAgent } from '#test/support/connected-agent.ts';
+import { connectedAgent, PROTOCOLS } from '#test/support/connected-agent.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
-test('an agent carries out a Work Order as the instructions say', async () => {
+test.each(PROTOCOLS)('an agent that speaks %j carries out a Work Order as it is told', async (protocol) => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
   const repository = new SiteRepository({ 'src/menu.md': '# Menu\n' });
@@ -14,7 +14,7 @@ test('an agent carries out a Work Order as the instructions say', async () => {
   const { workOrder } = await world.call('workOrders.create', {
     ...{ siteUid, kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
   });
-  const { use, profile } = await connectedAgent(world, 'Ada');
+  const { use, profile } = await connectedAgent(world, 'Ada', ['read', 'write'], protocol);
   const other = await connectedAgent(world, 'Grace');
   const told = async (tool: string, args: object) => {
     const { isError, answer } = await use(tool, { ...args });

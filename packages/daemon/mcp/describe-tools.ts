@@ -1,4 +1,4 @@
-import type { Tool } from '@modelcontextprotocol/sdk/types.js';
+import type { Tool } from '@modelcontextprotocol/server';
 import { z } from 'zod';
 import { READ, READ_TOOLS } from '#engine/mcp/read-tools.ts';
 import { toolFields } from './tool-fields.ts';

@@ -7,44 +7,47 @@ import { readRelaySecret, relayHmac } from '#engine/mcp/relay-proof.ts';
 import { SERVER_INSTRUCTIONS } from '#engine/mcp/server-instructions.ts';
 import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS } from '#shared/daemon-registry/daemon-methods.ts';
-import { connectedAgent } from '#test/support/connected-agent.ts';
+import { connectedAgent, PROTOCOLS } from '#test/support/connected-agent.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld } from '#test/world/world.ts';
 import { examplePrompt, PROMPT_KINDS } from '#window/screens/settings/agents/prompts.ts';
 
-test('an agent is told of every tool, and reads with those that only read', async () => {
-  const world = await startWorld({ seeded: true });
-  const { client, use, profile } = await connectedAgent(world, 'Reader', ['read']);
-  expect(client.getInstructions()).toBe(SERVER_INSTRUCTIONS);
-  const { tools } = await client.listTools();
-  const named = Object.values(DAEMON_METHODS).flatMap(({ tools }) => tools);
-  expect(new Set(tools.map(({ name }) => name))).toEqual(new Set(named));
-  const reading = tools.filter(({ annotations }) => annotations?.readOnlyHint);
-  expect(reading.map(({ name }) => name).sort()).toEqual([...READ_TOOLS].sort());
-  expect(reading).toHaveLength(27);
-  expect(reading[0]!.annotations).toEqual(READ);
-  // What is asked for each time, also when nobody is there to answer.
-  const asking = tools.filter(
-    ({ annotations: hints }) => hints?.destructiveHint ?? hints?.openWorldHint ?? true,
-  );
-  expect(asking.map(({ name }) => name).sort()).toEqual([
-    ...['dfs_run', 'paid_confirm', 'prospect_audit', 'release_manage', 'work_order_cancel'],
-  ]);
+test.each(PROTOCOLS)(
+  'an agent that speaks %j is told of every tool, and reads with some',
+  async (protocol) => {
+    const world = await startWorld({ seeded: true });
+    const { client, use, profile } = await connectedAgent(world, 'Reader', ['read'], protocol);
+    expect(client.getInstructions()).toBe(SERVER_INSTRUCTIONS);
+    const { tools } = await client.listTools();
+    const named = Object.values(DAEMON_METHODS).flatMap(({ tools }) => tools);
+    expect(new Set(tools.map(({ name }) => name))).toEqual(new Set(named));
+    const reading = tools.filter(({ annotations }) => annotations?.readOnlyHint);
+    expect(reading.map(({ name }) => name).sort()).toEqual([...READ_TOOLS].sort());
+    expect(reading).toHaveLength(27);
+    expect(reading[0]!.annotations).toEqual(READ);
+    // What is asked for each time, also when nobody is there to answer.
+    const asking = tools.filter(
+      ({ annotations: hints }) => hints?.destructiveHint ?? hints?.openWorldHint ?? true,
+    );
+    expect(asking.map(({ name }) => name).sort()).toEqual([
+      ...['dfs_run', 'paid_confirm', 'prospect_audit', 'release_manage', 'work_order_cancel'],
+    ]);
 
-  const { answer } = await use('sites_find', { search: 'Tidewell' });
-  expect(answer).toMatchObject({ count: 1, sites: [{ slug: 'tidewell-plumbing' }] });
-  const asked = PROMPT_KINDS.map(({ value }) => examplePrompt(value, 'tidewell-plumbing')!);
-  for (const prompt of [...asked, 'Call status with {}', 'Call work_order_list with {}']) {
-    const [, tool, args] = /Call (\S+) with (\{\S*\})/.exec(prompt)!;
-    const { isError, answer } = await use(tool!, JSON.parse(args!));
-    expect(isError, `${tool}: ${JSON.stringify(answer)}`).toBeFalsy();
-  }
-  const { profiles } = await world.call('mcp.tokens.list');
-  expect(profiles.find(({ profile_id }) => profile_id === profile.profile_id)).toMatchObject({
-    first_read: { tool: 'sites_find' },
-  });
-  expect(JSON.stringify(await use('status'))).not.toContain(world.dataDir);
-});
+    const { answer } = await use('sites_find', { search: 'Tidewell' });
+    expect(answer).toMatchObject({ count: 1, sites: [{ slug: 'tidewell-plumbing' }] });
+    const asked = PROMPT_KINDS.map(({ value }) => examplePrompt(value, 'tidewell-plumbing')!);
+    for (const prompt of [...asked, 'Call status with {}', 'Call work_order_list with {}']) {
+      const [, tool, args] = /Call (\S+) with (\{\S*\})/.exec(prompt)!;
+      const { isError, answer } = await use(tool!, JSON.parse(args!));
+      expect(isError, `${tool}: ${JSON.stringify(answer)}`).toBeFalsy();
+    }
+    const { profiles } = await world.call('mcp.tokens.list');
+    expect(profiles.find(({ profile_id }) => profile_id === profile.profile_id)).toMatchObject({
+      first_read: { tool: 'sites_find' },
+    });
+    expect(JSON.stringify(await use('status'))).not.toContain(world.dataDir);
+  },
+);
 
 test('an agent reads of rivals and citations, and buys what it had priced, once', async () => {
   const world = await startWorld({ seeded: true });
@@ -110,9 +113,9 @@ const GREETING = {
   params: { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: { name: 'raw', version: '1' } },
 };
 
-test('a revoked token ends what its agent has open, at once, and new sessions only idle ones', async () => {
+test.each(PROTOCOLS)('a revoked token ends at once what its agent has open (%j)', async (protocol) => {
   const world = await startWorld({ seeded: true });
-  const { use, profile, token } = await connectedAgent(world, 'Waiter');
+  const { use, profile, token } = await connectedAgent(world, 'Waiter', ['read', 'write'], protocol);
   const other = await connectedAgent(world, 'Other');
   const [order] = (await use('work_order_list')).answer.workOrders;
   const waiting = use('wait', { workOrderId: order.workOrderId });
@@ -124,6 +127,7 @@ test('a revoked token ends what its agent has open, at once, and new sessions on
     Accept: 'application/json, text/event-stream',
   };
   const greet = () => fetch(mcpAddress!, { method: 'POST', headers, body: JSON.stringify(GREETING) });
+  // More than a token may have open: only idle ones end for them.
   for (let count = 0; count < 55; count += 1) await (await greet()).text();
   expect(await other.use('status')).toMatchObject({ isError: false });
   await world.call('mcp.tokens.revoke', { profileId: profile.profile_id });

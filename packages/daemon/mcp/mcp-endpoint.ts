@@ -2,27 +2,23 @@ import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import { ensureRelaySecret, RELAY_PROOF_PATH, type RelayProof, relayHmac } from '#engine/mcp/relay-proof.ts';
 import { nodeHttp } from '#engine/socket/node-http.ts';
 import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
-import { AppError } from '#shared/errors/app-error.ts';
 import type { AgentCaller } from '../caller.ts';
 import { tokenRevoked } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
+import type { AgentConnections } from './agent-connections.ts';
 import type { Dispatch } from './call-tool.ts';
-import type { McpSession } from './mcp-session.ts';
+import { refuse } from './refuse.ts';
 
 const HOST = '127.0.0.1';
 const PATH = '/mcp';
-/** Of one token. Most clients never say goodbye, and one whose session was ended begins a new one by itself. */
-const MOST_SESSIONS = 50;
 const TRY_AGAIN_MS = 15_000;
-/** How long a stopping service goes on with what agents asked of it. */
-const LAST_ANSWERS_MS = 5_000;
 
 /** Where coding agents reach the service: from this computer only, each with a token of its own. */
 export class McpEndpoint {
   readonly #context: () => ServiceContext;
   readonly #server: Server;
-  /** By id, the one used longest ago first. */
-  readonly #sessions = new Map<string, McpSession>();
+  /** Null before the first agent comes. */
+  #agents: AgentConnections | null = null;
   #dispatch: Dispatch | null = null;
   #relaySecret = '';
   /** Gives up waiting for the port. */
@@ -71,17 +67,13 @@ export class McpEndpoint {
 
   /** Also cuts off what the token's agent is waiting for. */
   async endSessionsOf(profileId: string): Promise<void> {
-    const sessions = [...this.#sessions.values()].filter(({ caller }) => caller.profileId === profileId);
-    await Promise.all(sessions.map((session) => session.refuse(tokenRevoked())));
+    await this.#agents?.endAllOf(profileId, tokenRevoked());
   }
 
   async close(): Promise<void> {
     this.#takeBack();
     this.#server.close();
-    const sessions = [...this.#sessions.values()];
-    const timeUp = new Promise((resolve) => setTimeout(resolve, LAST_ANSWERS_MS).unref());
-    await Promise.race([Promise.all(sessions.map((session) => session.idle())), timeUp]);
-    await Promise.all(sessions.map((session) => session.close()));
+    await this.#agents?.close();
     this.#server.closeAllConnections();
   }
 
@@ -89,6 +81,12 @@ export class McpEndpoint {
     try {
       await this.#answer(request, response);
     } catch (error) {
+      // Whoever hangs up while still speaking waits for no answer.
+      if (request.errored) return;
+      if ((error as { status?: unknown }).status === 413) {
+        refuse(response, 413, 'This message is too long.');
+        return;
+      }
       this.#context().log.error('A request from an agent failed.', error);
       refuse(response, 500, 'The service could not answer this.');
     }
@@ -108,19 +106,14 @@ export class McpEndpoint {
       refuse(response, 404, `Agents connect to ${PATH}.`);
       return;
     }
-    const caller = this.#callerOf(request);
-    if (!caller) {
-      response.setHeader('WWW-Authenticate', 'Bearer');
-      refuse(
-        response,
-        401,
-        'This needs an agent token that is not revoked. The owner creates one in Settings.',
-      );
-      return;
-    }
-    const session = await this.#sessionOf(request, caller);
-    if (session) await session.answer(request, response);
-    else refuse(response, 404, 'This session has ended. Begin a new one.');
+    if (!this.#admit(request, response)) return;
+    // Loaded with the first agent: most of the time there is none, and what speaks the protocol takes memory.
+    const { AgentConnections, readMessage } = await import('./agent-connections.ts');
+    this.#agents ??= new AgentConnections(this.#context(), this.#dispatch!);
+    const message = await readMessage(request);
+    // A token can be revoked while its agent is still speaking.
+    const caller = this.#admit(request, response);
+    if (caller) await this.#agents.answer(request, response, caller, message);
   }
 
   /**
@@ -145,51 +138,22 @@ export class McpEndpoint {
   }
 
   /** Asked with every request, so that a revoked token ends at once. */
+  #admit(request: IncomingMessage, response: ServerResponse): AgentCaller | null {
+    const caller = this.#callerOf(request);
+    if (caller) return caller;
+    response.setHeader('WWW-Authenticate', 'Bearer');
+    refuse(
+      response,
+      401,
+      'This needs an agent token that is not revoked. The owner creates one in Settings.',
+    );
+    return null;
+  }
+
   #callerOf({ headers: { authorization = '' } }: IncomingMessage): AgentCaller | null {
     const [, token = ''] = /^Bearer +(\S+)$/i.exec(authorization) ?? [];
     const actor = authenticateBearer(this.#context().stores.control, token);
     if (actor?.kind !== 'profile') return null;
     return { role: 'profile', profileId: actor.actorId, name: actor.name, grants: actor.grants };
   }
-
-  /** Null for a session that has ended, or is another agent's. */
-  async #sessionOf({ headers }: IncomingMessage, caller: AgentCaller): Promise<McpSession | null> {
-    const id = headers['mcp-session-id'];
-    if (typeof id === 'string') {
-      const session = this.#sessions.get(id);
-      if (session?.caller.profileId !== caller.profileId) return null;
-      this.#sessions.delete(id);
-      this.#sessions.set(id, session);
-      return session;
-    }
-    // Loaded with the first agent: most of the time there is none, and what speaks the protocol takes memory.
-    const { McpSession } = await import('./mcp-session.ts');
-    const opened = new McpSession(this.#context(), caller, this.#dispatch!, {
-      began: (begun, session) => this.#keep(begun, session),
-      ended: (ended) => this.#sessions.delete(ended),
-    });
-    await opened.begin();
-    return opened;
-  }
-
-  #keep(id: string, session: McpSession): void {
-    this.#sessions.set(id, session);
-    const own = [...this.#sessions.values()].filter(
-      ({ caller }) => caller.profileId === session.caller.profileId,
-    );
-    if (own.length <= MOST_SESSIONS) return;
-    const ended = own.find(({ isIdle }) => isIdle) ?? own[0]!;
-    void ended.refuse(new AppError('busy', 'Too many sessions were begun with this agent token.'));
-  }
-}
-
-/** In the form in which the protocol's clients look for a reason. */
-function refuse(response: ServerResponse, status: number, message: string): void {
-  if (response.headersSent) {
-    response.end();
-    return;
-  }
-  response
-    .writeHead(status, { 'Content-Type': 'application/json' })
-    .end(JSON.stringify({ jsonrpc: '2.0', error: { code: -32_000, message }, id: null }));
 }

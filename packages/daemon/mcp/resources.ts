@@ -1,4 +1,4 @@
-import type { ReadResourceResult, Resource } from '@modelcontextprotocol/sdk/types.js';
+import type { ReadResourceResult, Resource } from '@modelcontextprotocol/server';
 import { QUERY_SCHEMA_RESOURCE_URI } from '#engine/mcp/query-views.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';

@@ -1,0 +1,36 @@
+import { setImmediate } from 'node:timers/promises';
+import type { CallToolResult } from '@modelcontextprotocol/server';
+import type { AppError } from '#shared/errors/app-error.ts';
+import { failure } from './call-tool.ts';
+
+/** What an agent has asked for and has no answer to yet. */
+export class OpenCalls {
+  readonly #open = new Set<Promise<CallToolResult>>();
+  readonly #refusal = Promise.withResolvers<CallToolResult>();
+
+  get areNone(): boolean {
+    return this.#open.size === 0;
+  }
+
+  /** The call's answer, or the refusal that comes before it. */
+  async answerTo(call: Promise<CallToolResult>): Promise<CallToolResult> {
+    const answer = Promise.race([call, this.#refusal.promise]);
+    this.#open.add(answer);
+    try {
+      return await answer;
+    } finally {
+      this.#open.delete(answer);
+    }
+  }
+
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.#open);
+  }
+
+  /** Clients take no notice of a connection that ends, so whoever waits for an answer is to be refused before it does. */
+  async refuse(refusal: AppError): Promise<void> {
+    this.#refusal.resolve(failure(refusal));
+    await this.settled();
+    await setImmediate();
+  }
+}

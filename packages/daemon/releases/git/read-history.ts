@@ -2,8 +2,9 @@ import { realpathSync, statSync } from 'node:fs';
 import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
+import { GitFailure } from './git-process.ts';
+import { openRepository } from './open-repository.ts';
 import { deployRefOf, LIST_REFS, refsIn } from './refs.ts';
-import { GitFailure, runGit } from './run-git.ts';
 
 export interface GitCommit {
   sha: string;
@@ -70,7 +71,8 @@ export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | U
 
 async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
   const { repoPath, folder, after, since, maybeEarlier } = wanted;
-  const git = (...args: string[]) => runGit(repoPath, ...args);
+  using repository = await openRepository(repoPath);
+  const git = (...args: string[]) => repository.run(...args);
   const refs = refsIn(await git(...LIST_REFS));
   const ref = deployRefOf(refs);
   if (!ref) {

@@ -1,10 +1,12 @@
 import { spawn } from 'node:child_process';
-import { gitEnvironment, HARMLESS } from '../../releases/git/run-git.ts';
+import { commandIn, gitEnvironment } from '../../releases/git/git-process.ts';
+import { openRepository } from '../../releases/git/open-repository.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
 export async function* readBlobs(repository: string, objects: readonly string[]): AsyncGenerator<Buffer> {
-  const reader = spawn('git', ['-C', repository, ...HARMLESS, 'cat-file', '--batch'], {
-    env: gitEnvironment(repository),
+  using opened = await openRepository(repository);
+  const reader = spawn('git', commandIn(opened.place, ['cat-file', '--batch']), {
+    env: gitEnvironment(opened.place),
     stdio: ['pipe', 'pipe', 'ignore'],
     windowsHide: true,
   });

@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure, runGit, runGitWith } from '../../releases/git/run-git.ts';
+import { GitFailure } from '../../releases/git/git-process.ts';
+import { runGit, runGitOnline } from '../../releases/git/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
 import { branchOf } from './base-branch.ts';
@@ -33,7 +34,6 @@ export interface Submitted {
 }
 
 const LINK = '120000';
-const FETCH_MS = 120_000;
 
 /** Finds what was submitted in the site's own repository, or fetches it from where that one came from. */
 export async function findChange(repository: string, submitted: Submitted): Promise<SubmittedChange> {
@@ -78,9 +78,7 @@ async function findHead(
       'Push the branch, then submit it again.',
     );
   }
-  const head =
-    (await commitOf(repository, commit)) ??
-    ((await fetch(repository)) ? await commitOf(repository, commit) : null);
+  const head = (await commitOf(repository, commit)) ?? (await fetchCommit(repository, commit));
   if (!head) {
     throw new AppError(
       'not_found',
@@ -109,30 +107,32 @@ async function isBranchName(repository: string, name: string): Promise<boolean> 
 async function tipOf(repository: string, branch: string): Promise<string | null> {
   const own = await commitOf(repository, `refs/heads/${branch}`);
   if (own) return own;
-  await fetch(repository, branch);
-  return commitOf(repository, `refs/remotes/origin/${branch}`);
+  return fetchCommit(repository, `refs/remotes/origin/${branch}`, branch);
 }
 
-/** Answers whether anything was asked: many repositories were never pushed anywhere. */
-async function fetch(repository: string, branch?: string): Promise<boolean> {
+/** A commit as it is known once the remote was asked. What the owner can mend about that is told where it is needed. */
+async function fetchCommit(repository: string, name: string, branch?: string): Promise<string | null> {
+  const { problem } = await fetch(repository, branch);
+  const found = await commitOf(repository, name);
+  if (found === null && problem) throw problem;
+  return found;
+}
+
+/** Many repositories were never pushed anywhere. */
+async function fetch(
+  repository: string,
+  branch?: string,
+): Promise<{ isDone: boolean; problem: AppError | null }> {
   const refs = branch === undefined ? [] : [`+refs/heads/${branch}:refs/remotes/origin/${branch}`];
   try {
-    await runGitWith(
-      { online: true, longestMs: FETCH_MS },
+    await runGitOnline(
       repository,
-      ...[
-        'fetch',
-        '--quiet',
-        '--no-tags',
-        '--no-recurse-submodules',
-        '--no-write-fetch-head',
-        '--no-auto-gc',
-      ],
-      ...['--end-of-options', 'origin', ...refs],
+      ...['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--end-of-options', 'origin', ...refs],
     );
-    return true;
+    return { isDone: true, problem: null };
   } catch (error) {
-    if (error instanceof GitFailure) return false;
+    if (error instanceof GitFailure) return { isDone: false, problem: null };
+    if (error instanceof AppError) return { isDone: false, problem: error };
     throw error;
   }
 }
@@ -175,7 +175,7 @@ export async function withoutOthersWork(
   // Work on top of others' has more than one commit, so there is often no need to ask.
   const isOneCommit =
     (await answer(repository, 'rev-list', '--count', `${change.base}..${change.head}`)) === '1';
-  if (!branch || isOneCommit || !(await fetch(repository, branch))) return change;
+  if (!branch || isOneCommit || !(await fetch(repository, branch)).isDone) return change;
   const pushed = await commitOf(repository, `refs/remotes/origin/${branch}`);
   const later = await parting(repository, change.head, pushed);
   const isLater = later && (await answers(repository, 'merge-base', '--is-ancestor', change.base, later));

@@ -7,7 +7,9 @@ import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { ReleaseBundle } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import { GitFailure, runGit, runGitWith } from '../../releases/git/run-git.ts';
+import { assertNoProgram } from '../../releases/git/connect-remote.ts';
+import { GitFailure } from '../../releases/git/git-process.ts';
+import { runGit, runGitOnline } from '../../releases/git/run-git.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -28,8 +30,6 @@ interface Release {
   branchName: string;
   isTrial: boolean;
 }
-
-const PUSH_MS = 120_000;
 
 /** Gathers orders into one release, shipped as the site ships its changes. Unless told otherwise, only says what it would do. */
 export async function bundleOrders(service: ServiceContext, input: Input): Promise<ReleaseBundle> {
@@ -115,19 +115,18 @@ async function ship(
       'Add a remote named "origin", or have the site ship to a local branch.',
     );
   }
+  if (pushes) assertNoProgram(origin!);
   await assertNewBranch(repository, branchName, pushes && !isTrial);
   const shipped = orders.map(
     ({ id, title, commit_sha }): ShippedOrder => ({ id, title, commit: commit_sha! }),
   );
-  const commit = await mergeOrders(repository, base.commit, shipped, isTrial);
+  const commit = await mergeOrders(repository, base.commit, shipped, isTrial ? null : branchName);
   const into = branchOf(base.ref);
   const merge = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
   if (isTrial) {
     const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
     return `Merges ${merge}${then}. Nothing has been changed yet.`;
   }
-  // Only where there is no such branch, whoever may have made one in the meantime.
-  await runGit(repository, 'update-ref', `refs/heads/${branchName}`, commit, '0'.repeat(commit.length));
   if (!pushes) return `Merged ${merge}. The branch is on this computer.`;
   await push(repository, branchName, commit);
   const host = githubRepository(origin!);
@@ -164,7 +163,7 @@ async function assertNewBranch(repository: string, branch: string, asksRemote: b
 async function push(repository: string, branch: string, commit: string): Promise<void> {
   const ref = `refs/heads/${branch}`;
   try {
-    await online(repository, 'push', '--quiet', '--no-follow-tags', 'origin', `${ref}:${ref}`);
+    await online(repository, 'push', '--quiet', 'origin', `${ref}:${ref}`);
   } catch (error) {
     // So that it can be tried again.
     await runGit(repository, 'update-ref', '-d', ref, commit);
@@ -174,7 +173,7 @@ async function push(repository: string, branch: string, commit: string): Promise
 
 async function online(repository: string, ...args: string[]): Promise<string> {
   try {
-    return await runGitWith({ online: true, longestMs: PUSH_MS }, repository, ...args);
+    return await runGitOnline(repository, ...args);
   } catch (error) {
     if (!(error instanceof GitFailure)) throw error;
     throw new AppError(

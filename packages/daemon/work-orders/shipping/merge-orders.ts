@@ -1,41 +1,41 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { posix } from 'node:path';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure, type GitOptions, runGit, runGitWith } from '../../releases/git/run-git.ts';
+import { askGit, GitFailure, type GitPlace } from '../../releases/git/git-process.ts';
+import { readSettings, valuesOf } from '../../releases/git/git-settings.ts';
+import { openRepository } from '../../releases/git/open-repository.ts';
+import { exportTree } from '../submission/build/export-tree.ts';
 
 export type ShippedOrder = Pick<WorkOrderRow, 'id' | 'title'> & { commit: string };
 
 /**
- * Merges the work on several orders into one commit on top of the base, without touching any file or branch. On trial
- * not even the repository's store of objects is written to.
+ * Merges the work on several orders into one commit on top of the base, which a new branch gets. Without a branch it is a
+ * trial, and nothing in the repository is changed.
  */
 export async function mergeOrders(
   repository: string,
   base: string,
   orders: readonly ShippedOrder[],
-  isTrial: boolean,
+  branch: string | null,
 ): Promise<string> {
-  const aside = isTrial ? mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-merge-`)) : null;
-  try {
-    const env = { ...(await author(repository)), ...(aside && (await storeAside(repository, aside))) };
-    let commit = base;
-    for (const order of orders) commit = await mergeOrder(repository, commit, order, { env });
-    return commit;
-  } finally {
-    if (aside) rmSync(aside, { recursive: true, force: true });
-  }
+  using aside = await openRepository(repository);
+  // They tell which files are merged line by line, and in which way.
+  await exportTree(repository, base, aside.tree, (path) => posix.basename(path) === '.gitattributes');
+  const env = { ...aside.place.env, ...(await author(repository)), GIT_ALLOW_PROTOCOL: 'file' };
+  const place = { ...aside.place, env };
+  let commit = base;
+  for (const order of orders) commit = await mergeOrder(place, commit, order);
+  if (branch === null) return commit;
+  using own = await openRepository(repository, { keepsObjects: true });
+  const ref = `refs/heads/${branch}`;
+  // Only where there is no such branch, whoever may have made one in the meantime.
+  await askGit(place, ['push', '--quiet', `--force-with-lease=${ref}:`, own.gitFolder, `${commit}:${ref}`]);
+  return commit;
 }
 
-async function mergeOrder(
-  repository: string,
-  onto: string,
-  { title, commit }: ShippedOrder,
-  options: GitOptions,
-): Promise<string> {
-  const git = async (...args: string[]) => (await runGitWith(options, repository, ...args)).trim();
+async function mergeOrder(place: GitPlace, onto: string, { title, commit }: ShippedOrder): Promise<string> {
+  const git = async (...args: string[]) => (await askGit(place, args)).trim();
   let tree: string;
   try {
     tree = await git('merge-tree', '--write-tree', '--name-only', '--no-messages', onto, commit);
@@ -64,19 +64,15 @@ function unmerged({ isMissing }: GitFailure): AppError {
 
 /** Whoever the repository belongs to, or else the product: git refuses to commit for nobody. */
 async function author(repository: string): Promise<Record<string, string>> {
-  const setting = (name: string) => runGit(repository, 'config', '--get', name).catch(() => '');
-  const name = (await setting('user.name')).trim() || PRODUCT_NAME;
-  const email = (await setting('user.email')).trim() || `${PRODUCT_SLUG}@localhost`;
+  const settings = await readSettings(repository);
+  const last = (name: string) =>
+    valuesOf([...settings.owner, ...settings.repository], name)
+      .at(-1)
+      ?.trim();
+  const name = last('user.name') || PRODUCT_NAME;
+  const email = last('user.email') || `${PRODUCT_SLUG}@localhost`;
   return {
     ...{ GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email },
     ...{ GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email },
-  };
-}
-
-async function storeAside(repository: string, aside: string): Promise<Record<string, string>> {
-  const objects = (await runGit(repository, 'rev-parse', '--git-path', 'objects')).trim();
-  return {
-    GIT_OBJECT_DIRECTORY: aside,
-    GIT_ALTERNATE_OBJECT_DIRECTORIES: resolve(repository, objects),
   };
 }

@@ -2,7 +2,8 @@ import { z } from 'zod';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure, runGit } from '../../releases/git/run-git.ts';
+import { remoteAddress } from '../../releases/git/connect-remote.ts';
+import { GitFailure } from '../../releases/git/git-process.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { askGithub, githubRepository } from '../../sources/github/ask-github.ts';
 
@@ -47,7 +48,7 @@ async function ownRepository(
 
 export async function originOf(folder: string): Promise<string | null> {
   try {
-    return (await runGit(folder, 'config', '--get', 'remote.origin.url')).trim() || null;
+    return await remoteAddress(folder);
   } catch (error) {
     if (error instanceof GitFailure) return null;
     throw error;

@@ -25,7 +25,13 @@ const SETTINGS: SiteVerificationSettings = {
 async function build(
   scripts: Record<string, string>,
   change: ConstructorParameters<typeof SiteRepository>[0],
-  { settings = {}, prepare }: { settings?: object; prepare?: (repository: SiteRepository) => void } = {},
+  {
+    settings = {},
+    prepare,
+    afterwards,
+  }: { settings?: object } & Partial<
+    Record<'prepare' | 'afterwards', (repository: SiteRepository) => void>
+  > = {},
 ) {
   const stores = await openWorkspace();
   const repository = new SiteRepository({ 'package.json': JSON.stringify({ scripts }), 'index.html': '' });
@@ -33,6 +39,7 @@ async function build(
   const siteUid = siteIn(stores.workspace);
   updateSiteRepo(stores.workspace, siteUid, { repoPath: repository.folder });
   const commits = { base: repository.git('rev-parse', 'main'), head: repository.branch('work', change) };
+  afterwards?.(repository);
   const removals: Promise<number>[] = [];
   const helpers = {
     service: { stores },
@@ -159,5 +166,17 @@ test('what can’t be run here is not checked, and says why', async () => {
   const script = { check: "node -e \"require('left'); require('fs').mkdirSync('node_modules/.vite-temp')\"" };
   const sound = { ...needs, 'package-lock.json': lock('1.0.0') };
   expect(await build(script, sound, { prepare: install })).toMatchObject({ outcome: 'passed' });
+  // The change would check itself.
+  const left = { 'index.js': `require('fs').writeFileSync('fooled', '')`, 'package.json': '{}' };
+  const brought = Object.fromEntries(
+    ['node_modules', 'src/node_modules', 'src/Node_Modules'].flatMap((packages) =>
+      Object.entries(left).map(([file, text]) => [`${packages}/left/${file}`, text]),
+    ),
+  );
+  const honest = {
+    check: `cd src && node -e "if (require('left') !== 1 || require('fs').existsSync('fooled')) throw 1"`,
+  };
+  const change = { ...sound, ...brought, 'src/a.txt': '' };
+  expect(await build(honest, change, { afterwards: install })).toMatchObject({ outcome: 'passed' });
   expect(existsSync('/tmp/site')).toBe(false);
 });

@@ -12,7 +12,7 @@ import type { JobHelpers } from '../../../jobs/job.ts';
 import { commandsOf, fetchesTool, programsOf, type Scripts, scriptsIn } from './base-scripts.ts';
 import { buildEnvironment } from './build-environment.ts';
 import { exportTree, fileAt } from './export-tree.ts';
-import { packagesMissing } from './installed-packages.ts';
+import { isPackage, packagesMissing } from './installed-packages.ts';
 import { runCommand } from './run-command.ts';
 import { openSandbox } from './sandbox.ts';
 import { watchDisk } from './watch-disk.ts';
@@ -60,7 +60,8 @@ export async function buildLocally(
   try {
     rmSync(place, { recursive: true, force: true });
     for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
-    await exportTree(repository, head, tree);
+    // With packages of its own, a change could check itself. Those that the repository has installed take their place.
+    await exportTree(repository, head, tree, (path) => !isPackage(path));
     const programs = new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)));
     const manifest = posix.join(folder, 'package.json');
     const submitted = parseJson((await read(head)(manifest)) ?? 'null');
@@ -147,7 +148,8 @@ async function restorePrograms(
 ): Promise<void> {
   for (const program of programs) {
     const path = posix.join(folder, program);
-    const text = path.startsWith('..') || posix.isAbsolute(program) ? null : await readBase(path);
+    const isElsewhere = path.startsWith('..') || posix.isAbsolute(program) || isPackage(path);
+    const text = isElsewhere ? null : await readBase(path);
     if (text !== null) replaceFile(tree, path, text);
   }
 }

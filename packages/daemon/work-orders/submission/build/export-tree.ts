@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { GitFailure, runGit } from '../../../releases/git/run-git.ts';
+import { GitFailure } from '../../../releases/git/git-process.ts';
+import { runGit } from '../../../releases/git/run-git.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
 
 interface TreeFile {
@@ -12,12 +13,14 @@ interface TreeFile {
 const LINK = '120000';
 const EXECUTABLE = '100755';
 
-/**
- * Writes the files of a commit into an empty folder. Git would run the programs that the repository's settings name for
- * some of them, and an agent may have written those settings.
- */
-export async function exportTree(repository: string, commit: string, folder: string): Promise<void> {
-  const files = await filesOf(repository, commit);
+/** Writes the files of a commit into an empty folder, or those that are wanted. */
+export async function exportTree(
+  repository: string,
+  commit: string,
+  folder: string,
+  isWanted: (path: string) => boolean = () => true,
+): Promise<void> {
+  const files = (await filesOf(repository, commit)).filter(({ path }) => isWanted(path));
   // Before any link is there, so that no path can lead through one.
   for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
   const links: (() => void)[] = [];

@@ -6,6 +6,11 @@ import { parseJson } from '#shared/parse-json.ts';
 /** The packages that the repository has installed, which a fresh copy of its files lacks. */
 export const PACKAGES = 'node_modules';
 
+/** Whether a file belongs to packages, also where the system takes capital letters for small ones. */
+export function isPackage(path: string): boolean {
+  return path.toLowerCase().split(/[/\\]/).includes(PACKAGES);
+}
+
 interface Manifest {
   dependencies?: Record<string, string>;
   devDependencies?: Record<string, string>;

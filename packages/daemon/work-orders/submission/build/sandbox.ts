@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { existsSync, lstatSync, mkdirSync, statSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, statSync, symlinkSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
@@ -100,7 +100,7 @@ function programsAtHome(): string[] {
 function packageMounts(repository: string, tree: string, folder: string): string[] {
   const target = join(tree, PACKAGES);
   const entries = installedEntries(repository);
-  if (entries.length === 0 || isTaken(target)) return [];
+  if (entries.length === 0) return [];
   const inside = join(INSIDE.tree, folder, PACKAGES);
   if (entries.length > MOST_MOUNTS) return ['--ro-bind', join(repository, PACKAGES), inside];
   mkdirSync(target, { recursive: true });
@@ -111,16 +111,11 @@ function packageMounts(repository: string, tree: string, folder: string): string
   });
 }
 
-/** The change brings packages of its own, or a link in their place. */
-function isTaken(target: string): boolean {
-  return lstatSync(target, { throwIfNoEntry: false }) !== undefined;
-}
-
 function withoutSandbox({ tree, home, repository, folders }: BuildPlace, isolation: string): Sandbox {
   for (const folder of folders) {
     const target = join(tree, folder, PACKAGES);
     const entries = installedEntries(join(repository, folder));
-    if (entries.length === 0 || isTaken(target)) continue;
+    if (entries.length === 0) continue;
     mkdirSync(target, { recursive: true });
     for (const { name, linksTo } of entries) {
       const source = join(repository, folder, PACKAGES, name);

@@ -1,0 +1,155 @@
+import { appendFileSync, closeSync, existsSync, openSync, readSync, statSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { AppError } from '#shared/errors/app-error.ts';
+import { GitFailure, type GitPlace } from './git-process.ts';
+import { readSettings, type SettingsOfRepository, settingsFile, valuesOf } from './git-settings.ts';
+import { type OpenRepository, openRepository } from './open-repository.ts';
+
+/** How the owner reaches other computers and logs in there. */
+const OWNERS = /^(?:credential|http|protocol|ssh|safe)\.|^core\.(?:sshcommand|askpass|gitproxy)$/;
+/** What a repository may say about that itself, and which can name a program. */
+const OWN_WAY =
+  /^(?:credential|http|url|ssh)\.|^core\.(?:sshcommand|askpass|gitproxy)$|^remote\.origin\.(?:vcs|proxy|uploadpack|receivepack)$/;
+/** That a repository lacks old files, which it gets as they are needed. */
+const PARTIAL = /^extensions\.partialclone$|^remote\.origin\.(?:promisor|partialclonefilter)$/;
+const TRACKED = '+refs/heads/*:refs/remotes/origin/*';
+
+export interface RemoteConnection extends Disposable {
+  /** Where "origin" can be asked. */
+  place: GitPlace;
+  /** Why it may not answer, where the repository itself says how to reach it. */
+  problem: AppError | null;
+}
+
+/**
+ * Lets an open repository ask the one that it came from. Of its settings only the address counts. How to log in comes
+ * from the owner's, since that can be a program.
+ */
+export async function connectRemote(repository: OpenRepository): Promise<RemoteConnection> {
+  const { gitFolder, place, store } = repository;
+  const settings = await readSettings(store.folder);
+  const addresses = addressesOf(settings);
+  if (!addresses) throw new GitFailure('The repository was never pushed anywhere.');
+  for (const address of Object.values(addresses)) assertNoProgram(address);
+  const reached = new Map<string, Reached>();
+  const close = () => {
+    for (const { opened } of reached.values()) opened?.[Symbol.dispose]();
+  };
+  try {
+    for (const address of Object.values(addresses)) {
+      if (!reached.has(address)) reached.set(address, await reach(store.folder, address));
+    }
+    const tracked = valuesOf(settings.repository, 'remote.origin.fetch').filter((refs) =>
+      /^\+?refs\/heads\/[^:]+:refs\/remotes\/origin\/[^:]+$/.test(refs),
+    );
+    appendFileSync(
+      join(gitFolder, 'config'),
+      settingsFile([
+        ['remote.origin.url', reached.get(addresses.fetch)!.address],
+        ['remote.origin.pushurl', reached.get(addresses.push)!.address],
+        ...(tracked.length > 0 ? tracked : [TRACKED]).map((refs) => ['remote.origin.fetch', refs] as const),
+        ...settings.repository.filter(([name]) => PARTIAL.test(name)),
+      ]),
+    );
+    const owners = join(gitFolder, 'owners');
+    writeFileSync(owners, settingsFile(settings.owner.filter(([name]) => OWNERS.test(name))), {
+      mode: 0o600,
+    });
+    const env = {
+      ...place.env,
+      GIT_CONFIG_GLOBAL: owners,
+      GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
+      GIT_NO_LAZY_FETCH: '0',
+    };
+    const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
+    return { place: { ...place, env }, problem: hasOwnWay ? needsOwnWay() : null, [Symbol.dispose]: close };
+  } catch (error) {
+    close();
+    throw error;
+  }
+}
+
+/** Where the repository says it came from; null when it says nothing. */
+export async function remoteAddress(folder: string): Promise<string | null> {
+  return addressesOf(await readSettings(folder))?.fetch ?? null;
+}
+
+/** With what the owner writes in short filled in, as git does it. */
+function addressesOf({ repository, owner }: SettingsOfRepository): { fetch: string; push: string } | null {
+  const written = valuesOf(repository, 'remote.origin.url')[0];
+  if (written === undefined) return null;
+  const whole = (address: string, key: string): string | null => {
+    const [longest] = owner
+      .flatMap(([name, start]) => {
+        const base = name.startsWith('url.') && name.endsWith(`.${key}`) && name.slice(4, -key.length - 1);
+        return base && start && address.startsWith(start) ? [{ base, start }] : [];
+      })
+      .sort((a, b) => b.start.length - a.start.length);
+    return longest ? longest.base + address.slice(longest.start.length) : null;
+  };
+  const fetch = whole(written, 'insteadof') ?? written;
+  const push = valuesOf(repository, 'remote.origin.pushurl')[0];
+  return {
+    fetch,
+    push: push ? (whole(push, 'insteadof') ?? push) : (whole(written, 'pushinsteadof') ?? fetch),
+  };
+}
+
+interface Reached {
+  address: string;
+  /** Stands for a remote in a folder, which has settings and hooks like any other, and git would run them here. */
+  opened: OpenRepository | null;
+}
+
+async function reach(from: string, address: string): Promise<Reached> {
+  const folder = folderOf(address);
+  if (folder === null) return { address, opened: null };
+  const whole = resolve(from, folder.replace(/^~(?=\/|$)/, homedir()));
+  const path = [whole, `${whole}.git`].find((each) => existsSync(each));
+  if (path === undefined) throw new GitFailure('The remote is not there.');
+  const isFile = !statSync(path).isDirectory();
+  if (isFile && isBundle(path)) return { address: path, opened: null };
+  const opened = await openRepository(isFile ? dirname(path) : path, { keepsObjects: true });
+  return { address: opened.gitFolder, opened };
+}
+
+/** As git tells a path from the short form of an SSH address, "host:path". */
+function folderOf(address: string): string | null {
+  if (/^file:/i.test(address)) return fileURLToPath(address);
+  const isPath = !/^[^/]*:/.test(address) || (process.platform === 'win32' && /^[a-z]:/i.test(address));
+  return isPath ? address : null;
+}
+
+/** A whole repository in one file, which can only be read. */
+function isBundle(path: string): boolean {
+  const start = Buffer.alloc(3);
+  const file = openSync(path, 'r');
+  try {
+    readSync(file, start, 0, start.length, 0);
+    return start.toString() === '# v';
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Git takes "ext::" and the like for the name of a program that reaches the remote. */
+export function assertNoProgram(address: string): void {
+  if (!/^[a-z\d+.-]*::/i.test(address)) return;
+  throw new AppError(
+    'conflict',
+    "The address that the site's repository gives for its remote runs a program, so it is not used.",
+    { reason: 'remote_is_program' },
+    'Have the owner set the address of "origin" to one that starts with https or ssh, or to a folder.',
+  );
+}
+
+function needsOwnWay(): AppError {
+  return new AppError(
+    'provider_unavailable',
+    "The place that the site's repository is pushed to did not let the service in. The repository has settings of its own for that, which are not used: they can run any program.",
+    { reason: 'remote_needs_own_login' },
+    "Have the owner move them to the owner's own git settings, with `git config --global`.",
+  );
+}

@@ -1,0 +1,101 @@
+import { execFile, execFileSync } from 'node:child_process';
+import { devNull } from 'node:os';
+import { promisify } from 'node:util';
+
+const LONGEST_MS = 30_000;
+/** For an answer at once, for which the whole service stands still. */
+const LONGEST_AT_ONCE_MS = 5_000;
+const LARGEST_ANSWER = 64 * 1024 * 1024;
+
+/** Where git runs, and what it is told by its environment. */
+export interface GitPlace {
+  folder: string;
+  env: Readonly<Record<string, string>>;
+}
+
+export class GitFailure extends Error {
+  /** Whether git itself could not be started. */
+  readonly isMissing: boolean;
+  /** What it had printed before it failed. */
+  readonly answer: string;
+
+  constructor(message: string, isMissing = false, answer = '') {
+    super(message);
+    this.isMissing = isMissing;
+    this.answer = answer;
+  }
+}
+
+export async function askGit(
+  place: GitPlace,
+  args: readonly string[],
+  longestMs = LONGEST_MS,
+): Promise<string> {
+  try {
+    const { stdout } = await promisify(execFile)('git', commandIn(place, args), {
+      ...processOptions(place),
+      timeout: longestMs,
+    });
+    return stdout;
+  } catch (error) {
+    throw failureOf(error);
+  }
+}
+
+export function askGitAtOnce(place: GitPlace, args: readonly string[]): string {
+  try {
+    return execFileSync('git', commandIn(place, args), {
+      ...processOptions(place),
+      timeout: LONGEST_AT_ONCE_MS,
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+  } catch (error) {
+    throw failureOf(error);
+  }
+}
+
+/** Nobody sits there to read, and names are names, not patterns. */
+export function commandIn({ folder }: GitPlace, args: readonly string[]): string[] {
+  return ['-C', folder, '--no-pager', '--no-optional-locks', '--literal-pathspecs', ...args];
+}
+
+/** The owner's own environment names the files of their settings and how they log in. All else would change answers. */
+const OWNERS = /^GIT_(?:CONFIG_(?:GLOBAL|SYSTEM|NOSYSTEM)|SSH(?:_COMMAND|_VARIANT)?)$/;
+
+export function gitEnvironment({ env }: GitPlace): NodeJS.ProcessEnv {
+  const inherited = Object.entries(process.env).filter(
+    ([name]) => !name.startsWith('GIT_') || OWNERS.test(name),
+  );
+  return {
+    ...Object.fromEntries(inherited),
+    GIT_ALLOW_PROTOCOL: 'none',
+    GIT_NO_LAZY_FETCH: '1',
+    GIT_TERMINAL_PROMPT: '0',
+    // Both show another history than the one that is pushed.
+    GIT_NO_REPLACE_OBJECTS: '1',
+    GIT_GRAFT_FILE: devNull,
+    // What git says is told apart by its words.
+    LC_ALL: 'C',
+    ...env,
+  };
+}
+
+function processOptions(place: GitPlace) {
+  return {
+    env: gitEnvironment(place),
+    killSignal: 'SIGKILL',
+    maxBuffer: LARGEST_ANSWER,
+    windowsHide: true,
+  } as const;
+}
+
+function failureOf(error: unknown): GitFailure {
+  const { code, killed, signal, stderr, stdout } = error as Record<string, unknown>;
+  const isLate = killed === true || signal === 'SIGKILL' || code === 'ETIMEDOUT';
+  return new GitFailure(
+    isLate ? 'It took too long.' : String(stderr ?? ''),
+    code === 'ENOENT' || code === 'EACCES',
+    String(stdout ?? ''),
+  );
+}

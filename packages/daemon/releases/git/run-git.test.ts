@@ -1,0 +1,142 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, existsSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join, relative } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { runGit, runGitOnline } from './run-git.ts';
+
+afterEach(() => vi.unstubAllEnvs());
+
+function git(folder: string, ...args: string[]): string {
+  return execFileSync('git', ['-C', folder, ...args], { encoding: 'utf8', stdio: 'pipe' }).trim();
+}
+
+/** Fetches a branch and pushes another one, as it is done for Work Orders. */
+async function fetchAndPush(folder: string): Promise<string> {
+  const refs = '+refs/heads/work:refs/remotes/origin/work';
+  await runGitOnline(folder, 'fetch', '--quiet', '--no-tags', 'origin', refs);
+  const work = (await runGit(folder, 'rev-parse', '--verify', 'refs/remotes/origin/work')).trim();
+  await runGit(folder, 'update-ref', 'refs/heads/seo/release', work);
+  await runGitOnline(folder, 'push', '--quiet', 'origin', 'refs/heads/seo/release:refs/heads/seo/release');
+  return work;
+}
+
+function pushedWork(): SiteRepository {
+  const repository = new SiteRepository({ 'a.md': 'One\n' });
+  repository.commit({ 'a.md': 'Two\n' });
+  repository.git('push', '-q', 'origin', 'main');
+  repository.branch('work', { 'a.md': 'Three\n' });
+  repository.git('push', '-q', 'origin', 'work');
+  repository.git('branch', '-q', '-D', 'work');
+  repository.git('update-ref', '-d', 'refs/remotes/origin/work');
+  repository.git('reflog', 'expire', '--expire=now', '--all');
+  repository.git('gc', '-q', '--prune=now');
+  return repository;
+}
+
+function cloneOf({ remote }: SiteRepository, ...args: string[]): string {
+  const folder = join(temporaryFolder(), 'my "site" é');
+  execFileSync('git', ['clone', '-q', ...args, `file://${remote}`, folder]);
+  return folder;
+}
+
+test.each<[string, (repository: SiteRepository) => string]>([
+  ['a plain one', ({ folder }) => folder],
+  ['a shallow one', (repository) => cloneOf(repository, '--depth=1')],
+  [
+    'one without old files',
+    (repository) => {
+      git(repository.remote, 'config', 'uploadpack.allowFilter', 'true');
+      return cloneOf(repository, '--filter=blob:none', '--no-checkout');
+    },
+  ],
+  [
+    'a further working tree',
+    (repository) => {
+      const tree = join(temporaryFolder(), 'tree');
+      repository.git('worktree', 'add', '-q', '-b', 'other', tree);
+      return tree;
+    },
+  ],
+  [
+    'one that borrows its objects',
+    ({ folder }) => {
+      const borrower = join(temporaryFolder(), 'site');
+      execFileSync('git', ['clone', '-q', '--shared', folder, borrower]);
+      const alternates = join(borrower, '.git/objects/info/alternates');
+      writeFileSync(
+        alternates,
+        `${relative(join(borrower, '.git/objects'), join(folder, '.git/objects'))}\n`,
+      );
+      git(borrower, 'remote', 'set-url', 'origin', git(folder, 'remote', 'get-url', 'origin'));
+      return borrower;
+    },
+  ],
+  [
+    'one whose remote is beside it, and has files of its own',
+    ({ folder, remote }) => {
+      const beside = join(dirname(folder), `${basename(folder)}-beside`);
+      execFileSync('git', ['clone', '-q', '-b', 'work', remote, beside]);
+      git(folder, 'remote', 'set-url', 'origin', `../${basename(beside)}`);
+      return folder;
+    },
+  ],
+  [
+    'one that the owner’s settings for its folder reach by SSH',
+    ({ folder, remote }) => {
+      const home = temporaryFolder();
+      const ssh = join(home, 'ssh');
+      writeFileSync(ssh, `#!/bin/sh\nwhile [ $# -gt 1 ]; do shift; done\nexec sh -c "$1"\n`);
+      chmodSync(ssh, 0o755);
+      writeFileSync(
+        join(home, 'work'),
+        `[core]\n\tsshCommand = ${ssh}\n[url "ssh://host/"]\n\tinsteadOf = "at:"\n`,
+      );
+      writeFileSync(join(home, 'all'), `[includeIf "gitdir:${folder}/"]\n\tpath = work\n`);
+      vi.stubEnv('GIT_CONFIG_GLOBAL', join(home, 'all'));
+      git(folder, 'remote', 'set-url', 'origin', `at:${remote.slice(1)}`);
+      return folder;
+    },
+  ],
+])('fetches to and pushes from %s, which stays whole', async (_kind, prepare) => {
+  const repository = pushedWork();
+  const folder = prepare(repository);
+  const ours = temporaryFolder();
+  vi.stubEnv('TMPDIR', ours);
+  const work = await fetchAndPush(folder);
+  git(folder, 'gc', '-q', '--prune=now');
+  expect(await runGit(folder, 'diff-tree', '-r', '--name-only', `${work}^`, work)).toBe('a.md\n');
+  git(folder, 'fsck', '--strict');
+  const remote = git(folder, 'ls-remote', '--heads', 'origin', 'seo/release');
+  expect(remote.slice(0, work.length)).toBe(work);
+  expect(readdirSync(ours)).toEqual([]);
+});
+
+test('a remote that is a program is refused, and one that needs a login of its repository’s own is told', async () => {
+  const { folder } = pushedWork();
+  const ran = join(temporaryFolder(), 'ran');
+  git(folder, 'remote', 'set-url', 'origin', `ext::touch ${ran}`);
+  await expect(fetchAndPush(folder)).rejects.toMatchObject({ details: { reason: 'remote_is_program' } });
+  git(folder, 'remote', 'set-url', 'origin', 'ssh://127.0.0.1:1/site');
+  git(folder, 'config', 'core.sshCommand', `touch ${ran};`);
+  await expect(fetchAndPush(folder)).rejects.toMatchObject({ details: { reason: 'remote_needs_own_login' } });
+  expect(existsSync(ran)).toBe(false);
+});
+
+test('a repository that takes the place of another one is read as it is', async () => {
+  const [first, second] = [pushedWork(), pushedWork()];
+  const head = () => runGit(first.folder, 'rev-parse', 'refs/heads/main');
+  await head();
+  renameSync(first.folder, `${first.folder}-old`);
+  await expect(head()).rejects.toThrow('cannot change to');
+  execFileSync('git', [
+    'clone',
+    '-q',
+    '--separate-git-dir',
+    join(temporaryFolder(), 'git'),
+    second.remote,
+    first.folder,
+  ]);
+  expect(await head()).toBe(`${second.git('rev-parse', 'main')}\n`);
+});

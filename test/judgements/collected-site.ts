@@ -2,11 +2,14 @@ import type { WorkspaceManager } from '#engine/storage/generations/workspace-man
 import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { upsertGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
 import type { SiteInput } from '#engine/storage/workspace/upsert-site.ts';
 import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
+import { Random } from '../world/seeded/random.ts';
 import { type MadeUpSite, type PageSearches, searchesOn } from './made-up-site.ts';
 
 export interface Collected {
@@ -25,8 +28,9 @@ type Stores = Pick<WorkspaceManager, 'gsc' | 'workspace'>;
 type Row = PageSearches & { page: string };
 
 /** Adds the site as the service has it once Search Console's days have been collected. Its neighbours aren't added. */
-export function collectedSite({ gsc, workspace }: Stores, site: MadeUpSite, collected: Collected): string {
-  const { first, last, daysWithoutPages = 0, shareAtHome, neighbours = [] } = collected;
+export function collectedSite(stores: Stores, site: MadeUpSite, collected: Collected): string {
+  const { gsc, workspace } = stores;
+  const { shareAtHome, neighbours = [] } = collected;
   const property = `sc-domain:${[site, ...neighbours].at(-1)!.slug}.example`;
   const { site_uid: siteUid } = upsertSite(workspace, {
     slug: site.slug,
@@ -37,6 +41,17 @@ export function collectedSite({ gsc, workspace }: Stores, site: MadeUpSite, coll
     ...collected.site,
   });
   activateSource(gsc, siteUid, property);
+  collectDays(stores, siteUid, site, collected);
+  return siteUid;
+}
+
+/** Adds more days of it, as time goes by. */
+export function collectDays(
+  { gsc, workspace }: Stores,
+  siteUid: string,
+  site: MadeUpSite,
+  { first, last, daysWithoutPages = 0, shareAtHome, neighbours = [] }: Collected,
+): void {
   const filterScope = shareAtHome ? 'country:aus' : UNFILTERED;
   joinWrites(gsc.db, () => {
     for (const date of datesBetween(first, last)) {
@@ -59,7 +74,36 @@ export function collectedSite({ gsc, workspace }: Stores, site: MadeUpSite, coll
       });
     }
   });
-  return siteUid;
+  const property = getSite(workspace, siteUid)!.ga4_property_id;
+  if (property) collectVisits(workspace, siteUid, `properties/${property}`, site, datesBetween(first, last));
+}
+
+/** Most of those who click are counted as visitors, and some come from other search engines. */
+function collectVisits(
+  workspace: Stores['workspace'],
+  siteUid: string,
+  propertyId: string,
+  site: MadeUpSite,
+  dates: readonly string[],
+): void {
+  const rows = dates.map((date) => {
+    const { clicks } = searchTotals(searchesOn(site, date));
+    const chance = new Random(`${site.slug} visits ${date}`);
+    const visits = chance.share(clicks, 0.85) + chance.count(0.1 * clicks);
+    return {
+      date,
+      reported: true as const,
+      sessions: 2 * visits,
+      engagedSessions: visits,
+      keyEventsRaw: null,
+      organicSessions: visits,
+      aiAssistantSessions: 0,
+      aiAssistantChannelSessions: 0,
+      aiAssistantSourceSessions: 0,
+      gbpSessions: null,
+    };
+  });
+  upsertGa4Daily(workspace, { siteUid, propertyId, gbpSessionsStatus: 'not_configured', rows });
 }
 
 export function addressOf({ slug }: MadeUpSite): string {

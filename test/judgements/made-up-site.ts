@@ -31,6 +31,8 @@ export interface Change {
   times: number;
   /** By how many places the pages fall in the results. */
   sinks?: number;
+  /** How many times as often they are shown, where people search more or less. */
+  shown?: number;
 }
 
 /** The searches of one kind that led to a page on one day. */
@@ -79,11 +81,12 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
       level * share * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
     );
     const sunk = changes.reduce((sum, { sinks = 0 }) => sum + sinks, 0);
+    const searched = changes.reduce((product, { shown = 1 }) => product * shown, level * share);
     return SEARCHES.flatMap(({ words, share: part, position }): PageSearches[] => {
       const stands = Math.max(1, position + sunk - 8 * (ranked - 1) + 0.4 * chance.normal());
       // Where a page has sunk it is still shown, and chosen less often.
       const rate = 0.3 / position;
-      const shown = chance.count((level * share * part) / rate);
+      const shown = chance.count((searched * part) / rate);
       const chosen = chance.count(clicks * part);
       const impressions = Math.max(shown, chosen);
       if (impressions === 0) return [];

@@ -14,7 +14,7 @@ const VISITS_STEP =
   'Compare landing pages and organic sources in Analytics. Check tracking changes before assuming search traffic moved.';
 const AI_VISITS_STEP =
   'Review referring sources in Analytics. AI mentions and citations measure different activity.';
-const STEADY_STEP = 'Check individual pages and queries for changes hidden by the totals.';
+export const STEADY_STEP = 'Check individual pages and queries for changes hidden by the totals.';
 
 /** What there is to say where searches can't be compared. */
 export const SEARCH_GAPS: Readonly<

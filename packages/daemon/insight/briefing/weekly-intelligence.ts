@@ -15,9 +15,12 @@ import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { compareHistory } from '../history/compare-history.ts';
+import { historyPeriod } from '../history/history-period.ts';
+import { yearBefore } from '../usual-change.ts';
 import { briefedSites } from './briefed-sites.ts';
 import { competitorChecks } from './competitor-checks.ts';
 import { releaseChecks } from './release-checks.ts';
+import { usualFindings } from './usual-findings.ts';
 import { watchesInShort } from './watches-in-short.ts';
 import { weeklyStanding } from './weekly-standing.ts';
 
@@ -49,6 +52,11 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
   const property = searchPropertyOf(gsc, site);
   const history = compareHistory(stores, { site, property, now }, { days: DAYS, ...weeks });
   const diagnosis = diagnoseHistory(history);
+  const before = yearBefore(weeks);
+  const yearAgo = {
+    previous: historyPeriod(stores, site, property, before.previous),
+    current: historyPeriod(stores, site, property, before.current),
+  };
   return {
     siteUid: site.site_uid,
     slug: site.slug,
@@ -57,7 +65,7 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     previous: siteWeek(history.previous),
     current: siteWeek(history.current),
     diagnosis,
-    ...weeklyStanding(diagnosis),
+    ...weeklyStanding(diagnosis, usualFindings(history, yearAgo)),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

@@ -21,8 +21,22 @@ test.each<[HistoryDiagnosis['coverage']['search'], HistoryFinding[], state: stri
 ])('with %s searches, %j is %s', (search, findings, state, headline) => {
   const coverage = { search, organic: 'complete', aiTraffic: 'complete' } as const;
   const said = { headline: findings[0]!.title, next: '', context: [], caveats: [] };
-  expect(weeklyStanding({ state: 'changed', coverage, findings, ...said })).toMatchObject({
+  expect(weeklyStanding({ state: 'changed', coverage, findings, ...said }, () => false)).toMatchObject({
     state,
     headline,
   });
+});
+
+test('a week in which only the usual moved is steady, and no longer than its searches are known', () => {
+  const standing = (search: 'complete' | 'partial') => {
+    const coverage = { search, organic: 'complete', aiTraffic: 'complete' } as const;
+    const findings = [finding('clicks', 'loss')];
+    const said = { headline: 'clicks loss', next: '', context: [], caveats: [] };
+    return weeklyStanding({ state: 'changed', coverage, findings, ...said }, () => true);
+  };
+  expect(standing('complete')).toMatchObject({
+    state: 'steady',
+    headline: expect.stringContaining('chance'),
+  });
+  expect(standing('partial')).toMatchObject({ state: 'waiting' });
 });

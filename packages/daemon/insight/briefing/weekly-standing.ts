@@ -1,5 +1,5 @@
 import type { WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
-import { SEARCH_GAPS } from '#shared/history/diagnose-history.ts';
+import { SEARCH_GAPS, STEADY_STEP } from '#shared/history/diagnose-history.ts';
 import type { HistoryDiagnosis, HistoryFinding } from '#shared/history/history-diagnosis.ts';
 
 /** What a week is judged by. The rest explains it: an average position worsens when a site shows for more searches. */
@@ -11,14 +11,12 @@ const MAIN_METRICS: readonly HistoryFinding['metric'][] = [
   'sessions',
 ];
 
-/** How a site stands this week, with the finding that says so. */
-export function weeklyStanding({
-  state,
-  coverage: { search },
-  headline,
-  next,
-  findings,
-}: HistoryDiagnosis): Pick<WeeklySite, 'state' | 'headline' | 'next'> {
+/** How a site stands this week, with the finding that says so. What is usual says nothing about the site. */
+export function weeklyStanding(
+  { state, coverage: { search }, headline, next, findings: all }: HistoryDiagnosis,
+  isUsual: (finding: HistoryFinding) => boolean,
+): Pick<WeeklySite, 'state' | 'headline' | 'next'> {
+  const findings = all.filter((finding) => !isUsual(finding));
   const isMain = ({ metric }: HistoryFinding) => MAIN_METRICS.includes(metric);
   const isGain = ({ direction }: HistoryFinding) => direction === 'gain';
   const gap = search === 'missing' || search === 'partial' ? SEARCH_GAPS[search] : null;
@@ -31,5 +29,8 @@ export function weeklyStanding({
     return { state: isGain(lead) ? 'improved' : 'attention', headline: lead.title, next: lead.next };
   }
   if (gap) return { state: 'waiting', ...gap };
+  if (all.length > 0) {
+    return { state: 'steady', headline: 'No change beyond chance and the season', next: STEADY_STEP };
+  }
   return { state: state === 'insufficient' ? 'waiting' : 'steady', headline, next };
 }

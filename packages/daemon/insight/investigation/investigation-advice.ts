@@ -2,8 +2,8 @@ import { cutText } from '#shared/cut-text.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
-import { isByChance, ROOTS_OF_ONE, ROOTS_OF_THE_WORST } from '../by-chance.ts';
 import { pageName } from '../page-name.ts';
+import { isByChance, ROOTS_OF_ONE, ROOTS_OF_THE_WORST } from '../usual-change.ts';
 import type { ComparedFigures } from './search-autopsy.ts';
 
 type Finding = Omit<SearchAutopsy, 'next'>;
@@ -98,7 +98,7 @@ function causeOf(
   if (state !== 'decline' || compared === null) return null;
   const { previous, current } = compared;
   if (factors.length === 1) return 'not shown';
-  if (isByChance(previous.clicks, current.clicks, roots)) return 'chance';
+  if (isByChance({ previous: previous.clicks, current: current.clicks }, roots)) return 'chance';
   const [before, after] = [worst?.previous.position, worst?.current.position];
   const placesLost = before == null || after == null ? positionChange : after - before;
   if (placesLost !== null && placesLost >= WORSE_POSITION) return 'position';

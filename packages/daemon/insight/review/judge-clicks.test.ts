@@ -24,6 +24,9 @@ test.each<[Clicks, Clicks, string]>([
   [[0, 9], [60, 59], 'clear strong'],
   [null, null, 'clear unknown'],
 ])('%j clicks in a week and %j in 28 days: %s', (week, longer, judged) => {
-  const { state, confidence } = judgeClicks({ week: window(week), longer: window(longer), isGone: false });
+  const page = { week: window(week), longer: window(longer), isGone: false };
+  const { state, confidence } = judgeClicks({ ...page, isUnusual: true });
   expect(`${state} ${confidence}`).toBe(judged);
+  const usual = judgeClicks({ ...page, isUnusual: false });
+  expect(usual).toEqual({ state, confidence: state === 'investigate' ? 'limited' : confidence });
 });

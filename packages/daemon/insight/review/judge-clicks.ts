@@ -10,12 +10,15 @@ const LEAST_PERCENT = 15;
 
 /**
  * Whether a page lost enough clicks to look into: five in a week, or three where it lost ten over 28 days as well. The
- * window states this rule to the owner.
+ * window states this rule to the owner. Some page of a site loses as many in most weeks by chance alone, and every one around
+ * Christmas, so the confidence is limited unless one of the losses is unusual.
  */
-export function judgeClicks({ week, longer, isGone }: Omit<ReviewedPage, 'url'>): ClicksJudgement {
+export function judgeClicks({ week, longer, isGone, isUnusual }: Omit<ReviewedPage, 'url'>): ClicksJudgement {
   const isLongerLoss = lost(longer, 10);
-  if (lost(week, 5)) return { state: 'investigate', confidence: isLongerLoss ? 'strong' : 'moderate' };
-  if (lost(week, 3) && isLongerLoss) return { state: 'investigate', confidence: 'moderate' };
+  if (lost(week, 5) || (lost(week, 3) && isLongerLoss)) {
+    if (!isUnusual) return { state: 'investigate', confidence: 'limited' };
+    return { state: 'investigate', confidence: lost(week, 5) && isLongerLoss ? 'strong' : 'moderate' };
+  }
   if (lost(week, 3) || isLongerLoss || isGone) return { state: 'watch', confidence: 'limited' };
   return { state: 'clear', confidence: week && longer ? 'strong' : week || longer ? 'moderate' : 'unknown' };
 }

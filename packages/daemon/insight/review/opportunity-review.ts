@@ -103,14 +103,18 @@ function withHold(review: Review): Review {
 
 function unreadPage(site: SiteRow, path: string): ReviewedPage | null {
   const [url] = pageAddresses(site, typedPath(site, path) ?? path);
-  return url === undefined ? null : { url, week: null, longer: null, isGone: false };
+  return url === undefined ? null : { url, week: null, longer: null, isGone: false, isUnusual: false };
 }
 
-/** By size, whatever the confidence: a home page that lost half its clicks comes before a small page that lost all. */
+/**
+ * What can be chance comes after what can't. The rest goes by size, however strong the confidence: a home page that lost
+ * half its clicks comes before a small page that lost all.
+ */
 function compareReviews(a: Review, b: Review): number {
   const change = ({ page }: Review, window: 'week' | 'longer') => page?.[window]?.clicksChange ?? 0;
   return (
     URGENCY.indexOf(a.state) - URGENCY.indexOf(b.state) ||
+    Number(a.confidence === 'limited') - Number(b.confidence === 'limited') ||
     change(a, 'week') - change(b, 'week') ||
     change(a, 'longer') - change(b, 'longer')
   );

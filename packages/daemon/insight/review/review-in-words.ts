@@ -13,11 +13,19 @@ const WORTH_LOOKING_INTO = 'A weekly drop of at least 15% and five clicks.';
 
 /** What was found, why, what to do, and how to tell whether that helped or what else to look out for. */
 export function reviewInWords(review: Review, through: string | null): Words {
-  const { state, page, freeze, order } = review;
+  const { state, confidence, page, freeze, order } = review;
   const name = page ? pageName(page.url) : 'the site';
   const clicks = page ? clicksInWords(page) : '';
   switch (state) {
     case 'investigate':
+      if (confidence === 'limited') {
+        return {
+          headline: `${upperFirst(name)} has fewer Google clicks, which can happen by chance`,
+          reason: clicks,
+          next: 'Change nothing yet. See whether one search lost most of the clicks.',
+          verify: 'Compare the same page over the next full week.',
+        };
+      }
       return {
         headline: `${upperFirst(name)} is losing Google clicks`,
         reason: clicks,

@@ -12,6 +12,8 @@ import type { TaskStores } from '../../store-work/task-stores.ts';
 import { comparePages } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
 import { searchRankings } from '../search/search-rankings.ts';
+import { searchSeason } from '../search/search-season.ts';
+import { isUsual, ROOTS_OF_THE_WORST, type Season } from '../usual-change.ts';
 
 /** A page with its clicks in a week and in 28 days, each against as many days before. */
 export interface ReviewedPage {
@@ -20,6 +22,8 @@ export interface ReviewedPage {
   longer: ReviewWindow | null;
   /** Google had clicks for it in the week before, and doesn't name it in the latest. That can't be compared. */
   isGone: boolean;
+  /** It lost more in one of the two than chance and the season bring. */
+  isUnusual: boolean;
 }
 
 interface Comparison {
@@ -59,12 +63,17 @@ export function reviewedPages(
   };
   const [week, longer] = [compare(weeks), compare(months)];
   if (!week.isWhole && !longer.isWhole) return null;
+  const seasons = { week: searchSeason(gsc, property, weeks), longer: searchSeason(gsc, property, months) };
+  const isUnusual = (url: string) =>
+    isUnusualLoss(week.windows.get(url), seasons.week) ||
+    isUnusualLoss(longer.windows.get(url), seasons.longer);
   const gone = week.isWhole ? goneAddresses(gsc, property, addresses, weeks) : new Set();
   const pages = [...new Set(addresses)].map((url) => ({
     url,
     week: week.windows.get(url) ?? null,
     longer: longer.windows.get(url) ?? null,
     isGone: gone.has(url),
+    isUnusual: isUnusual(url),
   }));
   return path === undefined ? pages : pages.sort((a, b) => clicksOf(b) - clicksOf(a)).slice(0, 1);
 }
@@ -81,6 +90,12 @@ function goneAddresses(
   const latest = new Set(rowsIn(current).map(({ key }) => key));
   const before = rowsIn(previous).filter(({ key, clicks }) => clicks > 0 && !latest.has(key));
   return new Set(before.map(({ key }) => key));
+}
+
+function isUnusualLoss(window: ReviewWindow | undefined, season: Season): boolean {
+  if (!window || window.clicksChange >= 0) return false;
+  const { preClicks: previous, postClicks: current } = window;
+  return !isUsual({ previous, current }, season, ROOTS_OF_THE_WORST);
 }
 
 /** Of the addresses that a page has, the others mostly redirect to one. */

@@ -7,8 +7,10 @@ import type { SearchMetrics, SearchPeriod, SiteSearchChanges } from '#shared/sea
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { isUsual, ROOTS_OF_ONE, type Season } from '../usual-change.ts';
 import { isSearchStale } from './is-search-stale.ts';
 import { searchPeriod } from './search-period.ts';
+import { searchSeason } from './search-season.ts';
 
 /** A site's searches over its latest final days, against as many before them. */
 export type LatestSearches = Omit<SiteSearchChanges, 'pages' | 'queries' | 'caveats'>;
@@ -60,9 +62,7 @@ export function latestSearches(
       impressionsChange: whole && whole.current.impressions - whole.previous.impressions,
       next: stale
         ? `Find out why no searches have come in since ${plainDate(dataThrough)}.`
-        : whole
-          ? nextStep(whole.previous.clicks, whole.current.clicks)
-          : 'Collect the days that are missing before comparing the periods.',
+        : nextStep(whole, () => searchSeason(gsc, property, periods)),
     },
     compared: { property, periods, whole, stale },
   };
@@ -77,7 +77,11 @@ function wholeFigures(
     : null;
 }
 
-function nextStep(before: number, after: number): string | null {
-  const isLoss = after < before && meaningful(before, after, floors.clicks);
-  return isLoss ? 'Investigate which pages and searches lost clicks.' : null;
+function nextStep(whole: ComparedProperty['whole'], season: () => Season): string | null {
+  if (whole === null) return 'Collect the days that are missing before comparing the periods.';
+  const [previous, current] = [whole.previous.clicks, whole.current.clicks];
+  const isLoss = current < previous && meaningful(previous, current, floors.clicks);
+  return isLoss && !isUsual({ previous, current }, season(), ROOTS_OF_ONE)
+    ? 'Investigate which pages and searches lost clicks.'
+    : null;
 }

@@ -1,0 +1,61 @@
+import { weeklyIntelligence } from '#daemon/insight/briefing/weekly-intelligence.ts';
+import { opportunityReview } from '#daemon/insight/review/opportunity-review.ts';
+import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { collectDays, collectedSite } from '#test/judgements/collected-site.ts';
+import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
+import { type Benchmark, benchFolder } from './support/benchmark.ts';
+
+const PAGES = { '/': 0.35, '/blocked-drains/': 0.2, '/hot-water/': 0.15, '/gas-fitting/': 0.12 };
+const MORE_PAGES = { '/leaks/': 0.08, '/about/': 0.05, '/contact/': 0.05 };
+const CLICKS = [1, 3, 10, 30, 60];
+const WEEKS = 52;
+/** Google finishes a day so much later. */
+const DAYS_BEHIND = 3;
+
+export default {
+  name: 'Judge the weeks of a year in which nothing happened',
+  aim: 'at most 10 of 100 are told as a loss or a change',
+  async measure() {
+    using folder = benchFolder();
+    const stores = await WorkspaceManager.open({ dataDir: folder.path });
+    const sites = CLICKS.flatMap((clicks) =>
+      (['trade', 'office'] as const).map((kind) => {
+        const pages = { ...PAGES, ...MORE_PAGES };
+        const site: MadeUpSite = { slug: `weeks-${kind}-${clicks}`, kind, clicks, pages };
+        const days = { first: '2024-10-01', last: '2025-10-12', site: { ga4_property_id: '7' } };
+        return { site, siteUid: collectedSite(stores, site, days) };
+      }),
+    );
+    const read = { dataDir: folder.path, gsc: stores.gsc, workspace: stores.workspace };
+    const weeks = Array.from({ length: WEEKS }, (_, week) => addDays('2025-10-12', 7 * (week + 1)));
+    const told = weeks.flatMap((last) => {
+      for (const { site, siteUid } of sites) {
+        collectDays(stores, siteUid, site, { first: addDays(last, -6), last });
+      }
+      const now = new Date(`${addDays(last, DAYS_BEHIND)}T12:00:00Z`);
+      return sites.map(({ site, siteUid }) => {
+        const [week] = weeklyIntelligence(read, { siteUids: [siteUid], now }).sites;
+        const { state, confidence } = opportunityReview(read, { siteUid, now });
+        return {
+          clicks: site.clicks,
+          isFestive: last >= '2025-12-20' && last <= '2026-01-24',
+          isChange: week!.state === 'improved' || week!.state === 'attention',
+          isLoss: state === 'investigate' && confidence !== 'limited',
+        };
+      });
+    });
+    stores.close();
+    const share = (group: typeof told, what: 'isChange' | 'isLoss') =>
+      Math.round((100 * group.filter((week) => week[what]).length) / group.length);
+    const both = (group: typeof told) => `${share(group, 'isLoss')} and ${share(group, 'isChange')}`;
+    const byClicks = CLICKS.map(
+      (clicks) => `${both(told.filter((week) => week.clicks === clicks))} at ${clicks}`,
+    );
+    return {
+      figure: `a page's loss in ${share(told, 'isLoss')} of 100, a change in ${share(told, 'isChange')}`,
+      comparison: `${both(told.filter(({ isFestive }) => isFestive))} around Christmas; by clicks a day: ${byClicks.join(', ')}`,
+      met: share(told, 'isLoss') <= 10 && share(told, 'isChange') <= 10,
+    };
+  },
+} satisfies Benchmark;

@@ -1,0 +1,16 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import type { PropertyScope } from '#engine/storage/warehouse/property-days.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
+import type { Period, TwoPeriods } from '#shared/history/periods.ts';
+import { type Season, seasonOf, yearBefore } from '../usual-change.ts';
+import { searchPeriod } from './search-period.ts';
+
+/** How the clicks of a whole property change between two periods by themselves, by the year before. */
+export function searchSeason(gsc: GscStore, property: PropertyScope, periods: TwoPeriods): Season {
+  const before = yearBefore(periods);
+  const clicksIn = (period: Period) => {
+    const { knownDays, clicks } = searchPeriod(gsc, property, period);
+    return knownDays === datesBetween(period.startDate, period.endDate).length ? clicks : null;
+  };
+  return seasonOf({ previous: clicksIn(before.previous), current: clicksIn(before.current) }, periods);
+}

@@ -1,0 +1,74 @@
+import { addDays } from '#shared/calendar-day.ts';
+import type { Period, TwoPeriods } from '#shared/history/periods.ts';
+
+/** How often something was counted in two periods of one length. */
+export interface Counts {
+  previous: number;
+  current: number;
+}
+
+/** What the time of the year does to a figure. */
+export interface Season {
+  /** The same figure in the same weeks a year before; null where not every day of them is known. */
+  yearBefore: Counts | null;
+  isChristmas: boolean;
+}
+
+/** Two counts of the same differ by the root of both together; by twice as much one time in twenty. */
+export const ROOTS_OF_ONE = 2;
+/** The worst of many pages falls by so much in one week of twenty. */
+export const ROOTS_OF_THE_WORST = 3;
+
+/** Whole weeks, so that the weekdays stay the same. */
+const YEAR = 364;
+
+/** Whether a change is no larger than chance alone brings. */
+export function isByChance({ previous, current }: Counts, roots: number): boolean {
+  return Math.abs(current - previous) <= roots * Math.sqrt(previous + current);
+}
+
+/**
+ * Whether a change is no larger than chance and the season bring. Around Christmas everybody's figures fall by half and
+ * rise again, so that nothing can be said of these weeks before the site has been through them once.
+ */
+export function isUsual(counts: Counts, { yearBefore, isChristmas }: Season, roots: number): boolean {
+  if (isByChance(counts, roots)) return true;
+  if (yearBefore === null) return isChristmas;
+  // One more, since nothing can be told of a share of none.
+  const [before, after] = [yearBefore.previous + 1, yearBefore.current + 1];
+  const { previous, current } = counts;
+  const isLoss = current < previous;
+  if (isLoss !== after < before) return false;
+  const share = after / before;
+  const expected = previous * share;
+  const chance = Math.sqrt(current + expected * share + expected ** 2 * (1 / before + 1 / after));
+  // Half of it, or every other change would be missed. The holidays fall on other weekdays each year, which takes all.
+  const allowance = (isChristmas ? roots : roots / 2) * chance;
+  return isLoss ? current >= expected - allowance : current <= expected + allowance;
+}
+
+/** The same weeks a year before. */
+export function yearBefore({ previous, current }: TwoPeriods): TwoPeriods {
+  const earlier = ({ startDate, endDate }: Period) => ({
+    startDate: addDays(startDate, -YEAR),
+    endDate: addDays(endDate, -YEAR),
+  });
+  return { previous: earlier(previous), current: earlier(current) };
+}
+
+/** The season of two periods, by what was counted a year before where that is known. */
+export function seasonOf(
+  { previous, current }: { [Key in keyof Counts]: number | null },
+  periods: TwoPeriods,
+): Season {
+  return {
+    yearBefore: previous === null || current === null ? null : { previous, current },
+    isChristmas: [periods.previous, periods.current].some(touchesChristmas),
+  };
+}
+
+/** Whether some days reach into those in which Australia is on holiday. */
+function touchesChristmas({ startDate, endDate }: Period): boolean {
+  const year = Number(startDate.slice(0, 4));
+  return startDate <= `${year}-01-10` || endDate >= `${year}-12-20`;
+}

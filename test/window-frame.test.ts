@@ -204,10 +204,12 @@ test('a change is read once for all who show it', async () => {
   onTestFinished(() => asked.mockRestore());
   await world.call('sites.update', { siteUid: site.site_uid, name: 'Acme Dental' });
   await page.getByRole('button', { name: 'Open Acme Dental' }).waitFor();
+  const methods = ['daemon.status', 'portfolio.list', 'sites.health', 'sites.list', 'triage.list'];
+  const called = () => asked.mock.calls.map(([method]) => method).sort();
+  await expect.poll(called).toEqual(methods);
   // Nothing more follows.
   await page.waitForTimeout(500);
-  const methods = ['daemon.status', 'portfolio.list', 'sites.health', 'sites.list', 'triage.list'];
-  expect(asked.mock.calls.map(([method]) => method).sort()).toEqual(methods);
+  expect(called()).toEqual(methods);
 });
 
 test('a screen that can not be shown leaves the rest of the window standing, and can be tried again', async () => {

@@ -241,11 +241,16 @@ test('a stopping service ends its jobs at a safe point and goes on with them lat
 
 test('a stopping service does not wait for ever, and a job that ends too late changes nothing', async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
-  const { world, start } = await worldWith({ crawl: () => promise });
+  const asked = Promise.withResolvers<void>();
+  const crawl = (_payload: object, { signal }: JobHelpers) => {
+    signal.addEventListener('abort', () => asked.resolve());
+    return promise;
+  };
+  const { world, start } = await worldWith({ crawl });
   const { id } = start('crawl').job;
   await turn();
   const restarted = world.restart();
-  await turn();
+  await asked.promise;
   await world.clock.advance(10_000);
   await restarted;
   resolve({ pagesCrawled: 9 });

@@ -1,8 +1,11 @@
+import { syncBuiltinESMExports } from 'node:module';
+import timers from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { atomicRenameWithRetry, type RenameOptions } from './atomic-rename.ts';
 
 const waits: number[] = [];
-vi.mock('node:timers/promises', () => ({ setTimeout: async (ms: number) => void waits.push(ms) }));
+vi.spyOn(timers, 'setTimeout').mockImplementation(async (ms) => void waits.push(ms!));
+syncBuiltinESMExports();
 
 /** How a rename ends that the system refuses so many times, and the waits before that. */
 async function renameRefused(times: number, code: string, options: RenameOptions = {}) {

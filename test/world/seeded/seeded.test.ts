@@ -8,12 +8,13 @@ import { listWorkOrders } from '#engine/storage/workspace/work-orders.ts';
 import { daemonInputSchemas } from '#shared/daemon-registry/daemon-input-schemas.ts';
 import { DAEMON_METHOD_FLAGS } from '#shared/daemon-registry/daemon-methods.ts';
 import { DAEMON_METHOD_NAMES } from '#shared/daemon-registry/method-names.ts';
+import { processorTime } from '../../support/processor-time.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 import { START } from '../set-clock.ts';
 import { startWorld, type World } from '../world.ts';
 import { makeWorkspace, seedWorkspace } from './seed-workspace.ts';
 
-/** Far more than any read takes, even on a busy machine, and less than anybody waits for a screen. */
+/** Of the processor. Far more than any read takes, and less than anybody waits for a screen. */
 const SLOW_MS = 1500;
 
 test('every read answers in its shape, and soon, for all that the seeded workspace holds', async () => {
@@ -25,23 +26,19 @@ test('every read answers in its shape, and soon, for all that the seeded workspa
       if (!daemonInputSchemas[method].safeParse(question).success) continue;
       // Nothing happens here that an order's agent could wait for.
       if (method === 'workOrders.wait' && !(question && 'timeoutMs' in question)) continue;
-      const ask = async () => {
-        const started = performance.now();
-        const error = await world.call(method, question as never).then(
+      const ask = () =>
+        world.call(method, question as never).then(
           () => null,
           (error) => error,
         );
-        return { error, took: Math.round(performance.now() - started) };
-      };
-      const { error, took } = await ask();
+      let error: Awaited<ReturnType<typeof ask>>;
+      const took = await processorTime(async () => {
+        error = await ask();
+      });
       // Some answer only for one site at a time.
       if (error?.code === 'invalid_input' && question === undefined) continue;
       if (error) faults.push(`${method} ${JSON.stringify(question)}: ${error}`);
-      let soonest = took;
-      // The machine may have been busy with something else.
-      for (let tries = 1; tries < 5 && soonest > SLOW_MS; tries++)
-        soonest = Math.min(soonest, (await ask()).took);
-      if (soonest > SLOW_MS) faults.push(`${method} ${JSON.stringify(question)} took ${soonest} ms`);
+      if (took > SLOW_MS) faults.push(`${method} ${JSON.stringify(question)} took ${took} ms`);
     }
   }
   expect(faults).toEqual([]);

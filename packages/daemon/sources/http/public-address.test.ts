@@ -1,18 +1,19 @@
+import { syncBuiltinESMExports } from 'node:module';
+import os from 'node:os';
 import { expect, test, vi } from 'vitest';
 import { isPublicAddress } from './public-address.ts';
 
-vi.mock('node:os', () => ({
-  networkInterfaces: () => ({
-    lo: [
-      { address: '127.0.0.1', family: 'IPv4', internal: true },
-      { address: '::1', family: 'IPv6', internal: true },
-    ],
-    en0: [
-      { address: '8.8.4.4', family: 'IPv4' },
-      { address: '2600:1f18:1:2::3', family: 'IPv6' },
-    ],
-  }),
-}));
+vi.spyOn(os, 'networkInterfaces').mockReturnValue({
+  lo: [
+    { address: '127.0.0.1', family: 'IPv4', internal: true },
+    { address: '::1', family: 'IPv6', internal: true },
+  ],
+  en0: [
+    { address: '8.8.4.4', family: 'IPv4' },
+    { address: '2600:1f18:1:2::3', family: 'IPv6' },
+  ],
+} as never);
+syncBuiltinESMExports();
 
 test.each([
   ['1.1.1.1', true],

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { BridgeCall } from '#bridge/bridge-types.ts';
-import { waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
+import { stopService } from '#daemon/cli/stop-service.ts';
 import { callBridge, openPage } from '#test/world/open-page.ts';
 import { buildCli } from './build.ts';
 import { installBrowser } from './install-browser.ts';
@@ -12,16 +12,15 @@ import { installBrowser } from './install-browser.ts';
 installBrowser();
 await buildCli();
 const dataDir = mkdtempSync(join(tmpdir(), 'drumel-bridge-call-'));
-const { page, application, close } = await openPage({ dataDir });
+const { page, close } = await openPage({ dataDir });
 try {
   for (const { name, input } of callsOf(process.argv.slice(2))) {
     console.log(JSON.stringify(await callBridge(page, name as BridgeCall, input as never), null, 2));
   }
 } finally {
-  const { daemonPid } = application.connector.getConnectionInfo();
-  await application.connector.call('daemon.shutdown');
-  await waitForDaemonExit({ dataDir }, daemonPid);
+  // First the application, which would start the service anew.
   await close();
+  await stopService({ dataDir });
   rmSync(dataDir, { recursive: true, force: true });
 }
 

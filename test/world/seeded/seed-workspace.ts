@@ -27,8 +27,8 @@ const SOURCES = [
 ];
 const SEED = '1';
 const MOST_KEPT = 3;
-/** Somebody who takes longer than this to make one has given up. */
-const LONGEST_MS = 120_000;
+/** Whoever makes one writes all the time, on a busy machine too, unless it was ended meanwhile. */
+const LONGEST_SILENCE_MS = 60_000;
 
 /**
  * Fills a data directory with the workspace of an agency as it stands at a time, after more than a year of use.
@@ -70,9 +70,12 @@ function isClaimed(unfinished: string): boolean {
 }
 
 function isGivenUp(unfinished: string): boolean {
-  const made = statSync(unfinished, { throwIfNoEntry: false })?.birthtimeMs;
+  const changes = globSync('**', { cwd: unfinished }).map(
+    (name) => statSync(join(unfinished, name), { throwIfNoEntry: false })?.mtimeMs ?? 0,
+  );
   // Not `Date.now`, which may be set to any time.
-  return made !== undefined && performance.timeOrigin + performance.now() - made > LONGEST_MS;
+  const now = performance.timeOrigin + performance.now();
+  return changes.length > 0 && now - Math.max(...changes) > LONGEST_SILENCE_MS;
 }
 
 /** Makes one, with its secrets beside it. */

@@ -9,9 +9,9 @@ const OF_THE_WINDOW = 'src/renderer/**/*.test.{ts,tsx}';
 export default defineConfig({
   test: {
     // Far more than any test takes: only what never ends is to fail of it, also on a busy machine.
-    testTimeout: 300_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 60_000 } },
+    testTimeout: 900_000,
+    hookTimeout: 900_000,
+    expect: { poll: { timeout: 120_000 } },
     projects: [
       {
         extends: true,

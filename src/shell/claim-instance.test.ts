@@ -7,12 +7,12 @@ import { claimInstance } from './claim-instance.ts';
 
 const SCRIPT = `
   import { claimInstance } from ${JSON.stringify(join(import.meta.dirname, 'claim-instance.ts'))};
-  const [folder, name] = process.argv.slice(1);
+  const [folder, name, patienceMs] = process.argv.slice(1);
   try {
     const isFirst = await claimInstance(folder, [name, 'notes://a b'], (args) => {
       if (args[0] === 'stranger') return 'No strangers.';
       console.log('took ' + args);
-    });
+    }, Number(patienceMs));
     console.log(isFirst ? 'first' : 'later');
     if (isFirst) setInterval(() => {}, 1000);
   } catch (error) {
@@ -25,10 +25,9 @@ interface Launch {
   lines: string[];
 }
 
-function launch(folder: string, name: string): Launch {
-  const child = spawn(process.execPath, ['--input-type=module', '-e', SCRIPT, folder, name], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+function launch(folder: string, name: string, patienceMs = 60_000): Launch {
+  const args = ['--input-type=module', '-e', SCRIPT, folder, name, String(patienceMs)];
+  const child = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
   onTestFinished(() => void child.kill('SIGKILL'));
   const lines: string[] = [];
   child.stdout.on('data', (text: Buffer) => lines.push(...text.toString().trim().split('\n')));
@@ -62,7 +61,7 @@ test('a launch beside an instance that hangs says so, and does not pass for one 
   const first = launch(folder, 'first');
   await expect.poll(() => first.lines).toEqual(['first']);
   first.process.kill('SIGSTOP');
-  const later = launch(folder, 'later');
+  const later = launch(folder, 'later', 500);
   await expect.poll(() => later.lines).toEqual([expect.stringContaining('does not answer')]);
 });
 

@@ -6,8 +6,6 @@ import { DatabaseSync } from 'node:sqlite';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 
-/** How long a launch waits for the first instance to take its arguments, or to make room for it. */
-const PATIENCE = 5000;
 const LONGEST_SOCKET_PATH = 100;
 const SQLITE_BUSY = 5;
 
@@ -19,22 +17,24 @@ const TAKEN = 'taken';
 /**
  * Makes this process the only instance over the folder, until it ends. Where another one already is, hands it
  * this launch's arguments and answers false. Throws when that one doesn't take them, with its reason if it gives one.
+ * `patienceMs` is how long it waits for the first instance to take the arguments, or to make room.
  */
 export async function claimInstance(
   folder: string,
   args: string[],
   onLaterLaunch: TakeLaunch,
+  patienceMs = 5000,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = socketPath(folder);
-  const deadline = performance.now() + PATIENCE;
+  const deadline = performance.now() + patienceMs;
   while (performance.now() < deadline) {
     if (lock(folder)) {
       await listen(socket, onLaterLaunch);
       return true;
     }
     // The first instance may not listen yet, or may be on its way out.
-    const answer = await handOver(socket, args);
+    const answer = await handOver(socket, args, patienceMs);
     if (answer === TAKEN) return false;
     if (answer !== '') throw new Error(answer);
     await delay(20);
@@ -102,9 +102,9 @@ function parseArguments(sent: string): string[] | null {
 }
 
 /** Empty when nobody answers. */
-async function handOver(socket: string, args: string[]): Promise<string> {
+async function handOver(socket: string, args: string[], patienceMs: number): Promise<string> {
   const connection = connect(socket);
-  connection.setTimeout(PATIENCE, () => connection.destroy(new Error('No answer.')));
+  connection.setTimeout(patienceMs, () => connection.destroy(new Error('No answer.')));
   connection.end(JSON.stringify(args));
   return text(connection).catch(() => '');
 }

@@ -11,7 +11,7 @@ import { driveWindow } from '#shell/testing/drive-window.ts';
 import { buildWindow } from '../../scripts/build-window.ts';
 
 /** Long enough for a slow machine that runs all tests at once. */
-const LONGEST_WAIT_MS = 90_000;
+const LONGEST_WAIT_MS = 180_000;
 
 export interface OpenPage {
   page: Page;

@@ -41,6 +41,11 @@ export class AgentConnections {
     caller: AgentCaller,
     { body, isOfSession }: AgentMessage,
   ): Promise<void> {
+    if (request.method !== 'POST' && !request.headers['mcp-session-id']) {
+      response.setHeader('Allow', 'POST');
+      refuse(response, 405, 'Without a session, only POST is answered.');
+      return;
+    }
     const connection = isOfSession
       ? await this.#sessionOf(request.headers['mcp-session-id'], caller)
       : this.#requests.getOrInsertComputed(

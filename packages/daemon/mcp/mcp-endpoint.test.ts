@@ -164,6 +164,7 @@ test('only programs of this computer that have a token get in', async () => {
   expect(await post({ Origin: 'null', 'Content-Type': 'text/plain' })).toBe(403);
   expect(await post({ Host: `pages.example:${port}` })).toBe(403);
   expect(await post({ 'Mcp-Session-Id': 'another' })).toBe(404);
+  expect((await ask('/mcp', headers))[0]).toBe(405);
 
   const nonce = 'ab'.repeat(32);
   const [status, body] = await ask(`/relay-proof?nonce=${nonce}`, {});

@@ -23,14 +23,15 @@ export class OpenCalls {
     }
   }
 
+  /** Once every answer is on its way to the agent. */
   async settled(): Promise<void> {
     await Promise.allSettled(this.#open);
+    await setImmediate();
   }
 
   /** Clients take no notice of a connection that ends, so whoever waits for an answer is to be refused before it does. */
   async refuse(refusal: AppError): Promise<void> {
     this.#refusal.resolve(failure(refusal));
     await this.settled();
-    await setImmediate();
   }
 }

@@ -160,11 +160,12 @@ test('a sign-off keeps the evidence of its day, until the whole window has come 
   const before = await cards();
   expect(before.get(whole)).toMatchObject({
     verdict: 'worked',
-    preClicks: 200,
-    postClicks: 400,
+    windowDays: 7,
+    preClicks: 140,
+    postClicks: 280,
     isFinal: false,
   });
-  expect(before.get(pages)).toMatchObject({ verdict: 'inconclusive', preClicks: 100, postClicks: 100 });
+  expect(before.get(pages)).toMatchObject({ verdict: 'inconclusive', preClicks: 70, postClicks: 70 });
   expect(before.has(merged.id)).toBe(false);
 
   const signed = await call('releases.manage', {
@@ -181,7 +182,7 @@ test('a sign-off keeps the evidence of its day, until the whole window has come 
   expect(JSON.parse(signed.release.verdict_metrics_json!)).toMatchObject({
     readback: { is_final: false, ready_date: '2026-12-11', as_of_date: '2026-12-08' },
   });
-  const card = { verdict: 'regressed', evidenceSource: 'signed', postClicks: 100, windowDays: 10 };
+  const card = { verdict: 'regressed', evidenceSource: 'signed', postClicks: 70, windowDays: 7 };
   expect((await cards()).get(pages)).toMatchObject(card);
 
   clock.set('2026-12-11T22:00:00Z');

@@ -16,6 +16,7 @@ import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { judgedSite } from './judged-site.ts';
 import { liveReleases } from './live-releases.ts';
 import { checkDay, logRelease, READ_BACK_AFTER_DAYS } from './log-release.ts';
 import { METHOD } from './metric-tests.ts';
@@ -85,24 +86,21 @@ function requireRelease({ workspace }: WorkspaceManager, { releaseId, siteUid, s
 }
 
 /** A release with its card. While it has no verdict, the look at it also saves from when on there can be one. */
-export function withVerdict(
-  { workspace, gsc }: WorkspaceManager,
-  site: SiteRow,
-  release: ReleaseRow,
-): Answer {
-  const card = liveReleases(workspace)(release) ? verdictCard(gsc, site, release) : null;
+export function withVerdict(stores: WorkspaceManager, site: SiteRow, release: ReleaseRow): Answer {
+  const { workspace } = stores;
+  const card = liveReleases(workspace)(release) ? verdictCard(judgedSite(stores, site), release) : null;
   if (!card) return { release };
   if (release.verdict === null) setReleaseReadiness(workspace, release.id, card);
   return { release: getRelease(workspace, release.id)!, verdictCard: card };
 }
 
 function withOtherWindow(
-  { gsc }: WorkspaceManager,
+  stores: WorkspaceManager,
   site: SiteRow,
   release: ReleaseRow,
   windowDays: number,
 ): Answer {
-  const now = readBackNow(gsc, site, release, checkedWindow(windowDays));
+  const now = readBackNow(judgedSite(stores, site), release, checkedWindow(windowDays));
   return { release, ...(now && { verdictCard: cardOf(site, release, now) }) };
 }
 
@@ -125,7 +123,7 @@ function freeze(
 }
 
 function signOff(
-  { workspace, gsc }: WorkspaceManager,
+  stores: WorkspaceManager,
   site: SiteRow,
   release: ReleaseRow,
   { verdict, notes, windowDays }: Request,
@@ -133,7 +131,8 @@ function signOff(
   if (verdict === undefined) {
     throw new AppError('invalid_input', 'A sign-off needs a verdict.', { field: 'verdict' });
   }
-  const now = readBackNow(gsc, site, release, windowDays && checkedWindow(windowDays));
+  const { workspace } = stores;
+  const now = readBackNow(judgedSite(stores, site), release, windowDays && checkedWindow(windowDays));
   signOffReleaseVerdict(workspace, release.id, verdict, now ? evidenceOf(now) : {}, {
     liftFreeze: true,
     notes: notes?.trim() || undefined,

@@ -9,7 +9,7 @@ import { welchTest } from './statistics/welch-test.ts';
 /** What counts as a change: the same for every release, and told with each verdict. */
 export const METHOD: ReadBackMethod = {
   summary:
-    'Equal periods before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway; a clear move of the average position counts too.',
+    "Whole weeks before and after the release are compared, without its own day. Clicks per day decide, by an exact Poisson rate test that allows for how much these days vary anyway. The change also has to stand out from that of the site's other pages or, where those tell too little, of the same weeks a year before.",
   alpha_primary: 0.05,
   alpha_secondary: 0.01,
   min_relative_change: 0.2,
@@ -22,11 +22,12 @@ export const METHOD: ReadBackMethod = {
   target_window_days: 14,
   max_window_days: 28,
   primary_metric: 'clicks',
-  // The others follow from how much is searched for, or say the same as the clicks.
-  secondary_metrics: ['position'],
+  // The others follow from how much is searched for, or say the same as the clicks. New content that is also found for
+  // more searches, far down, makes the average position worse.
+  secondary_metrics: [],
 };
 
-/** The days of a release's two periods whose figures are known. */
+/** The days of a release's two periods whose figures are known. For the tests, each has its weekday's match in the other. */
 export interface Periods {
   before: readonly PropertyDay[];
   after: readonly PropertyDay[];
@@ -61,6 +62,18 @@ export function countFloor({ before, after }: Periods): Floor {
   return busier.met
     ? floor('clicks', total(before, 'clicks') + total(after, 'clicks'), METHOD.min_clicks)
     : busier;
+}
+
+/**
+ * Whether the clicks moved by more than chance and enough to matter, whatever came of that: the verdict may have been
+ * taken back, or be the owner's.
+ */
+export function haveClicksMoved(tests: readonly ReadBackMetricTest[]): boolean {
+  return tests.some(({ metric, effective_counts: counts, effect, alpha }) => {
+    if (metric !== 'clicks' || counts === null) return false;
+    const p = poissonRateTest({ count: counts.pre, of: 1 }, { count: counts.post, of: 1 });
+    return p <= alpha && Math.abs(effect.value ?? 1) >= effect.threshold;
+  });
 }
 
 function total(days: readonly PropertyDay[], figure: 'clicks' | 'impressions'): number {

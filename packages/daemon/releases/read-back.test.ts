@@ -7,6 +7,8 @@ const RELEASE = '2026-11-10';
 /** The read-back day: two whole weeks are final. */
 const TODAY = '2026-11-27';
 
+const NOTHING_ELSE = { otherPages: () => [], yearBefore: () => [] };
+
 /** A month on either side, with so many clicks a day before and after, and none on days that are missing. */
 function input(
   clicks: (date: string, isAfter: boolean) => number | null,
@@ -17,7 +19,7 @@ function input(
     const count = clicks(date, date > RELEASE);
     return count === null ? [] : { date, clicks: count, impressions: 30 * count + 20, position: 5 };
   });
-  return { releaseDate: RELEASE, days, dataThrough, today: TODAY, ...more };
+  return { releaseDate: RELEASE, days, dataThrough, today: TODAY, untouched: NOTHING_ELSE, ...more };
 }
 
 const steady = (before: number, after: number) => (date: string, isAfter: boolean) =>
@@ -63,7 +65,7 @@ test('what is missing is told with the day that it should be there', () => {
     ],
   });
   const early = readBack(input(steady(20, 40), { final: 8, today: '2026-11-21' }));
-  expect(early).toMatchObject({ verdict: 'worked', windowDays: 8, isFinal: false, readyDate: TODAY });
+  expect(early).toMatchObject({ verdict: 'worked', windowDays: 7, isFinal: false, readyDate: TODAY });
   // Google is late: the day has come without the figures.
   expect(readBack(input(steady(20, 40), { final: 8 }))).toMatchObject({ isFinal: false, readyDate: null });
 });
@@ -71,10 +73,10 @@ test('what is missing is told with the day that it should be there', () => {
 test('where little is clicked, the periods grow until there is enough to count', () => {
   const rare = (date: string) => (Number(date.slice(-2)) % 4 === 0 ? 2 : 0);
   const answer = readBack(input(rare));
-  expect(answer).toMatchObject({ verdict: 'inconclusive', isFinal: false, readyDate: '2026-12-03' });
+  expect(answer).toMatchObject({ verdict: 'inconclusive', isFinal: false, readyDate: '2026-12-04' });
   expect(answer.blockers).toMatchObject([
-    { reason: 'awaiting_final_post_days', have: 14, need: 20 },
-    { reason: 'insufficient_clicks', have: 14, need: 20, needed_window_days: 20 },
+    { reason: 'awaiting_final_post_days', have: 14, need: 21 },
+    { reason: 'insufficient_clicks', have: 14, need: 20, needed_window_days: 21 },
   ]);
   expect(readBack(input(rare, { final: 28 }))).toMatchObject({ windowDays: 21, isFinal: true });
   const never = readBack(input(() => 0, { final: 28 }));
@@ -101,7 +103,78 @@ test('a day that was never collected is no day without clicks', () => {
   expect(old.blockers.map(({ reason }) => reason)).toEqual(['insufficient_baseline_days']);
 });
 
-test('of a thousand releases without any effect, chance makes a verdict of about one in twenty', () => {
+test('both periods hold the same weekdays, whatever is asked for, missing, or how far the figures reach back', () => {
+  const office = (date: string) => (new Date(date).getUTCDay() % 6 === 0 ? 5 : 40);
+  const lengthOf = (more: Parameters<typeof input>[1], clicks: Parameters<typeof input>[0] = office) => {
+    const { windowDays, verdict, metricTests } = readBack(input(clicks, more));
+    const { pre_value, post_value } = metricTests[0]!;
+    return [windowDays, verdict, pre_value === post_value];
+  };
+  expect(lengthOf({ final: 10 })).toEqual([7, 'inconclusive', true]);
+  expect(lengthOf({ final: 28, windowDays: 27 })).toEqual([21, 'inconclusive', true]);
+  const young = (date: string) => (date < '2026-10-30' ? null : office(date));
+  expect(lengthOf({}, young)).toEqual([7, 'inconclusive', true]);
+  // Google lists the pages of a weekend later than those of the days before it.
+  const patchy = (date: string) => (['2026-11-21', '2026-11-22'].includes(date) ? null : office(date));
+  expect(lengthOf({}, patchy)).toEqual([14, 'inconclusive', true]);
+});
+
+test('a page that is found for more searches, far down, has not become worse', () => {
+  const answer = input(steady(20, 21));
+  const days = answer.days.map((day, index) => ({
+    ...day,
+    position: (day.date > RELEASE ? 14 : 5) + (index % 3) / 10,
+  }));
+  const { verdict, metricTests } = readBack({ ...answer, days });
+  expect(verdict).toBe('inconclusive');
+  expect(metricTests.find(({ metric }) => metric === 'position')).toMatchObject({
+    role: 'informational',
+    direction: 'regressed',
+  });
+});
+
+test('a verdict is taken back where the rest of the site, or the year before, changed alike', () => {
+  const christmas = { releaseDate: '2026-12-17', today: '2027-01-04', final: 14 };
+  const verdictOf = (
+    factor: number,
+    { others = 0, yearBefore = 0 }: { others?: number; yearBefore?: number },
+    more: Partial<ReadBackInput> & { final?: number } = {},
+  ) => {
+    const release = more.releaseDate ?? RELEASE;
+    const dates = datesBetween(addDays(release, -28), addDays(release, 14));
+    const days = (before: number, times: number) =>
+      dates.map((date) => {
+        const clicks = Math.round((date > release ? times : 1) * before) + (dayOfMonth(date) % 3);
+        return { date, clicks, impressions: 30 * clicks + 20, position: 5 };
+      });
+    const { verdict, blockers } = readBack({
+      releaseDate: release,
+      days: days(20, factor),
+      dataThrough: dates.at(-1)!,
+      today: TODAY,
+      ...more,
+      untouched: {
+        otherPages: () => (others ? days(30, others) : []),
+        yearBefore: () => (yearBefore ? days(15, yearBefore) : []),
+      },
+    });
+    return [verdict, ...blockers.map(({ reason }) => reason)];
+  };
+  const takenBack = ['inconclusive', 'not_significant'];
+  expect(verdictOf(0.5, { others: 1 })).toEqual(['regressed']);
+  expect(verdictOf(0.5, { others: 0.5 })).toEqual(takenBack);
+  expect(verdictOf(0.5, { others: 0.5 }, christmas)).toEqual(takenBack);
+  expect(verdictOf(0.5, { yearBefore: 0.5 }, christmas)).toEqual(takenBack);
+  expect(verdictOf(0.5, {}, christmas)).toEqual(takenBack);
+  expect(verdictOf(1, { others: 0.5 }, christmas)).toEqual(takenBack);
+  expect(verdictOf(1.6, { others: 0.5 }, christmas)).toEqual(['worked']);
+});
+
+function dayOfMonth(date: string): number {
+  return Number(date.slice(-2));
+}
+
+test('of a thousand releases without any effect, chance makes a verdict of at most one in twenty', () => {
   const random = new Random('no effect');
   const verdicts = Array.from({ length: 1_000 }, () =>
     readBack(
@@ -116,6 +189,6 @@ test('of a thousand releases without any effect, chance makes a verdict of about
     metricTests.filter(({ metric }) => metric === 'clicks'),
   );
   const passed = tests.filter(({ p_value, alpha }) => p_value! <= alpha).length;
-  expect(passed).toBeGreaterThan(25);
-  expect(passed).toBeLessThan(70);
+  expect(passed).toBeGreaterThan(5);
+  expect(passed).toBeLessThan(50);
 });

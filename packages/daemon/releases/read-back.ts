@@ -5,10 +5,12 @@ import { explainReadBack } from '#shared/releases/read-back-text.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
+import { chanceWithoutRelease, type Untouched } from './change-without-release.ts';
 import { countFloor, METHOD, type Periods, testMetrics } from './metric-tests.ts';
 
 /** Google needs so many days until the figures of one are final. */
 export const GSC_LAG_DAYS = 3;
+const WEEK = 7;
 
 export interface ReadBackInput {
   releaseDate: string;
@@ -19,6 +21,7 @@ export interface ReadBackInput {
   today: string;
   /** A length of the periods that somebody asked for, in place of the one that the figures need. */
   windowDays?: number | undefined;
+  untouched: Untouched;
 }
 
 /** What became of the search figures after a release, as its card tells it. */
@@ -54,8 +57,11 @@ export function readBack(input: ReadBackInput): ReadBack {
   const isWaiting = !isFinal && periodsOf(input, progress.days).after.length < METHOD.min_window_days;
   const windowDays = isWaiting ? progress.needed : progress.days;
   const periods = periodsOf(input, windowDays);
-  const hasBaseline = periods.before.length >= METHOD.min_window_days;
-  const metricTests = isWaiting || !hasBaseline ? [] : testMetrics(periods);
+  const matched = matchedDays(input, windowDays);
+  const isTestable = !isWaiting && matched.before.length >= METHOD.min_window_days;
+  const metricTests = isTestable
+    ? testMetrics(matched).map((test) => heldAgainstRest(test, matched, input.untouched))
+    : [];
   const verdict = isWaiting ? 'waiting_gsc_lag' : verdictOf(metricTests);
   const answer: Omit<ReadBack, 'summary'> = {
     verdict,
@@ -86,24 +92,48 @@ export function daysUntil(day: string | null, today: string): number | null {
 
 /** The periods grow only until there is enough to count, whatever the counts say: looking until they differ finds chance. */
 function progressOf(input: ReadBackInput): Progress {
-  const { releaseDate, dataThrough, today, windowDays } = input;
-  const reached = dataThrough === null ? 0 : Math.max(0, dayNumber(dataThrough) - dayNumber(releaseDate));
-  const shortest = windowDays ?? METHOD.target_window_days;
-  const longest = windowDays ?? METHOD.max_window_days;
-  let days = Math.min(reached, shortest);
-  while (days < Math.min(reached, longest) && !countFloor(periodsOf(input, days)).met) days++;
+  const { releaseDate, days: known, dataThrough, today } = input;
+  const { shortest, longest } = lengthsOf(input);
+  // The pages of the last days are listed later than the total by which a site's last day is known.
+  const reached = daysFrom(releaseDate, known.at(-1)?.date);
+  const whole = wholeWeeks(reached);
+  let days = Math.min(whole, shortest);
+  while (days < Math.min(whole, longest) && !countFloor(periodsOf(input, days)).met) days += WEEK;
   const periods = periodsOf(input, days);
   const { met, have, need } = countFloor(periods);
   const isEnough = met || days < METHOD.min_window_days;
-  const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, Math.ceil((days * need) / have)));
+  const estimate = WEEK * Math.ceil((days * need) / have / WEEK);
+  const needed = Math.max(days, shortest, isEnough ? 0 : Math.min(longest, estimate));
   const isWhole = days === needed && periods.after.length === days;
   // Figures that begin around the release or after it leave nothing to compare with, whatever is still missing.
-  const isHopeless = reached >= needed && periodsOf(input, needed).before.length < METHOD.min_window_days;
+  const isHopeless =
+    daysFrom(releaseDate, dataThrough) >= needed &&
+    periodsOf(input, needed).before.length < METHOD.min_window_days;
   const isFinal = isWhole || isHopeless;
   const expected = addDays(releaseDate, needed + GSC_LAG_DAYS);
   // Nobody knows where no figures come in, or that day has come without them.
   const isExpected = dataThrough !== null && expected > today && !isFinal;
   return { reached, days, needed, isFinal, readyDate: isWhole || isExpected ? expected : null };
+}
+
+/** How short and how long the periods may be: no longer than the figures reach back, unless that is too little anyway. */
+function lengthsOf({ releaseDate, days, windowDays }: ReadBackInput) {
+  const covered = wholeWeeks(daysFrom(days[0]?.date, releaseDate)) || METHOD.max_window_days;
+  const { target_window_days: target, max_window_days: most } = METHOD;
+  return {
+    shortest: Math.min(wholeWeeks(windowDays ?? target), covered),
+    longest: Math.min(wholeWeeks(windowDays ?? most), covered),
+  };
+}
+
+/** None where a day is unknown, or the later one comes first. */
+function daysFrom(earlier: string | undefined, later: string | null | undefined): number {
+  return earlier && later ? Math.max(0, dayNumber(later) - dayNumber(earlier)) : 0;
+}
+
+/** Other lengths would hold more weekends on one side than on the other. */
+function wholeWeeks(days: number): number {
+  return WEEK * Math.floor(days / WEEK);
 }
 
 function periodsOf({ releaseDate, days }: ReadBackInput, length: number): Periods {
@@ -114,15 +144,38 @@ function periodsOf({ releaseDate, days }: ReadBackInput, length: number): Period
   };
 }
 
-function verdictOf(tests: readonly ReadBackMetricTest[]): ReadBack['verdict'] {
-  const directions = new Set(decidingTests(tests).map(({ direction }) => direction));
-  directions.delete(null);
-  if (directions.size !== 1) return 'inconclusive';
-  return directions.has('improved') ? 'worked' : 'regressed';
+/** The days of both periods whose match in the other is known too, so that both hold the same weekdays. */
+function matchedDays({ releaseDate, days }: ReadBackInput, length: number): Periods {
+  const known = new Map(days.map((day) => [day.date, day]));
+  const pairs = Array.from({ length }, (_, index) => {
+    const before = known.get(addDays(releaseDate, index - length));
+    // The release's own weekday comes first before it, and last after it.
+    const after = known.get(addDays(releaseDate, index === 0 ? length : index));
+    return before && after ? { before, after } : null;
+  }).filter((pair) => pair !== null);
+  return { before: pairs.map(({ before }) => before), after: pairs.map(({ after }) => after) };
 }
 
-function decidingTests(tests: readonly ReadBackMetricTest[]): ReadBackMetricTest[] {
-  return tests.filter(({ role }) => role !== 'informational');
+/** Takes a verdict back that what the release didn't touch would have had as well. It never makes one. */
+function heldAgainstRest(
+  test: ReadBackMetricTest,
+  periods: Periods,
+  untouched: Untouched,
+): ReadBackMetricTest {
+  if (test.role !== 'primary' || test.outcome !== 'decisive') return test;
+  const p_value = Math.max(test.p_value!, chanceWithoutRelease(periods, untouched));
+  if (p_value <= test.alpha) return { ...test, p_value };
+  return { ...test, p_value, outcome: 'not_significant', direction: null };
+}
+
+function verdictOf(tests: readonly ReadBackMetricTest[]): ReadBack['verdict'] {
+  const direction = decidingTest(tests)?.direction;
+  if (!direction) return 'inconclusive';
+  return direction === 'improved' ? 'worked' : 'regressed';
+}
+
+function decidingTest(tests: readonly ReadBackMetricTest[]): ReadBackMetricTest | undefined {
+  return tests.find(({ role }) => role === 'primary');
 }
 
 /** Sums and changes only of whole periods: a day that is missing is no day without searches. */
@@ -182,10 +235,9 @@ function blockersOf(
     };
     missing.push({ reason: 'insufficient_baseline_days', unit: 'days', have: before.length, need, ...never });
   }
-  const deciding = decidingTests(tests);
-  if (deciding.filter(({ outcome }) => outcome === 'decisive').length > 1) {
-    missing.push({ reason: 'mixed_signals', have: null, need: null });
-  } else missing.push(...deciding.flatMap((test) => missingFor(test) ?? []));
+  const deciding = decidingTest(tests);
+  const unclear = deciding && missingFor(deciding);
+  if (unclear) missing.push(unclear);
   return missing.map((blocker) => ({
     metric: null,
     unit: null,

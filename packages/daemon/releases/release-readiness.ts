@@ -1,9 +1,11 @@
 import { getRelease, setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { remembered } from '#shared/remembered.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
+import { judgedSite } from './judged-site.ts';
 import { unjudgedReleases } from './live-releases.ts';
 import { readBackNow } from './verdict-card.ts';
 
@@ -14,12 +16,17 @@ export interface Readiness {
 }
 
 /** How far the releases without a verdict are, of one site or of all. */
-export function releaseReadiness({ gsc, workspace }: TaskStores, siteUid: string | null): Readiness[] {
+export function releaseReadiness(stores: TaskStores, siteUid: string | null): Readiness[] {
+  const { workspace } = stores;
+  const judged = remembered((uid: string) => {
+    const site = getSite(workspace, uid);
+    return site && judgedSite(stores, site);
+  });
   return unjudgedReleases(workspace)
     .filter((release) => siteUid === null || release.site_uid === siteUid)
     .flatMap((release) => {
-      const site = getSite(workspace, release.site_uid);
-      const now = site && readBackNow(gsc, site, release);
+      const site = judged(release.site_uid);
+      const now = site && readBackNow(site, release);
       return now ? { id: release.id, isFinal: now.isFinal, readyDate: now.readyDate } : [];
     });
 }

@@ -5,7 +5,7 @@ import { roomInAnswer } from '../server/record-size.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
-import { liveReleases } from './live-releases.ts';
+import { judgedSite } from './judged-site.ts';
 import { verdictCard } from './verdict-card.ts';
 
 /**
@@ -15,9 +15,10 @@ import { verdictCard } from './verdict-card.ts';
 export function siteReleases({ gsc, workspace }: TaskStores, siteUid: string): SiteReleases {
   const site = requireSite(workspace, { siteUid });
   const releases = listReleases(workspace, siteUid);
-  const isLive = liveReleases(workspace);
+  const judged = judgedSite({ gsc, workspace }, site);
+  const live = new Set(judged.releases.map(({ id }) => id));
   const told = releases
-    .map((release) => ({ release, card: isLive(release) ? verdictCard(gsc, site, release) : null }))
+    .map((release) => ({ release, card: live.has(release.id) ? verdictCard(judged, release) : null }))
     .filter(roomInAnswer());
   return {
     releases: told.map(({ release }) => release),

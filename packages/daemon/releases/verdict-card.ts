@@ -1,46 +1,57 @@
-import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
-import { searchPropertyOf } from '../sites/search-property.ts';
+import { type JudgedSite, sharesItsWeeks } from './judged-site.ts';
 import { METHOD } from './metric-tests.ts';
 import { daysUntil, type ReadBack, readBack } from './read-back.ts';
-import { releaseDays } from './release-days.ts';
 import { signedReadBack } from './signed-read-back.ts';
 
+/** Whole weeks, so that each day is compared with the same weekday. */
+const YEAR = 364;
+
+const ANOTHER_RELEASE =
+  'Another release touched the same pages within these weeks, so a change may be its doing.';
+
 /** How a release did by the figures there are now. Null for one whose date is none, as an older record may have it. */
-export function readBackNow(
-  gsc: GscStore,
-  site: SiteRow,
-  release: ReleaseRow,
-  windowDays?: number,
-): ReadBack | null {
+export function readBackNow(judged: JudgedSite, release: ReleaseRow, windowDays?: number): ReadBack | null {
+  const { site, property, days } = judged;
   const releaseDate = release.release_date;
   if (!isIsoDate(releaseDate)) return null;
-  const property = searchPropertyOf(gsc, site);
+  const pages = releasePages(release);
   const longest = METHOD.max_window_days;
   const [first, last] = [addDays(releaseDate, -longest), addDays(releaseDate, longest)];
-  return readBack({
+  const now = readBack({
     releaseDate,
-    days: property ? releaseDays(gsc, site, property, releasePages(release), first, last) : [],
+    days: days?.touchedBy(pages, first, last) ?? [],
     dataThrough: property?.dataThrough ?? null,
     today: dayOfSite(site, new Date()),
     windowDays,
+    untouched: {
+      otherPages: () => days?.besides(pages, first, last) ?? [],
+      yearBefore: () =>
+        (days?.touchedBy(pages, addDays(first, -YEAR), addDays(last, -YEAR)) ?? []).map((day) => ({
+          ...day,
+          date: addDays(day.date, YEAR),
+        })),
+    },
   });
+  if (!sharesItsWeeks(judged, release, now)) return now;
+  return { ...now, method: { ...METHOD, summary: `${METHOD.summary} ${ANOTHER_RELEASE}` } };
 }
 
 /** The card of a release: as it was signed off, or as things stand now. */
-export function verdictCard(gsc: GscStore, site: SiteRow, release: ReleaseRow): ReleaseVerdictCard | null {
+export function verdictCard(judged: JudgedSite, release: ReleaseRow): ReleaseVerdictCard | null {
+  const { site } = judged;
   if (release.verdict === null) {
-    const now = readBackNow(gsc, site, release);
+    const now = readBackNow(judged, release);
     return now && cardOf(site, release, now);
   }
   const signed = signedReadBack(release);
   const isProvisional = release.verdict_is_final === 0;
-  const now = isProvisional ? readBackNow(gsc, site, release) : null;
+  const now = isProvisional ? readBackNow(judged, release) : null;
   const hasBaseline = (now?.preKnownDays ?? 0) >= METHOD.min_window_days;
   // The property may know nothing of the days before, and so nothing that could stand against what was signed.
   if (now?.isFinal && hasBaseline) {

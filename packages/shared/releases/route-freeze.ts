@@ -19,3 +19,11 @@ export function releaseCoversPage(pages: readonly string[], path: string): boole
     return prefix !== undefined && (path === prefix || (prefix !== '/' && path.startsWith(`${prefix}/`)));
   });
 }
+
+/** Whether two releases touched some of the same pages. */
+export function releasesOverlap(pages: readonly string[], others: readonly string[]): boolean {
+  const covers = (some: readonly string[], each: readonly string[]) =>
+    !releaseNamesPages(some) ||
+    each.some((page) => releaseCoversPage(some, parsePageUrl(page)?.path ?? page));
+  return covers(pages, others) || covers(others, pages);
+}

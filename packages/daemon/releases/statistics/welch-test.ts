@@ -24,7 +24,7 @@ function spread(values: readonly number[]) {
 }
 
 /** Both tails of Student's distribution. As an angle, t runs over a quarter turn, and the density is a power of its cosine. */
-function tails(t: number, freedom: number): number {
+export function tails(t: number, freedom: number): number {
   const density = (angle: number) => Math.cos(angle) ** (freedom - 1);
   const from = Math.atan(Math.abs(t) / Math.sqrt(freedom));
   return integral(density, from, Math.PI / 2) / integral(density, 0, Math.PI / 2);

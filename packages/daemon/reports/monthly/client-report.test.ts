@@ -134,34 +134,51 @@ test('a report says what is known of its month, and why something is not', async
   await expect(preview({ rangeDays: 4000 })).rejects.toMatchObject({ code: 'invalid_input' });
 });
 
-test.each([
-  ['whole weeks', 60, { preClicks: 140, postClicks: 126 }],
-  ['a history that begins ten days before', 35, { preClicks: null, postClicks: 126 }],
-])(
-  'no client reads of more visits where they fell, with %s, unless the owner says so',
-  async (_what, count, evidence) => {
-    const { call, service } = await startWorld();
-    // Higher in the results from the release on, and a visit a day fewer.
-    const day = (date: string) => {
-      const chance = Number(date.slice(-1)) / 50;
-      return date > '2026-11-09' ? { clicks: 9, position: 4 + chance } : { clicks: 10, position: 8 + chance };
-    };
-    const siteUid = searchedSite(service.context.stores, 'north', { last: '2026-12-04', count, day });
-    const releaseDate = '2026-11-09';
-    const { release } = await call('releases.manage', {
-      action: 'log',
-      siteUid,
-      releaseDate,
-      label: 'Titles',
+test('no client reads what the visits beside it belie, or what nobody has looked at', async () => {
+  const { call, service } = await startWorld();
+  const doubled = (date: string) => (date > '2026-11-09' ? 40 : 20);
+  const siteWhere = (slug: string, others: (date: string) => number) =>
+    searchedSite(service.context.stores, slug, {
+      last: '2026-12-04',
+      count: 60,
+      day: (date) => ({
+        pages: {
+          '/': others(date),
+          '/new': doubled(date),
+          '/twice': doubled(date),
+          '/old': 60 - doubled(date),
+        },
+      }),
     });
-    const reported = async () =>
-      (await call('reports.preview', { siteUid, month: '2026-11' })).data.releases[0];
-    expect((await call('releases.list', { siteUid })).verdictCards[0]).toMatchObject({ verdict: 'worked' });
-    expect(await reported()).toMatchObject({ verdict: 'inconclusive', evidence });
-    await call('releases.manage', { action: 'sign_off_verdict', releaseId: release!.id, verdict: 'worked' });
-    expect(await reported()).toMatchObject({ verdict: 'worked', evidence });
-  },
-);
+  const north = siteWhere('north', () => 200);
+  const busy = siteWhere('busy', (date) => 10 * doubled(date));
+  const log = async (siteUid: string, page: string, verdict?: 'worked' | 'inconclusive') => {
+    const release = { siteUid, label: `${page} ${verdict ?? ''}`, affectedPrefixes: [page] };
+    const { release: logged } = await call('releases.manage', {
+      action: 'log',
+      releaseDate: '2026-11-09',
+      ...release,
+    });
+    if (verdict) await call('releases.manage', { action: 'sign_off_verdict', releaseId: logged.id, verdict });
+  };
+  const told = async (siteUid: string) =>
+    (await call('reports.preview', { siteUid, month: '2026-11' })).data.releases.map(
+      ({ label, verdict, evidence }) => [label.trim(), verdict, evidence?.postClicks],
+    );
+  await log(north, '/new');
+  await log(north, '/old', 'worked');
+  await log(north, '/twice');
+  await log(north, '/twice', 'inconclusive');
+  expect(await told(north)).toEqual([
+    ['/new', 'worked', 560],
+    ['/old worked', 'inconclusive', undefined],
+    ['/twice', null, undefined],
+    ['/twice inconclusive', 'inconclusive', undefined],
+  ]);
+  // Every page there is visited twice as often, so that it isn't known what the release did.
+  await log(busy, '/new');
+  expect(await told(busy)).toEqual([['/new', null, undefined]]);
+});
 
 test('the last full month is that of the place, also when its clocks have changed', async () => {
   const { call, clock, service } = await startWorld();

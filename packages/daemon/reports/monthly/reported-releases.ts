@@ -1,33 +1,34 @@
-import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { ReportedRelease } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
-import { liveReleases } from '../../releases/live-releases.ts';
+import { judgedSite, sharesItsWeeks } from '../../releases/judged-site.ts';
+import { haveClicksMoved } from '../../releases/metric-tests.ts';
 import type { ReadBack } from '../../releases/read-back.ts';
 import { signedReadBack } from '../../releases/signed-read-back.ts';
 import { verdictCard } from '../../releases/verdict-card.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 
+type Verdict = ReadBack['verdict'];
 type Outcome = Pick<ReportedRelease, 'verdict' | 'readyDate' | 'evidence'>;
 
 /** The changes that went live in a period, the earliest first, each with what became of it as far as that is known. */
 export function reportedReleases(
-  { gsc, workspace }: TaskStores,
+  stores: TaskStores,
   site: SiteRow,
   { start, end }: EnquiryPeriod,
   includeDraftVerdicts: boolean,
 ): ReportedRelease[] {
-  const isLive = liveReleases(workspace);
+  const judged = judgedSite(stores, site);
   const outcomeOf = (release: ReleaseRow): Outcome => {
-    if (!includeDraftVerdicts && release.verdict !== null) return decided(signedReadBack(release));
-    const card = verdictCard(gsc, site, release);
+    const card = includeDraftVerdicts || release.verdict === null ? verdictCard(judged, release) : null;
+    if (release.verdict !== null) return signed(release.verdict, card ?? signedReadBack(release));
     if (!card) return UNKNOWN;
-    if (release.verdict !== null) return decided(card);
-    const isSound = includeDraftVerdicts && card.isFinal && card.metricTests.length > 0;
-    return isSound ? decided({ ...card, verdict: verdictOnVisits(card) }) : undecided(card);
+    if (!includeDraftVerdicts || !card.isFinal || card.metricTests.length === 0) return undecided(card);
+    return isDoubtful(card, sharesItsWeeks(judged, release, card)) ? UNKNOWN : decided(card);
   };
-  return listReleases(workspace, site.site_uid)
-    .filter((release) => release.release_date >= start! && release.release_date <= end! && isLive(release))
+  return judged.releases
+    .filter(({ release_date: date }) => date >= start! && date <= end!)
     .reverse()
     .map((release) => ({
       date: release.release_date,
@@ -47,21 +48,32 @@ function decided(readBack: ReadBack): Outcome {
   return { verdict: readBack.verdict, readyDate: null, evidence };
 }
 
+/** What nobody should tell a client before the owner has looked: the visits moved, and it isn't clear by what. */
+function isDoubtful({ verdict, metricTests }: ReadBack, isShared: boolean): boolean {
+  return isCall(verdict) ? isShared : haveClicksMoved(metricTests);
+}
+
 /**
- * To a client, "worked" means more visits, while pages that only stand higher in the results have worked as well. The
- * owner may still sign that: this is for what nobody has looked at.
+ * To a client, "worked" means more visits. Where they say something else than the owner signed, or than the whole weeks
+ * have shown since, the report claims neither, and leaves out the figures that would belie that too.
  */
-function verdictOnVisits({ verdict, metricTests, ...compared }: ReadBack): ReadBack['verdict'] {
-  const { preClicks, postClicks, preDailyClicksAvg, postDailyClicksAvg } = compared;
+function signed(verdict: Verdict, readBack: ReadBack): Outcome {
+  const { preClicks, postClicks, preDailyClicksAvg, postDailyClicksAvg } = readBack;
   // Where days are missing, only their averages can be compared.
   const isWhole = preClicks !== null && postClicks !== null;
   const [before, after] = isWhole ? [preClicks, postClicks] : [preDailyClicksAvg, postDailyClicksAvg];
-  if (before === null || after === null) return verdict;
-  const isBelied = (verdict === 'worked' && after <= before) || (verdict === 'regressed' && after >= before);
-  if (!isBelied) return verdict;
-  const isClear = metricTests.some(({ metric, outcome }) => metric === 'clicks' && outcome === 'decisive');
-  if (!isClear) return 'inconclusive';
-  return after > before ? 'worked' : 'regressed';
+  const isKnown = before !== null && after !== null;
+  const now = readBack.verdict;
+  const isBelied =
+    (isCall(verdict) && isCall(now) && now !== verdict) ||
+    (now === 'worked' && isKnown && after <= before) ||
+    (now === 'regressed' && isKnown && after >= before) ||
+    (now === 'inconclusive' && haveClicksMoved(readBack.metricTests));
+  return isBelied ? { verdict: 'inconclusive', readyDate: null, evidence: null } : decided(readBack);
+}
+
+function isCall(verdict: Verdict): boolean {
+  return verdict === 'worked' || verdict === 'regressed';
 }
 
 /** Nothing is claimed before the figures are in. If nobody can say when that will be, they are at least awaited. */

@@ -1,4 +1,4 @@
-import { all } from '../query.ts';
+import { all, get } from '../query.ts';
 import { DAYS_WITHOUT_PAGES } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import { type MetricRow, UNFILTERED } from './partition-rules.ts';
@@ -15,6 +15,10 @@ export type PropertyDay = MetricRow & { date: string };
 const FINAL_DAYS = `
   log.source_id = :sourceId AND log.date BETWEEN :startDate AND :endDate AND log.search_type = 'web'
   AND log.filter_scope = :filterScope AND log.final_at_fetch = 1`;
+
+const PAGES_BELOW = `
+  SELECT DISTINCT page_id FROM json_each(:ranges) CROSS JOIN gsc_pages
+  WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'`;
 
 /** The days whose property total was final when fetched. One on which Search Console counted nothing has zeros. */
 export function getPropertyDays(
@@ -49,10 +53,7 @@ export function getPagesDays(
 ): PropertyDay[] {
   return all(
     store.db,
-    `WITH touched AS MATERIALIZED (
-       SELECT DISTINCT page_id FROM json_each(:ranges) CROSS JOIN gsc_pages
-       WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'
-     )
+    `WITH touched AS MATERIALIZED (${PAGES_BELOW})
      SELECT log.date, coalesce(sum(clicks), 0) AS clicks, coalesce(sum(impressions), 0) AS impressions,
        coalesce(sum(position * impressions) / nullif(sum(impressions), 0), 0) AS position
      FROM gsc_partition_log AS log LEFT JOIN gsc_daily_page AS page
@@ -66,18 +67,41 @@ export function getPagesDays(
       filterScope: UNFILTERED,
       startDate,
       endDate,
-      ranges: JSON.stringify(addresses.flatMap(rangesBelow)),
+      ranges: rangesBelow(addresses),
     },
   );
 }
 
-/** Where an address and what is below it stand among all addresses in their order. */
-function rangesBelow(address: string): { first: string; last: string }[] {
-  const below = address.endsWith('/') ? ['?', '#'] : ['/', '?', '#'];
-  return [
-    { first: address, last: address },
-    ...below.map((next) => ({ first: address + next, last: `${address}${next}\u{10ffff}` })),
-  ];
+/** Whether any page was clicked that is neither at the given addresses nor below them. */
+export function hasOtherPages(
+  store: GscStore,
+  { siteUid, sourceId }: PropertyScope,
+  addresses: readonly string[],
+  startDate: string,
+  endDate: string,
+): boolean {
+  const other = get(
+    store.db,
+    `WITH own AS MATERIALIZED (${PAGES_BELOW})
+     SELECT 1 FROM gsc_daily_page
+     WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND clicks > 0
+       AND page_id NOT IN (SELECT page_id FROM own)
+     LIMIT 1`,
+    { siteUid, sourceId, startDate, endDate, ranges: rangesBelow(addresses) },
+  );
+  return other !== null;
+}
+
+/** Where some addresses and what is below them stand among all addresses in their order. */
+function rangesBelow(addresses: readonly string[]): string {
+  const ranges = addresses.flatMap((address) => {
+    const below = address.endsWith('/') ? ['?', '#'] : ['/', '?', '#'];
+    return [
+      { first: address, last: address },
+      ...below.map((next) => ({ first: address + next, last: `${address}${next}\u{10ffff}` })),
+    ];
+  });
+  return JSON.stringify(ranges);
 }
 
 /** By date, the clicks of the listed queries that the ruleset doesn't take for searches for the brand. */

@@ -23,6 +23,8 @@ interface ReleaseCardProps {
 export function ReleaseCard({ release, confirm }: ReleaseCardProps) {
   const signOff = useSignOff(confirm);
   const { label, release_date, commit_sha, affected_prefixes, verdict_signed_at: signedAt } = release;
+  // One that was signed before all its days were in can be confirmed, which also opens its pages to new investigations.
+  const isOpen = !signedAt || release.metrics?.evidenceSource === 'reevaluated';
   const facts = [formatCalendarDate(release_date), commit_sha?.slice(0, 7), affected_prefixes.join(', ')];
   return (
     <article className={styles.release} data-focus={inboxFocus.release(release.id)}>
@@ -37,12 +39,13 @@ export function ReleaseCard({ release, confirm }: ReleaseCardProps) {
       <ReleaseFigures metrics={release.metrics} />
       <footer>
         <FreezeButton release={release} />
-        {signedAt ? (
+        {signedAt && (
           <span className={styles.signed}>
             <Check />
             Signed {formatTimestamp(signedAt)}
           </span>
-        ) : (
+        )}
+        {isOpen && (
           <span className={styles.signed}>
             Sign off:
             <span className={styles.calls}>

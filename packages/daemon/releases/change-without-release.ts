@@ -1,0 +1,113 @@
+import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { sumOf } from '#shared/sum.ts';
+import { METHOD } from './metric-tests.ts';
+import { dispersion } from './statistics/dispersion.ts';
+import { tails } from './statistics/welch-test.ts';
+
+export type ClicksOnDay = Pick<PropertyDay, 'date' | 'clicks'>;
+
+/** What tells how the clicks would have changed without a release. Read only where they did change. */
+export interface Untouched {
+  /** The site's other pages, counted like those of the release. None where that is about the whole site. */
+  otherPages: () => readonly ClicksOnDay[];
+  /** What the release is judged by, 364 days earlier. Each day stands under the date of its match. */
+  yearBefore: () => readonly ClicksOnDay[];
+}
+
+/** With fewer, the other pages tell less of a season than the year before. */
+const TELLING_CLICKS_A_DAY = 3;
+/**
+ * By how much the parts of a site drift apart, or a whole site from itself, within some weeks, as a fraction. Google ranks
+ * pages anew, and no two of them are searched for alike.
+ */
+const DRIFT = 0.12;
+
+/** Two periods of which each day has its weekday's match in the other, in the same order. */
+interface Matched {
+  before: readonly ClicksOnDay[];
+  after: readonly ClicksOnDay[];
+}
+
+interface Change {
+  /** As a logarithm, so that half as many weigh as much as twice as many. */
+  size: number;
+  /** Of the size, by chance alone. */
+  variance: number;
+}
+
+/**
+ * How likely the clicks would have changed at least as much without the release. 1 around Christmas where nothing tells
+ * what that does to the site.
+ */
+export function chanceWithoutRelease(periods: Matched, { otherPages, yearBefore }: Untouched): number {
+  const others = matching(periods, otherPages());
+  const isTelling = clicksADay(others.found) >= TELLING_CLICKS_A_DAY;
+  const { own, found } = isTelling ? others : matching(periods, yearBefore());
+  const isKnown = own.before.length >= METHOD.min_window_days;
+  const isChristmas = [...periods.before, ...periods.after].some(({ date }) => isAroundChristmas(date));
+  if (isKnown) return chanceOf(own, expected(changeOf(found), isChristmas));
+  return isChristmas ? 1 : chanceOf(periods, { size: 0, variance: DRIFT ** 2 });
+}
+
+/** Of two periods, the days that are known elsewhere too, there and here. */
+function matching(
+  { before, after }: Matched,
+  days: readonly ClicksOnDay[],
+): { own: Matched; found: Matched } {
+  const known = new Map(days.map((day) => [day.date, day]));
+  const pairs = before.flatMap((day, index) => {
+    const match = after[index]!;
+    const [foundBefore, foundAfter] = [known.get(day.date), known.get(match.date)];
+    return foundBefore && foundAfter ? [{ day, match, foundBefore, foundAfter }] : [];
+  });
+  return {
+    own: { before: pairs.map(({ day }) => day), after: pairs.map(({ match }) => match) },
+    found: {
+      before: pairs.map(({ foundBefore }) => foundBefore),
+      after: pairs.map(({ foundAfter }) => foundAfter),
+    },
+  };
+}
+
+function clicksADay({ before, after }: Matched): number {
+  const days = [...before, ...after];
+  return days.length === 0 ? 0 : sumOf(days, ({ clicks }) => clicks) / days.length;
+}
+
+function isAroundChristmas(date: string): boolean {
+  const day = date.slice(5);
+  return day >= '12-20' || day <= '01-10';
+}
+
+/**
+ * What a change elsewhere lets expect here. A few clicks change by chance too, so it counts only as far as it is more than
+ * that, and in full around Christmas, when every business changes.
+ */
+function expected({ size, variance }: Change, isChristmas: boolean): Change {
+  const spread = Math.max(DRIFT ** 2, size ** 2 - variance);
+  const trust = isChristmas ? 1 : spread / (spread + variance);
+  return { size: trust * size, variance: trust * variance };
+}
+
+function changeOf({ before, after }: Matched): Change {
+  const counts = [before, after].map((days) => days.map(({ date, clicks }) => ({ date, count: clicks })));
+  // Half a click more on both sides keeps a period without any from being infinitely far away.
+  const [pre, post] = [before, after].map((days) => sumOf(days, ({ clicks }) => clicks) + 0.5) as [
+    number,
+    number,
+  ];
+  return {
+    size: Math.log(post / pre),
+    variance: dispersion(counts[0]!, counts[1]!) * (1 / pre + 1 / post),
+  };
+}
+
+/** By Student's distribution, since some days tell only roughly how much days vary. */
+function chanceOf(periods: Matched, { size, variance }: Change): number {
+  const own = changeOf(periods);
+  const beyond = (own.size - size) / Math.sqrt(own.variance + variance);
+  // Each weekday has a mean of its own, and one is left for the periods.
+  const freedom = 2 * periods.before.length - 8;
+  const further = tails(beyond, freedom) / 2;
+  return beyond * own.size > 0 ? further : 1 - further;
+}

@@ -1,0 +1,47 @@
+import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { releasesOverlap } from '#shared/releases/route-freeze.ts';
+import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
+import { liveReleases } from './live-releases.ts';
+import { type SiteDays, siteDays } from './site-days.ts';
+
+/** What the releases of a site are judged by, read once for all of them. */
+export interface JudgedSite {
+  site: SiteRow;
+  property: SearchProperty | null;
+  /** Null without a property. */
+  days: SiteDays | null;
+  /** Those that are live, as far as anybody knows. */
+  releases: readonly ReleaseRow[];
+}
+
+export function judgedSite(
+  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+): JudgedSite {
+  const property = searchPropertyOf(gsc, site);
+  return {
+    site,
+    property,
+    days: property && siteDays(gsc, site, property),
+    releases: listReleases(workspace, site.site_uid).filter(liveReleases(workspace)),
+  };
+}
+
+/** Whether some page of a release was touched by another one within the days compared, which may have earned the verdict. */
+export function sharesItsWeeks(
+  { releases }: JudgedSite,
+  release: ReleaseRow,
+  { preStart, postEnd }: { preStart: string | null; postEnd: string | null },
+): boolean {
+  if (preStart === null || postEnd === null) return false;
+  const pages = releasePages(release);
+  return releases.some(
+    (other) =>
+      other.id !== release.id &&
+      other.release_date >= preStart &&
+      other.release_date <= postEnd &&
+      releasesOverlap(pages, releasePages(other)),
+  );
+}

@@ -1,0 +1,65 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import {
+  getPagesDays,
+  getPropertyDays,
+  hasOtherPages,
+  type PropertyDay,
+} from '#engine/storage/warehouse/property-days.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
+import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
+import { remembered } from '#shared/remembered.ts';
+import { pageAddresses } from '../sites/page-address.ts';
+import type { SearchProperty } from '../sites/search-property.ts';
+import type { ClicksOnDay } from './change-without-release.ts';
+import { releaseAddresses } from './release-days.ts';
+
+/** A site's final days, for judging its releases. A month that several of them need is read once. */
+export interface SiteDays {
+  /** By which a release of some pages, or of the whole site, is judged. */
+  touchedBy: (pages: readonly string[], startDate: string, endDate: string) => PropertyDay[];
+  /** The same days of all the pages that it left alone. None where it was about the whole site. */
+  besides: (pages: readonly string[], startDate: string, endDate: string) => ClicksOnDay[];
+}
+
+export function siteDays(gsc: GscStore, site: SiteRow, property: SearchProperty): SiteDays {
+  const ownAddresses = pageAddresses(site, '');
+  // Other businesses may be counted in the same property, each at an address of its own.
+  const isSharedIn = remembered((month: string) =>
+    hasOtherPages(gsc, property, ownAddresses, ...daysOf(month)),
+  );
+  const monthsOf = remembered((addresses: string) =>
+    remembered((month: string) =>
+      getPagesDays(gsc, property, JSON.parse(addresses) as string[], ...daysOf(month)),
+    ),
+  );
+  const daysAt = (addresses: readonly string[], startDate: string, endDate: string) =>
+    monthsBetween(startDate, endDate)
+      .flatMap(monthsOf(JSON.stringify(addresses)))
+      .filter(({ date }) => date >= startDate && date <= endDate);
+  const touchedBy: SiteDays['touchedBy'] = (pages, startDate, endDate) => {
+    if (releaseNamesPages(pages)) return daysAt(releaseAddresses(site, pages), startDate, endDate);
+    return monthsBetween(startDate, endDate).some(isSharedIn)
+      ? daysAt(ownAddresses, startDate, endDate)
+      : getPropertyDays(gsc, property, startDate, endDate);
+  };
+  return {
+    touchedBy,
+    besides(pages, startDate, endDate) {
+      if (!releaseNamesPages(pages)) return [];
+      const touched = new Map(touchedBy(pages, startDate, endDate).map(({ date, clicks }) => [date, clicks]));
+      return daysAt(ownAddresses, startDate, endDate).map(({ date, clicks }) => ({
+        date,
+        clicks: clicks - (touched.get(date) ?? 0),
+      }));
+    },
+  };
+}
+
+function monthsBetween(startDate: string, endDate: string): string[] {
+  return [...new Set(datesBetween(startDate, endDate).map((date) => date.slice(0, 7)))];
+}
+
+function daysOf(month: string): [string, string] {
+  return [`${month}-01`, `${month}-31`];
+}

@@ -6,7 +6,8 @@ import { isProcessAlive } from '#engine/daemon/await-daemon.ts';
 import type { ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
 import { systemdCommand } from '#engine/daemon/login-service/service-program.ts';
 import { UnsupportedServiceManager } from '#engine/daemon/login-service/unsupported-service-manager.ts';
-import { standardDataDir } from '#engine/storage/data-dir.ts';
+import { layoutFor, standardDataDir } from '#engine/storage/data-dir.ts';
+import { acquireServiceLock } from '#engine/storage/service-lock.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
 import { type AnswerRequest, send, standInService, succeed } from '#test/support/stand-in-service.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -145,6 +146,21 @@ test('a service that makes way for another one leaves us waiting for that', asyn
   await expect.poll(() => spawnImpl.mock.results[0]?.value.exitCode).toBe(0);
   await standInService(echo, { dataDir });
   expect(await connected).toBe(true);
+});
+
+test('a service that is busy with its databases is still starting, however long that takes', async () => {
+  const dataDir = temporaryFolder();
+  const lock = await acquireServiceLock(layoutFor(dataDir).lockDb, 'inst_busy');
+  const env = { ...process.env, STAND_IN_EXIT_CODE: '0' };
+  const { connector, heard } = connect({ dataDir, env, startTimeoutMs: 300 });
+  expect(await connector.ensureConnected()).toBe(false);
+  expect(heard.at(-1)).toEqual([false, expect.stringContaining('checks its databases')]);
+  expect(connector.state).toBe('starting');
+  await expect(connector.call('sites.list')).rejects.toMatchObject({ code: 'maintenance' });
+
+  lock!.release();
+  expect(await connector.ensureConnected()).toBe(false);
+  expect(connector.state).toBe('offline');
 });
 
 test('nothing is started while a backup is switched in, after the end, or without a program', async () => {

@@ -21,6 +21,8 @@ import {
   DaemonUnavailableError,
 } from '#engine/socket/link-errors.ts';
 import { Listeners } from '#engine/socket/listeners.ts';
+import { layoutFor } from '#engine/storage/data-dir.ts';
+import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
 import type { DaemonMethod, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
@@ -51,6 +53,10 @@ const CONNECTING = 'Connecting to the daemon, and starting it if it is not runni
 const RESTORING = 'A restored backup is being switched in.';
 const NO_LOGIN_SERVICE = 'No login service applies to this workspace.';
 
+/** After a sudden end, a database of several gigabytes takes longer to check than a start is waited for. */
+const CHECKING_DATABASES =
+  'It is running and checks its databases before it answers. With years of figures, that can take some minutes after a sudden end.';
+
 const NOT_FINISHED =
   'The daemon has not finished this yet, and may still do so. Check before you try it again.';
 
@@ -78,6 +84,8 @@ export class DaemonConnector {
   #handover: Promise<void> | null = null;
   #refusal: DaemonRefusedError | null = null;
   #restoring = false;
+  /** Whether the last try ended with a service that holds the workspace and has not answered yet. */
+  #isSlowToStart = false;
   #isWatched = false;
   #disposed = false;
 
@@ -97,7 +105,7 @@ export class DaemonConnector {
   get state(): DaemonConnectionState {
     if (this.#restoring) return 'restoring';
     if (this.#client.connected) return 'online';
-    return this.#connecting || this.#handover ? 'starting' : 'offline';
+    return this.#connecting || this.#handover || this.#isSlowToStart ? 'starting' : 'offline';
   }
 
   /** Whether the last try met a service that refused us or stayed silent. */
@@ -173,6 +181,7 @@ export class DaemonConnector {
     const connected = await this.ensureConnected();
     // It would let us wait for every answer anew.
     if (!connected && this.#refusal?.refusal === 'no_answer') throw nothingStarted(this.#refusal);
+    if (!connected && this.#isSlowToStart) throw new AppError('maintenance', CHECKING_DATABASES);
     const failedStart = connected ? null : this.#lastError;
     try {
       const result = await this.#client.call(method, ...args);
@@ -257,6 +266,7 @@ export class DaemonConnector {
   }
 
   async #connectOrStart(): Promise<void> {
+    this.#isSlowToStart = false;
     if (await this.#ping(1500)) return;
     this.#assertMayStart();
     if (await this.#startLoginService()) return;
@@ -329,6 +339,8 @@ export class DaemonConnector {
       if (daemon.exitCode !== null && daemon.exitCode !== 0) throw await earlyExit(daemon);
       await wait(150);
     }
+    this.#isSlowToStart = serviceLockHolder(layoutFor(this.#settings.dataDir).lockDb) !== null;
+    if (this.#isSlowToStart) throw startFailure(CHECKING_DATABASES);
     throw startFailure(
       `Timed out waiting for the local daemon to start. Run \`${CLI_NAME} doctor\` for a diagnosis.`,
     );

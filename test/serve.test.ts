@@ -1,6 +1,8 @@
 import {
   chmodSync,
+  copyFileSync,
   existsSync,
+  globSync,
   mkdirSync,
   readFileSync,
   renameSync,
@@ -10,6 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { pingDaemon, waitForDaemon } from '#engine/daemon/await-daemon.ts';
@@ -80,6 +83,35 @@ test.each([
     expect(existsSync(dataDir)).toBe(false);
   },
 );
+
+const DATABASES = ['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'];
+
+test.each(
+  DATABASES.flatMap((file) => [
+    [file, 'renamed over', (path: string, other: string) => renameSync(other, path)] as const,
+    [file, 'deleted', (path: string) => rmSync(path)] as const,
+  ]),
+)('a service whose %s is %s ends, and keeps what it held', async (file, _, lose) => {
+  const dataDir = join(temporaryFolder(), 'data');
+  const { finished, client } = await serve(dataDir);
+  const path = join(dataDir, file);
+  const other = join(dataDir, '..', 'other.db');
+  copyFileSync(path, other);
+  await client.call('sites.create', site('kept'));
+  lose(path, other);
+  await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
+    code: 'storage_unavailable',
+    message: expect.stringContaining(`replaced or deleted ${file}`),
+  });
+  expect((await finished).code).toBe(1);
+  expect(existsSync(`${path}-wal`)).toBe(false);
+  const [copy] = globSync(`${path.slice(0, -3)}-until-*.db`);
+  using db = new DatabaseSync(copy!, { readOnly: true });
+  expect(db.prepare('PRAGMA integrity_check').get()).toEqual({ integrity_check: 'ok' });
+  if (file.endsWith('workspace.db')) {
+    expect(db.prepare('SELECT slug FROM sites').all()).toEqual([{ slug: 'kept' }]);
+  }
+});
 
 test('a service whose data folder was replaced ends by itself, and leaves its follower its socket', async () => {
   const dataDir = join(temporaryFolder(), 'data');

@@ -28,11 +28,12 @@ import { settleSubmissions } from './work-orders/submission/settle-submissions.t
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
 export const dueTasks: readonly DueTask[] = [
+  // First, since the others go by the times that it corrects.
+  clockSetBack,
   // Before the alert rounds, since the next round is what sends the digest.
   morningDigest,
   nightlyBackup,
   alertRounds,
-  clockSetBack,
   endLiveHoldsInTime,
   collectPaidResults,
   owedPitches,

@@ -1,17 +1,31 @@
+import { relative } from 'node:path';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
 /**
- * Why nothing more may be saved, or null while the data directory is where it was. When it is moved or deleted, its
- * open databases go on taking what nobody will ever find again.
+ * Why nothing more may be saved, or null while the data directory and its databases are where they were. When one is
+ * moved, deleted or replaced, what is open goes on taking what nobody will ever find again.
  */
 export function lostDataDir(stores: WorkspaceManager): AppError | null {
-  if (stores.isInPlace()) return null;
+  const { root: dataDir } = stores.layout;
+  if (!stores.isInPlace()) {
+    return new AppError(
+      'storage_unavailable',
+      'The data folder was moved or deleted while the service was using it. Nothing more was saved, and the service ends.',
+      { dataDir },
+      `Put the folder back if it was moved by mistake. ${PRODUCT_NAME} starts with a new, empty one otherwise.`,
+    );
+  }
+  const replaced = stores.replacedFiles();
+  if (replaced.length === 0) return null;
+  const files = replaced.map(({ path }) => relative(dataDir, path));
+  const copies = replaced.flatMap(({ copy }) => (copy === null ? [] : relative(dataDir, copy)));
+  const kept = copies.length > 0 ? ` What was saved until then is kept in ${copies.join(' and ')}.` : '';
   return new AppError(
     'storage_unavailable',
-    'The data folder was moved or deleted while the service was using it. Nothing more was saved, and the service ends.',
-    { dataDir: stores.layout.root },
-    `Put the folder back if it was moved by mistake. ${PRODUCT_NAME} starts with a new, empty one otherwise.`,
+    `Another program replaced or deleted ${files.join(' and ')} while the service was using it. Nothing more was saved, and the service ends.`,
+    { reason: 'file_replaced', dataDir, files, copies },
+    `Keep the data folder out of folders that are synchronised.${kept}`,
   );
 }

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { deleteLeftCopies } from '#engine/backup/copy-stores.ts';
 import { ensureDaemonAuthKey } from '#engine/socket/daemon-key.ts';
+import { beginToNoteTime, steadyTime } from '#engine/storage/control/noted-time.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
@@ -89,8 +90,11 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   });
   await using started = new AsyncDisposableStack();
   const damage: string[] = [];
-  started.defer(() => stores.close(damage));
+  started.defer(() => stores.closeSaving(damage));
   deleteLeftCopies(layout);
+  beginToNoteTime(stores.control);
+  // By a wrong clock, what was paid for would have expired, and be bought again.
+  stores.dfs.useClock(() => steadyTime(stores.control));
 
   const events = new EventHub();
   for (const { db } of [stores.control, stores.dfs, stores.gsc, stores.workspace]) events.watch(db);

@@ -2,6 +2,7 @@ import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
 import { forgetBackup } from '#engine/storage/control/backup-verifications.ts';
+import { hasClockJumped } from '#engine/storage/control/noted-time.ts';
 import { getConfig } from '#engine/storage/control/service-config.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
@@ -88,7 +89,9 @@ export async function runNightlyBackup(
     const { archiveBytes: bytes, warnings } = await alone(() => backUp(archivePath, passphrase, helpers));
     const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
     const files = [file, ...nightlyRecord(service).files];
-    const { kept, deleted } = prune(files, scheduleSettings(service).keep, lastOfLostData(files, service));
+    // By a clock that may be wrong, one night can come again and again.
+    const keep = hasClockJumped(service.stores.control) ? files.length : scheduleSettings(service).keep;
+    const { kept, deleted } = prune(files, keep, lastOfLostData(files, service));
     for (const path of deleted) forgetBackup(service.stores.control, path);
     // Evidence that is missing goes for good with the last older backup that has it.
     const reason = warnings.join(' ') || null;

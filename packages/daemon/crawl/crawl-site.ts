@@ -1,3 +1,4 @@
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { all } from '#engine/storage/query.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import {
@@ -80,10 +81,11 @@ async function readPages(
   const seen: PageObservation[] = [];
   const save = () => {
     const pages = seen.splice(0);
+    const now = steadyTime(service.stores.control);
     joinWrites(workspace.db, () => {
       for (const page of pages) {
         recordPageContentHash(workspace, page);
-        forgetOldLinks(workspace, siteUid, page.pageUrl);
+        forgetOldLinks(workspace, siteUid, page.pageUrl, now);
       }
     });
   };

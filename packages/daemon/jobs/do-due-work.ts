@@ -1,16 +1,27 @@
+import { hasClockJumped } from '#engine/storage/control/noted-time.ts';
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { CLOCK_IN_DOUBT, isClockInDoubt } from '../sure-clock.ts';
 import { type DueWorkDone, isDue, saveAsDone } from './due-task.ts';
 import type { JobHelpers } from './job.ts';
 
 /** One pass over what the service does of its own accord: the work that is due, one piece after another. */
 export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<DueRunResult> {
   const { service, signal, safePoint } = helpers;
+  const { scheduler, stores } = service;
   const startedAt = isoUtcNow();
   const done = { collectedPendingTasks: 0, sitesSnapshotted: [], errors: [] };
-  for (const task of service.scheduler.tasks) {
+  const wasInDoubt = isClockInDoubt(stores);
+  const tasks = await scheduler.allowedTasks();
+  if (wasInDoubt) scheduler.startDueJobs(tasks);
+  if (tasks.length < scheduler.tasks.length) {
+    add(done, { errors: [{ siteUid: null, message: CLOCK_IN_DOUBT }] });
+  }
+  for (const task of tasks) {
     safePoint();
+    // It may have jumped since the pass began.
+    if ('goesByAge' in task && hasClockJumped(stores.control)) continue;
     if (!('run' in task) || !isDue(task, service)) continue;
     try {
       add(done, await task.run(helpers));

@@ -15,6 +15,8 @@ export interface DueWork {
   /** The time of the last run is kept under it. */
   name: string;
   isDue: Schedule;
+  /** Deletes, ends or gives up by age, so it waits for as long as the clock may be wrong. */
+  goesByAge?: true;
   run: (helpers: JobHelpers) => Promise<DueWorkDone>;
 }
 

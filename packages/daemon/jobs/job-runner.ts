@@ -17,6 +17,7 @@ import {
   requeueJob,
   saveSignOfLife,
 } from '#engine/storage/control/jobs.ts';
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.ts';
@@ -84,7 +85,7 @@ export class JobRunner {
   /** Takes up what an earlier run of the service left. */
   begin(): void {
     const { control, workspace } = this.#context().stores;
-    interruptRunningRuns(workspace);
+    interruptRunningRuns(workspace, isoUtcNow(steadyTime(control)));
     const running = jobsInState(control, 'running');
     const suspects = countSuspects(control, running);
     for (const row of running) {

@@ -1,6 +1,8 @@
+import { noteTime, steadyTime } from '#engine/storage/control/noted-time.ts';
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followComputerTimeZone } from '../settings/workspace-time-zone.ts';
+import { CLOCK_IN_DOUBT, isClockInDoubt, isClockSure } from '../sure-clock.ts';
 import { type DueTask, isDue, saveAsDone } from './due-task.ts';
 import type { StartedJob } from './job-runner.ts';
 import { PASS_INTERVAL_MS } from './schedules.ts';
@@ -8,12 +10,19 @@ import { PASS_INTERVAL_MS } from './schedules.ts';
 /** Timers stand still while the computer sleeps, so the clock is looked at more often than there are passes. */
 const LOOK_EVERY_MS = 60_000;
 
+/**
+ * A clock that is wrong for minutes leaves no trace, since nothing is done by it. Where nobody tells the time for so long,
+ * as without the internet, whatever deletes nothing goes on, so that backups are still made.
+ */
+const LOOKS_TO_WAIT = 60;
+
 /** Has what is due done regularly, and once after a sleep, however long that was. */
 export class Scheduler {
   readonly tasks: readonly DueTask[];
   readonly #context: () => ServiceContext;
   #lastPass = Number.NEGATIVE_INFINITY;
   #takeBackLook = () => {};
+  #looksInDoubt = 0;
 
   /** The scheduler is itself part of the context, which it therefore asks for once it is needed. */
   constructor(context: () => ServiceContext, tasks: readonly DueTask[]) {
@@ -24,7 +33,7 @@ export class Scheduler {
   begin(): void {
     this.#takeBackLook = this.#context().clock.after(LOOK_EVERY_MS, () => {
       this.begin();
-      this.#look();
+      void this.#look();
     });
   }
 
@@ -39,29 +48,26 @@ export class Scheduler {
 
   /** Has what is due done now, by a job. Asked again before its end, that job is answered. */
   runDue(actor: string): StartedJob<DueRunResult> {
-    this.#startDueJobs();
+    // Otherwise that job starts them, once it knows more.
+    if (!isClockInDoubt(this.#context().stores)) this.startDueJobs(this.tasks);
     return this.#context().jobs.start('run_due', { payload: {}, actor });
   }
 
-  #look(): void {
-    // Much is due by this computer's clock, and it may have been taken elsewhere.
-    followComputerTimeZone();
+  /** All tasks, where the clock is right. It is asked for where that is in doubt. */
+  async allowedTasks(): Promise<readonly DueTask[]> {
     const service = this.#context();
-    const now = Date.now();
-    // The clock may also have been set back.
-    if (Math.abs(now - this.#lastPass) < PASS_INTERVAL_MS) return;
-    this.#lastPass = now;
-    try {
-      if (this.tasks.some((task) => 'run' in task && isDue(task, service))) this.runDue('scheduler');
-      else this.#startDueJobs();
-    } catch (error) {
-      service.log.error('The scheduled work could not be started.', error);
+    if (await isClockSure(service)) {
+      this.#looksInDoubt = 0;
+      return this.tasks;
     }
+    const isBehind = Date.now() < steadyTime(service.stores.control).getTime();
+    if (isBehind || this.#looksInDoubt < LOOKS_TO_WAIT) return [];
+    return this.tasks.filter((task) => !('goesByAge' in task));
   }
 
-  #startDueJobs(): void {
+  startDueJobs(tasks: readonly DueTask[]): void {
     const service = this.#context();
-    for (const task of this.tasks) {
+    for (const task of tasks) {
       if (!('start' in task) || !isDue(task, service)) continue;
       try {
         task.start(service);
@@ -69,6 +75,32 @@ export class Scheduler {
       } catch (error) {
         service.log.error(`The scheduled task "${task.name}" could not be started.`, error);
       }
+    }
+  }
+
+  async #look(): Promise<void> {
+    // Much is due by this computer's clock, and it may have been taken elsewhere.
+    followComputerTimeZone();
+    const service = this.#context();
+    // The clock may also have been set back.
+    if (Math.abs(Date.now() - this.#lastPass) < PASS_INTERVAL_MS) return;
+    try {
+      let { tasks } = this;
+      if (isClockInDoubt(service.stores)) {
+        tasks = await this.allowedTasks();
+        if (tasks.length === 0) {
+          if (this.#looksInDoubt === 0) service.log.warn(CLOCK_IN_DOUBT);
+          this.#looksInDoubt += 1;
+          return;
+        }
+      } else {
+        noteTime(service.stores.control);
+      }
+      this.#lastPass = Date.now();
+      if (tasks.some((task) => 'run' in task && isDue(task, service))) this.runDue('scheduler');
+      else this.startDueJobs(tasks);
+    } catch (error) {
+      if (!service.stopping.aborted) service.log.error('The scheduled work could not be started.', error);
     }
   }
 }

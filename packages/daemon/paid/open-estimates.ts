@@ -19,7 +19,7 @@ import { giveUp } from './collect/find-lost-answers.ts';
 
 /** The paid requests that count at their estimate, since their answer never came back. */
 export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput<'spend.estimates'> {
-  const now = isoUtcNow();
+  const now = isoUtcNow(dfs.nowFn());
   const estimates = listSpendEstimates(dfs).map((row): SpendEstimate => {
     const heldUntil = liveHoldEnd(dfs, row.id);
     return {
@@ -46,7 +46,7 @@ export function clearEstimate(
   const before = getSpendLedgerRow(dfs, ledgerId);
   if (!before) throw new AppError('not_found', 'There is no such paid request.', { ledgerId });
   const heldUntil = liveHoldEnd(dfs, ledgerId);
-  if (heldUntil !== null && heldUntil <= isoUtcNow()) {
+  if (heldUntil !== null && heldUntil <= isoUtcNow(dfs.nowFn())) {
     for (const intent of listOpenDispatchIntents(dfs)) if (intent.ledger_id === ledgerId) giveUp(dfs, intent);
   }
   const cleared = clearSpendEstimate(dfs, ledgerId, `Cleared by the owner. ${before.note ?? ''}`.trim());

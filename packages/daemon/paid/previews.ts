@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { deleteConfig, getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
 import { all } from '#engine/storage/query.ts';
 import { jobViewSchema } from '#shared/daemon-registry/outputs/jobs.ts';
@@ -52,7 +53,7 @@ export function deleteLapsedPreviews(control: ControlStore): void {
      WHERE key >= :key AND key < :end AND CASE WHEN json_valid(value) THEN
        value ->> '$.job' IS NULL AND value ->> '$.preview.expiresAt' < :before
      END`,
-    { key: KEY, end: `${KEY}~`, before: isoUtcNow(new Date(Date.now() - DAY_MS)) },
+    { key: KEY, end: `${KEY}~`, before: isoUtcNow(new Date(steadyTime(control).getTime() - DAY_MS)) },
   );
   for (const { key } of lapsed) deleteConfig(control, key);
 }

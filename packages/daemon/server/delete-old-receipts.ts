@@ -4,6 +4,7 @@ import { dailyFrom } from '../jobs/schedules.ts';
 
 export const deleteOldReceipts: DueTask = {
   name: 'forget_old_receipts',
+  goesByAge: true,
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {
     pruneOldOperationReceipts(stores.workspace);

@@ -1,3 +1,4 @@
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import {
   lookupOperationReceipt,
   saveOperationReceipt,
@@ -49,7 +50,8 @@ async function answerOnce<Answer>(
   work: () => Answer | Promise<Answer>,
 ): Promise<Answer> {
   const hash = requestHash({ ...input, idempotencyKey: undefined });
-  const earlier = lookupOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash);
+  const now = steadyTime(stores.control);
+  const earlier = lookupOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, now);
   if (earlier.kind === 'replay') {
     const first = earlier.result as Answer;
     if (!startedJob(first)) return first;

@@ -1,3 +1,4 @@
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
@@ -10,7 +11,7 @@ export function handBack(
   stores: ServiceContext['stores'],
   { id, claimed_by_agent: holder, lease_expires_at: leaseEnd }: WorkOrderRow,
 ): WorkOrderRow {
-  const isHeld = holder !== null && leaseEnd !== null && leaseEnd > isoUtcNow();
+  const isHeld = holder !== null && leaseEnd !== null && leaseEnd > isoUtcNow(steadyTime(stores.control));
   const claimed = () => updateWorkOrderStatus(stores.workspace, id, { status: 'claimed' })!;
   if (isHeld) return claimed();
   return endLease(stores, id, () => {

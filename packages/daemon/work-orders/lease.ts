@@ -1,3 +1,4 @@
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import {
   deleteWorkOrderLease,
   getWorkOrderLease,
@@ -43,7 +44,7 @@ export function takeLease(
 ): WorkOrderRow {
   const { workspace } = stores;
   const order = joinWrites(workspace.db, () => {
-    claimWorkOrder(workspace, orderId, holder.name, hours);
+    claimWorkOrder(workspace, orderId, holder.name, hours, steadyTime(stores.control));
     setWorkOrderLeaseRecord(workspace, orderId, { tokenId: holder.tokenId, baseCommit: base.commit });
     return requireWorkOrder(workspace, orderId);
   });
@@ -58,7 +59,13 @@ export function renewLease(
   holder: LeaseHolder,
   hours?: number,
 ): WorkOrderRow {
-  const order = renewWorkOrderLease(stores.workspace, orderId, holder.name, hours);
+  const order = renewWorkOrderLease(
+    stores.workspace,
+    orderId,
+    holder.name,
+    hours,
+    steadyTime(stores.control),
+  );
   allowToSubmit(stores, order, holder, getWorkOrderLease(stores.control, orderId)?.base_ref ?? null);
   return order;
 }
@@ -77,7 +84,7 @@ export function endLease(stores: Stores, orderId: string, moveOn: () => WorkOrde
 
 /** Ends every lease whose hours are over while its agent was still at work, and answers how many. */
 export function endLapsedLeases({ control, workspace }: Stores): number {
-  const now = isoUtcNow();
+  const now = isoUtcNow(steadyTime(control));
   return joinWrites(workspace.db, () => {
     const lapsed = listLapsedClaims(workspace, now);
     const ended = expireStaleWorkOrderLeases(workspace, now);

@@ -1,3 +1,4 @@
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import type { WorkOrderLeaseRow } from '#engine/storage/control/work-order-leases.ts';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
 import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
@@ -13,7 +14,7 @@ export function heldLease(
   { id, lease_expires_at: end }: WorkOrderRow,
 ): WorkOrderLeaseRow | null {
   const lease = getWorkOrderLease(control, id);
-  return end !== null && end <= isoUtcNow() ? null : lease;
+  return end !== null && end <= isoUtcNow(steadyTime(control)) ? null : lease;
 }
 
 export function isHolder(lease: WorkOrderLeaseRow | null, caller: Caller): boolean {

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createReadStream, globSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
 import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
 import { evidenceBlobPath } from '../storage/evidence-blob-path.ts';
@@ -17,7 +18,7 @@ export const BACKUP_COPIES_DIRNAME = '.backup-copies';
 /** Lies among the copies, and tells what is being written from them, or beside them. */
 const UNFINISHED_NOTE = 'unfinished.txt';
 
-/** The spend store last: no backup may hold the result of a paid check and miss its charge. */
+/** As they are looked at. The spend store last: no backup may hold the result of a paid check and miss its charge. */
 const ORDER: readonly StoreKey[] = ['workspace', 'control', 'gsc', 'dfs'];
 
 export interface CopiedStores {
@@ -27,7 +28,7 @@ export interface CopiedStores {
   referencedBlobs: Set<string>;
 }
 
-/** Copies the four stores while a service goes on writing to them. */
+/** Copies the four stores while a service goes on writing to them, all as they were at the beginning. */
 export async function copyStores(
   layout: DataDirLayout,
   generationId: string,
@@ -43,12 +44,18 @@ export async function copyStores(
   const files: BackupFile[] = [];
   const schemaVersions: Partial<Record<StoreKey, number>> = {};
   let referencedBlobs = new Set<string>();
-  for (const store of ORDER) {
+  using open = new DisposableStack();
+  // Before the first is copied, which takes minutes for a long history: a result would miss in one and be ticked off in
+  // another.
+  const snapshots = ORDER.map((store) => [store, open.use(snapshotOf(sources[store], store))] as const);
+  for (const [store, snapshot] of snapshots) {
     signal?.throwIfAborted();
     const relativePath = storeRelativePath(store, generationId);
     const copy = join(folder, relativePath);
     mkdirSync(dirname(copy), { recursive: true, mode: 0o700 });
-    await copyStill(sources[store], store, copy);
+    await backupDatabase(snapshot, copy);
+    // Its log can shrink again.
+    snapshot.close();
     using db = openDatabase(copy, { applicationId: APPLICATION_IDS[store], create: false, readOnly: true });
     schemaVersions[store] = readUserVersion(db);
     if (store === 'workspace') referencedBlobs = collectBlobRefsFromDb(db);
@@ -58,10 +65,10 @@ export async function copyStores(
 }
 
 /** As it is at this moment: without a read transaction of its own, the copy would begin anew with every write. */
-async function copyStill(source: string, store: StoreKey, copy: string): Promise<void> {
-  using db = openDatabase(source, { applicationId: APPLICATION_IDS[store], create: false, readOnly: true });
+function snapshotOf(source: string, store: StoreKey): DatabaseSync {
+  const db = openDatabase(source, { applicationId: APPLICATION_IDS[store], create: false, readOnly: true });
   db.exec('BEGIN; SELECT count(*) FROM sqlite_schema');
-  await backupDatabase(db, copy);
+  return db;
 }
 
 /** The evidence files that are there and whole, and the digests of the others. */

@@ -24,6 +24,7 @@ import { overlap, realPath } from '../storage/is-inside.ts';
 import { orNothing } from '../storage/or-nothing.ts';
 import { get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
+import { storeAgainSince } from '../storage/spend/intent-entries.ts';
 import { BACKUP_STORES, type BackupManifest } from './backup-manifest.ts';
 import { type TooNewStore, tooNewStores } from './backup-stores.ts';
 import { checkExtracted, type ExtractedCheck, storeFiles } from './check-extracted.ts';
@@ -196,6 +197,8 @@ async function cleanRestored(
     const purgedSites = takeOverTombstones(workspace, liveDataDir, warnings);
     const revokedAgentTokens = revokeAllProfiles(control, restoredAt);
     const interruptedJobs = interruptCopiedJobs(control, restoredAt);
+    // A result may have come between the looks at two stores, which for earlier versions were minutes apart.
+    storeAgainSince(workspace.dfs, manifest.createdAt);
     const archiveName = basename(archivePath);
     const origin = {
       archiveName,

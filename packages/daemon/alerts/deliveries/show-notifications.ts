@@ -1,3 +1,4 @@
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import {
   countShown,
   type DeliveryRow,
@@ -60,7 +61,7 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
     return null;
   };
   // Notices get this old over a long sleep, or come back with a restored backup.
-  if (now.getTime() - Date.parse(delivery.at) > DAY_MS) return settle('failed', 'too_late');
+  if (steadyTime(control).getTime() - Date.parse(delivery.at) > DAY_MS) return settle('failed', 'too_late');
   const { desktop, kinds } = alertSettings(control);
   if (!desktop.enabled) return settle('failed', 'turned_off');
   if (isDigest(delivery)) {

@@ -1,4 +1,5 @@
 import type { JobState } from '#engine/storage/control/jobs.ts';
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import {
   type DeliveryRow,
   queuedDeliveries,
@@ -29,7 +30,7 @@ export async function startWebhooks(service: ServiceContext): Promise<void> {
   for (const job of jobs.list({ kind: 'webhook_delivery', state, limit: MOST_JOBS }).jobs) {
     started.getOrInsert(job.idempotencyKey, job);
   }
-  const now = new Date();
+  const now = steadyTime(stores.control);
   for (const delivery of queued) {
     const job = started.get(jobKey(delivery));
     if (job && (!job.terminal || job.result?.paused === true)) continue;

@@ -58,6 +58,9 @@ export const collectPaidResults: DueTask = {
       // Without a login each look would only add another failed job.
       if (await readDataForSeoLogin(service.secrets)) {
         service.jobs.start('dfs_collect', { payload: {}, actor: 'scheduler' });
+      } else {
+        // What has come already needs none, as in a copy that was restored on another computer.
+        await storeResults(service);
       }
       return {};
     }),
@@ -113,7 +116,7 @@ export async function collectResults(_payload: object, helpers: JobHelpers): Pro
 
 /** Money set aside for a request that nothing is known of any more, as when its site was removed meanwhile. */
 function listOrphans(dfs: DfsStore): SpendLedgerRow[] {
-  return listOrphanReservations(dfs, isoUtcNow(new Date(Date.now() - HOUR_MS)));
+  return listOrphanReservations(dfs, isoUtcNow(new Date(dfs.nowFn().getTime() - HOUR_MS)));
 }
 
 /** From then on the owner sees it, and can stop counting it. */
@@ -142,11 +145,12 @@ async function collect(
     saveResult(dfs, task, answered.result ?? [], task.actual_micros);
     return true;
   }
+  const now = isoUtcNow(dfs.nowFn());
   // The owner may well go back to that login while the answer is still of use.
   const usefulUntil = expiryAfter(new Date(task.submitted_at), task.ttl_days);
-  if (status === NOT_OURS && usefulUntil > isoUtcNow()) return false;
+  if (status === NOT_OURS && usefulUntil > now) return false;
   const isFinal = status >= 40_000 && status < 50_000 && !isWaiting(status);
-  if (!isFinal && task.receipt_expires_at > isoUtcNow()) return false;
+  if (!isFinal && task.receipt_expires_at > now) return false;
   const lastError = wordsOf(status, answered?.status_message ?? message);
   markPendingStatus(
     dfs,

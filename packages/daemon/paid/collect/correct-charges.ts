@@ -18,7 +18,7 @@ import { type ListedTasks, listTasksOf } from './list-tasks.ts';
  * The requests whose charge can still sink: what an AI Overview costs is returned when none came. They are looked at
  * for a day from when their results were stored, which may be long after they were bought.
  */
-export function listUnsureCharges({ db }: DfsStore): DispatchIntentRow[] {
+export function listUnsureCharges({ db, nowFn }: DfsStore): DispatchIntentRow[] {
   return all(
     db,
     `SELECT * FROM dfs_dispatch_intents AS intent
@@ -28,7 +28,7 @@ export function listUnsureCharges({ db }: DfsStore): DispatchIntentRow[] {
          AND (entry.materialised_at IS NULL OR entry.materialised_at > :since)
          AND task.params_json ->> '$.load_async_ai_overview'
      )`,
-    { since: isoUtcNow(new Date(Date.now() - DAY_MS)) },
+    { since: isoUtcNow(new Date(nowFn().getTime() - DAY_MS)) },
   );
 }
 

@@ -15,6 +15,7 @@ import type { DueTask } from '../../jobs/due-task.ts';
  */
 export const endLiveHoldsInTime: DueTask = {
   name: 'end_live_holds',
+  goesByAge: true,
   isDue: (_lastDone, { stores }) => endedHolds(stores.dfs).length > 0,
   async run({ service: { stores } }) {
     endLiveHolds(stores.dfs);
@@ -31,6 +32,6 @@ export function endLiveHolds(dfs: DfsStore): void {
 }
 
 function endedHolds(dfs: DfsStore): PendingTaskRow[] {
-  const now = isoUtcNow();
+  const now = isoUtcNow(dfs.nowFn());
   return listPendingTasks(dfs).filter((task) => task.receipt_expires_at <= now && isLiveHoldRow(dfs, task));
 }

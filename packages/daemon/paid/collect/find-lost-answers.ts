@@ -54,7 +54,7 @@ export async function findLostAnswers(
   const { true: ours = [], false: others = [] } = Object.groupBy(lost, (intent) =>
     isKnownTo(login, intent) ? 'true' : 'false',
   );
-  for (const intent of others) if (ageOf(intent) >= LISTED_MS) giveUp(dfs, intent);
+  for (const intent of others) if (ageOf(dfs, intent) >= LISTED_MS) giveUp(dfs, intent);
   for await (const { intents, listed } of listTasksOf(service, login, ours, signal)) {
     for (const intent of intents) settleBy(listed, intent, dfs);
     if (!listed.isWhole) await findAmongReady(service, login, signal, intents, listed);
@@ -76,13 +76,13 @@ function accountIn(contextJson: string): string | undefined {
   return (parseJson(contextJson) as { account?: string }).account;
 }
 
-function ageOf({ updated_at: sentAt }: DispatchIntentRow): number {
-  return Date.now() - Date.parse(sentAt);
+function ageOf(dfs: DfsStore, { updated_at: sentAt }: DispatchIntentRow): number {
+  return dfs.nowFn().getTime() - Date.parse(sentAt);
 }
 
 function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, dfs: DfsStore): void {
   const { intent_id: intentId } = intent;
-  const age = ageOf(intent);
+  const age = ageOf(dfs, intent);
   const fates = new Map<number, Fate>();
   for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {
     const task = byTag.get(tagOf(intentId, entry.entry_index));
@@ -121,7 +121,7 @@ async function findAmongReady(
     const byTag = new Map(rows.data.map(({ tag, id }) => [tag, id]));
     for (const intent of ofOne) {
       const { intent_id: intentId } = intent;
-      const age = ageOf(intent);
+      const age = ageOf(dfs, intent);
       const isMissing = rows.data.length < MOST_READY && age > DONE_WITHIN_MS && age < READY_MS;
       const fates = new Map<number, Fate>();
       for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {

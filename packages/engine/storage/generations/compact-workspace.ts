@@ -7,6 +7,7 @@ import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import { listPendingTransitions } from '../control/generation-transitions.ts';
+import { steadyTime } from '../control/noted-time.ts';
 import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { isSqliteCorruptionError, quickCheckProblems } from '../managed-store.ts';
@@ -50,7 +51,8 @@ export function compactWorkspace(
     else pruned.push(id);
     for (const sha256 of evidence ?? []) named.add(sha256);
   }
-  const blobs = unreferencedBlobs(layout, named);
+  const before = Math.min(Date.now(), steadyTime(control).getTime()) - BLOB_GRACE_MS;
+  const blobs = unreferencedBlobs(layout, named, before);
   if (!dryRun) {
     for (const id of pruned) {
       rmSync(join(layout.generationsDir, id), { recursive: true, force: true });
@@ -96,8 +98,7 @@ function evidenceOf(copy: string): Set<string> | null {
   }
 }
 
-function unreferencedBlobs({ evidenceBlobsDir }: DataDirLayout, named: ReadonlySet<string>) {
-  const youngest = Date.now() - BLOB_GRACE_MS;
+function unreferencedBlobs({ evidenceBlobsDir }: DataDirLayout, named: ReadonlySet<string>, before: number) {
   if (!existsSync(evidenceBlobsDir)) return [];
   return readdirSync(evidenceBlobsDir)
     .filter((folder) => /^[0-9a-f]{2}$/.test(folder))
@@ -108,7 +109,7 @@ function unreferencedBlobs({ evidenceBlobsDir }: DataDirLayout, named: ReadonlyS
       const { size: bytes, mtimeMs } = statSync(path);
       return { sha256: name, path, bytes, mtimeMs };
     })
-    .filter(({ mtimeMs }) => mtimeMs < youngest);
+    .filter(({ mtimeMs }) => mtimeMs < before);
 }
 
 /** Rewrites a database whose file has room that nothing uses. The others would only take time. */

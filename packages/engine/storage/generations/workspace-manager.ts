@@ -4,6 +4,7 @@ import type { WorkspaceAuthority } from '../control/authority.ts';
 import type { ControlStore } from '../control/control-store.ts';
 import { type DataDirLayout, ensureWorkspaceDirs, generationDbPath, layoutFor } from '../data-dir.ts';
 import { quietly } from '../quietly.ts';
+import type { StoreKey } from '../refusals.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
 import type { ServiceLock } from '../service-lock.ts';
 import type { DfsStore } from '../spend/dfs-store.ts';
@@ -18,6 +19,7 @@ import { holdWrites } from './hold-writes.ts';
 import { movedAsideNote, reconcileInterruptedRestore } from './interrupted-restore.ts';
 import { finishInterruptedSwitch } from './interrupted-switch.ts';
 import { saveDamage } from './known-damage.ts';
+import { OpenFile } from './open-file.ts';
 import { type OpenStores, type OpenStoresOptions, openActiveWorkspace, openStores } from './open-stores.ts';
 import { returnToGeneration } from './reconcile-transitions.ts';
 import { reinitialiseMissingStore } from './reinitialise-missing-store.ts';
@@ -45,6 +47,7 @@ export class WorkspaceManager {
   readonly mintedOwnerToken: string | undefined;
   closed = false;
   readonly #folder: string;
+  readonly #files: Record<StoreKey, OpenFile>;
   #workspace: WorkspaceStore;
   #authority: WorkspaceAuthority;
 
@@ -61,6 +64,12 @@ export class WorkspaceManager {
     this.#folder = folderIdentity(parts.layout);
     this.#workspace = parts.workspace;
     this.#authority = parts.authority;
+    this.#files = {
+      control: new OpenFile(this.layout.controlDb, this.control.db),
+      dfs: new OpenFile(this.layout.dfsDb, this.dfs.db),
+      gsc: new OpenFile(this.layout.gscDb, this.gsc.db),
+      workspace: new OpenFile(this.activeWorkspaceDbPath, this.#workspace.db),
+    };
   }
 
   static async open(options: OpenWorkspaceOptions = {}): Promise<WorkspaceManager> {
@@ -135,6 +144,7 @@ export class WorkspaceManager {
       );
       this.#workspace = openActiveWorkspace(layout, authority, schemas.workspace);
       this.#authority = authority;
+      this.#files.workspace = new OpenFile(this.activeWorkspaceDbPath, this.#workspace.db);
     } catch (error) {
       this.#stayOnGeneration();
       throw error;
@@ -150,6 +160,26 @@ export class WorkspaceManager {
     } catch {
       // A drive that can't be read just now is not gone.
       return true;
+    }
+  }
+
+  /** The stores whose files were exchanged or deleted by another program. What is written to them is lost, too. */
+  replacedFiles(): OpenFile[] {
+    try {
+      return Object.values(this.#files).filter((file) => !file.isInPlace());
+    } catch {
+      return [];
+    }
+  }
+
+  /** As `close`, but first keeps what those stores hold. */
+  async closeSaving(warehouseProblems: string[] = []): Promise<void> {
+    const replaced = !this.closed && this.isInPlace() ? this.replacedFiles() : [];
+    try {
+      for (const file of replaced) await file.saveCopy();
+    } finally {
+      this.close(warehouseProblems);
+      for (const file of replaced) file.removeLeftLog();
     }
   }
 

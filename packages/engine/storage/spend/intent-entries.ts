@@ -130,7 +130,7 @@ export function claimIntentEntry(
   spend: DfsStore,
   intentId: string,
   entryIndex: number,
-  now: string = isoUtcNow(),
+  now: string = isoUtcNow(spend.nowFn()),
 ): boolean {
   const changed = writeTx(spend.db, () =>
     run(
@@ -141,4 +141,26 @@ export function claimIntentEntry(
     ),
   );
   return changed === 1;
+}
+
+/**
+ * Has the results that were taken on in the hours before a time be stored again, which does no harm: a copy of the
+ * workspace may lack some of them. Answers how many.
+ */
+export function storeAgainSince(spend: DfsStore, time: string): number {
+  return writeTx(spend.db, () =>
+    run(
+      spend.db,
+      `UPDATE dfs_intent_entries AS entry SET materialised_at = NULL
+       WHERE materialised_at >= strftime(
+           '%Y-%m-%dT%H:%M:%SZ', min(:time, (SELECT max(materialised_at) FROM dfs_intent_entries)), '-12 hours'
+         )
+         AND outcome IN ('fetched', 'submitted') AND EXISTS (
+           SELECT 1 FROM dfs_pending_tasks AS task
+           WHERE task.cache_key = entry.cache_key AND task.sample_index = entry.sample_index
+             AND task.status = 'completed'
+         )`,
+      { time },
+    ),
+  );
 }

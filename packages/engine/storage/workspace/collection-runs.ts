@@ -75,9 +75,12 @@ export function finishCollectionRun(
 }
 
 /** Ends every run that a stopped service left running. Answers how many there were. */
-export function interruptRunningRuns(workspace: WorkspaceStore, reason = 'daemon_restarted'): number {
+export function interruptRunningRuns(
+  workspace: WorkspaceStore,
+  now: string = isoUtcNow(),
+  reason = 'daemon_restarted',
+): number {
   return writeTx(workspace.db, () => {
-    const now = isoUtcNow();
     const running = all<Pick<CollectionRunRow, 'id' | 'summary_json'>>(
       workspace.db,
       `SELECT id, summary_json FROM collection_runs WHERE status = 'running'`,

@@ -13,6 +13,7 @@ export function lookupOperationReceipt(
   operation: string,
   idempotencyKey: string,
   requestHash: string,
+  now = new Date(),
   maxAgeHours = 24,
 ): ReceiptLookup {
   const receipt = get<{ request_hash: string; result_json: string; created_at: string }>(
@@ -23,7 +24,7 @@ export function lookupOperationReceipt(
   );
   if (!receipt) return { kind: 'none' };
   // A time that cannot be read counts as fresh: repeating a write does more harm than refusing one.
-  if (Date.now() - Date.parse(receipt.created_at) > maxAgeHours * HOUR_MS) return { kind: 'none' };
+  if (now.getTime() - Date.parse(receipt.created_at) > maxAgeHours * HOUR_MS) return { kind: 'none' };
   if (receipt.request_hash !== requestHash) return { kind: 'conflict' };
   return { kind: 'replay', result: JSON.parse(receipt.result_json) };
 }

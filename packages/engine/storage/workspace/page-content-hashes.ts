@@ -97,8 +97,13 @@ export function recordPageContentHash(workspace: WorkspaceStore, page: PageObser
 }
 
 /** Forgets where a page linked to when nothing compares it any more: links are most of what observations take up. */
-export function forgetOldLinks({ db }: WorkspaceStore, siteUid: string, pageUrl: string): void {
-  const before = isoUtcNow(new Date(Date.now() - DAYS_COMPARED * DAY_MS));
+export function forgetOldLinks(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  pageUrl: string,
+  now = new Date(),
+): void {
+  const before = isoUtcNow(new Date(now.getTime() - DAYS_COMPARED * DAY_MS));
   writeTx(db, () =>
     run(
       db,

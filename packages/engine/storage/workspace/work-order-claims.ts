@@ -16,8 +16,9 @@ export function claimWorkOrder(
   id: string,
   agentId: string,
   leaseHours = USUAL_LEASE_HOURS,
+  at = new Date(),
 ): WorkOrderRow {
-  const { now, leaseEnd } = leaseFromNow(leaseHours);
+  const { now, leaseEnd } = leaseFrom(at, leaseHours);
   return writeTx(workspace.db, () => {
     const { status, claimed_by_agent: holder } = requireWorkOrder(workspace, id);
     const claimable =
@@ -41,8 +42,9 @@ export function renewWorkOrderLease(
   id: string,
   agentId: string,
   leaseHours = USUAL_LEASE_HOURS,
+  at = new Date(),
 ): WorkOrderRow {
-  const { now, leaseEnd } = leaseFromNow(leaseHours);
+  const { now, leaseEnd } = leaseFrom(at, leaseHours);
   return writeTx(workspace.db, () => {
     const { status, claimed_by_agent: holder } = requireWorkOrder(workspace, id);
     if (status !== 'claimed' || holder !== agentId) {
@@ -128,14 +130,14 @@ export function endLeasesOfToken({ db }: WorkspaceStore, tokenId: string): void 
 
 /** Whether a lease ends later than any can that is taken now: the clock was far ahead when it was taken. */
 export function hasLeaseAhead({ db }: WorkspaceStore): boolean {
-  const { leaseEnd } = leaseFromNow(LONGEST_LEASE_HOURS);
+  const { leaseEnd } = leaseFrom(new Date(), LONGEST_LEASE_HOURS);
   return get(db, 'SELECT 1 FROM work_orders WHERE lease_expires_at > :leaseEnd', { leaseEnd }) !== null;
 }
 
 /** Gives the agents with such a lease the usual hours from now. */
 export function shortenLeasesAhead({ db }: WorkspaceStore): void {
-  const { leaseEnd: longest } = leaseFromNow(LONGEST_LEASE_HOURS);
-  const { leaseEnd: usual } = leaseFromNow(USUAL_LEASE_HOURS);
+  const { leaseEnd: longest } = leaseFrom(new Date(), LONGEST_LEASE_HOURS);
+  const { leaseEnd: usual } = leaseFrom(new Date(), USUAL_LEASE_HOURS);
   writeTx(db, () =>
     run(db, 'UPDATE work_orders SET lease_expires_at = :usual WHERE lease_expires_at > :longest', {
       usual,
@@ -144,8 +146,7 @@ export function shortenLeasesAhead({ db }: WorkspaceStore): void {
   );
 }
 
-function leaseFromNow(asked: number): { now: string; leaseEnd: string } {
-  const now = new Date();
+function leaseFrom(now: Date, asked: number): { now: string; leaseEnd: string } {
   const hours = Math.min(Math.max(asked, 1), LONGEST_LEASE_HOURS);
   return {
     now: isoUtcNow(now),

@@ -1,0 +1,75 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { expect, test } from 'vitest';
+import { steadyTime } from '#engine/storage/control/noted-time.ts';
+import { all } from '#engine/storage/query.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { START } from '#test/world/set-clock.ts';
+import { SOON } from '#test/world/watching-world.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+import { dueTasks } from './due-tasks.ts';
+
+/** Everything that the tables of a store hold. */
+function contentOf(db: DatabaseSync): Record<string, unknown[]> {
+  const tables = all<{ name: string }>(
+    db,
+    `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'`,
+  );
+  return Object.fromEntries(tables.map(({ name }) => [name, all(db, `SELECT * FROM ${name}`)]));
+}
+
+/** Google tells the right time, whatever this computer's clock shows. */
+function tellTime({ internet, clock }: World): (milliseconds: number) => void {
+  let right = new Date(START).getTime();
+  const answer = () => new Response(null, { headers: { date: new Date(right).toUTCString() } });
+  internet.host('www.googleapis.com', answer);
+  return (milliseconds) => {
+    right += milliseconds;
+    clock.set(new Date(right));
+  };
+}
+
+test.each(['2020-01-01T00:00:00Z', '2027-12-07T22:00:00Z'])(
+  'a service that starts while the clock shows %s leaves everything as it was',
+  async (wrong) => {
+    const world = await startWorld({ seeded: true, dueTasks: [...dueTasks] });
+    const passTo = tellTime(world);
+    const contents = () => {
+      const { workspace, dfs } = world.service.context.stores;
+      return { ...contentOf(workspace.db), ...contentOf(dfs.db) };
+    };
+    await world.service.stop();
+    world.clock.set(wrong);
+    await world.restart();
+    const before = contents();
+    for (let minute = 0; minute < 10; minute += 1) await world.clock.advance(MINUTE_MS);
+    const { result } = await world.call('runs.runDue');
+    expect(result).toMatchObject({ errors: [{ message: expect.stringContaining('clock may be wrong') }] });
+    const after = contents();
+    for (const [table, rows] of Object.entries(before)) expect(after[table], table).toEqual(rows);
+
+    passTo(10 * MINUTE_MS);
+    expect((await world.call('runs.runDue')).result!.sitesSnapshotted).not.toEqual([]);
+    const { workspace } = world.service.context.stores;
+    for (const table of ['alerts', 'inbox_decisions', 'metric_observations', 'collection_runs']) {
+      const rows = all<{ id: number }>(workspace.db, `SELECT * FROM ${table}`);
+      expect(rows.length, table).toBeGreaterThanOrEqual(before[table]!.length);
+    }
+  },
+);
+
+test('after three weeks asleep all goes on once Google has told the time, and no lease ends before', async () => {
+  const world = await startWorld({ dueTasks: [...dueTasks] });
+  const passTo = tellTime(world);
+  const { control } = world.service.context.stores;
+  await world.clock.advance(HOUR_MS);
+  passTo(HOUR_MS);
+  const before = steadyTime(control);
+  world.internet.remove('www.googleapis.com');
+  passTo(21 * DAY_MS);
+  await world.clock.advance(2 * MINUTE_MS);
+  expect(steadyTime(control)).toEqual(before);
+
+  tellTime(world)(21 * DAY_MS + HOUR_MS);
+  await world.clock.advance(MINUTE_MS);
+  await expect.poll(() => steadyTime(control), SOON).toEqual(new Date());
+});

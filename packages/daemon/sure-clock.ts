@@ -1,0 +1,52 @@
+import { CLOCK_SLACK_MS, hasClockJumped, noteTime } from '#engine/storage/control/noted-time.ts';
+import { hasTimesAhead } from '#engine/storage/workspace/correct-times-ahead.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import type { ServiceContext } from './service-context.ts';
+import { readSetting } from './settings/workspace-settings.ts';
+import { HttpFailure } from './sources/http/http-failure.ts';
+
+/** The service talks to it anyway. What any other page says of the time counts for nothing. */
+const TELLS_THE_TIME = 'https://www.googleapis.com/';
+const TIMEOUT_MS = 5_000;
+
+export const CLOCK_IN_DOUBT =
+  "This computer's clock may be wrong. Until the internet confirms it, nothing is deleted or given up by its age.";
+
+/**
+ * Whether the clock may be wrong: it has jumped, or stands before something that was stored. A computer with an empty
+ * clock battery starts years back, and one that slept for weeks looks the same until somebody is asked.
+ */
+export function isClockInDoubt(stores: ServiceContext['stores']): boolean {
+  return hasClockJumped(stores.control) || isAnythingAhead(stores);
+}
+
+/** Whether something was stored at a time that is still to come. */
+export function isAnythingAhead({ control, workspace }: ServiceContext['stores']): boolean {
+  const soon = isoUtcNow(new Date(Date.now() + CLOCK_SLACK_MS));
+  return hasTimesAhead(workspace, soon) || (readSetting(control, 'google.connected_at') ?? '') > soon;
+}
+
+/** Asks for the time where the clock is in doubt. Until this is true, nothing may be deleted or given up by its age. */
+export async function isClockSure(service: ServiceContext): Promise<boolean> {
+  const isSure = !isClockInDoubt(service.stores) || (await isConfirmed(service));
+  if (isSure) noteTime(service.stores.control);
+  return isSure;
+}
+
+async function isConfirmed({ http, stopping }: ServiceContext): Promise<boolean> {
+  try {
+    const { headers } = await http.request({
+      url: TELLS_THE_TIME,
+      method: 'HEAD',
+      maxRedirects: 0,
+      timeoutMs: TIMEOUT_MS,
+      signal: stopping,
+    });
+    const told = Date.parse(headers.get('date') ?? '');
+    return Math.abs(told - Date.now()) <= CLOCK_SLACK_MS;
+  } catch (error) {
+    // Its certificate holds by no clock that is years off.
+    if (error instanceof HttpFailure) return false;
+    throw error;
+  }
+}

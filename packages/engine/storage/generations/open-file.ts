@@ -1,0 +1,65 @@
+import { renameSync, rmSync } from 'node:fs';
+import type { DatabaseSync } from 'node:sqlite';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { quietly } from '../quietly.ts';
+import { backupDatabase } from '../sqlite-file.ts';
+import { fileIdentity } from './folder-identity.ts';
+
+/**
+ * A store's database file, as it was opened. A program that keeps folders the same on several computers may put another
+ * in its place, and what is written from then on is in no folder.
+ */
+export class OpenFile {
+  readonly path: string;
+  #copy: string | undefined;
+  readonly #db: DatabaseSync;
+  readonly #file: string;
+  /** Of the write-ahead log beside it, which is there for as long as the database is open. */
+  readonly #log: string;
+
+  constructor(path: string, db: DatabaseSync) {
+    this.path = path;
+    this.#db = db;
+    this.#file = fileIdentity(path);
+    this.#log = fileIdentity(`${path}-wal`);
+  }
+
+  isInPlace(): boolean {
+    return this.#hasOwnFile() && this.#hasOwnLog();
+  }
+
+  /** Where its content is kept once another file has its place: "control-until-20261208T140530Z.db". */
+  get copy(): string | null {
+    if (this.#hasOwnFile()) return null;
+    this.#copy ??= this.path.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
+    return this.#copy;
+  }
+
+  /** Keeps what the database holds beside the file that took its place. */
+  async saveCopy(): Promise<void> {
+    const { copy } = this;
+    if (copy === null) return;
+    const partial = `${copy}.partial`;
+    try {
+      await backupDatabase(this.#db, partial);
+      renameSync(partial, copy);
+    } finally {
+      rmSync(partial, { force: true });
+    }
+  }
+
+  /** Once all have closed the database. The next to open the file in its place would play the log into that. */
+  removeLeftLog(): void {
+    if (this.#hasOwnFile()) return;
+    if (this.#hasOwnLog()) quietly(() => rmSync(`${this.path}-wal`, { force: true }));
+    quietly(() => rmSync(`${this.path}-shm`, { force: true }));
+  }
+
+  #hasOwnFile(): boolean {
+    return fileIdentity(this.path) === this.#file;
+  }
+
+  #hasOwnLog(): boolean {
+    return fileIdentity(`${this.path}-wal`) === this.#log;
+  }
+}

@@ -19,6 +19,7 @@ import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.
 import type { ServiceContext } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { assertOutside } from './backup-path.ts';
+import type { ShortDrive } from './backup-room.ts';
 import { newPassphrase } from './passphrases.ts';
 
 export type ScheduleSettings = BackupScheduleStatus['settings'];
@@ -50,6 +51,8 @@ export interface NightlyRecord {
   /** The last run found the keyring closed, so its night still waits for a backup. */
   waitsForKeyring: boolean;
   files: NightlyFile[];
+  /** Where the last backup left too little room for many more. */
+  shortDrive?: ShortDrive | null;
 }
 
 type Service = Pick<ServiceContext, 'stores' | 'secrets' | 'events'>;

@@ -17,6 +17,7 @@ import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alone } from './alone.ts';
 import { backUp } from './backup-jobs.ts';
+import { findShortDrive } from './backup-room.ts';
 import {
   FOLDER_GONE,
   type NightlyFile,
@@ -95,6 +96,8 @@ export async function runNightlyBackup(
     for (const path of deleted) forgetBackup(service.stores.control, path);
     // Evidence that is missing goes for good with the last older backup that has it.
     const reason = warnings.join(' ') || null;
+    const shortDrive = findShortDrive(service.stores, file);
+    saveNightlyRecord(service, { ...nightlyRecord(service), shortDrive });
     return end({ outcome: 'ok', reason, fileName, bytes, pruned: deleted.length }, kept);
   } catch (error) {
     // The next start of the service makes up for a night that its end cut short.

@@ -3,6 +3,7 @@ import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { deleteConfig, getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
 import { all } from '#engine/storage/query.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import { jobViewSchema } from '#shared/daemon-registry/outputs/jobs.ts';
 import { paidPreviewSchema } from '#shared/daemon-registry/paid-preview.ts';
 import { DAY_MS } from '#shared/durations.ts';
@@ -11,6 +12,10 @@ import { parseJson } from '#shared/parse-json.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 
 const KEY = 'paid.preview.';
+/** Confirmed ones stay for good, apart from those that each new price looks through. */
+const CONFIRMED = `${KEY}confirmed.`;
+/** The keys of the others, before and after that. */
+const UNCONFIRMED = `(key >= '${KEY}' AND key < '${CONFIRMED}' OR key >= '${KEY}confirmed/' AND key < '${KEY}~')`;
 
 const savedPreviewForm = z.object({
   preview: paidPreviewSchema,
@@ -24,11 +29,15 @@ const savedPreviewForm = z.object({
 export type SavedPreview = z.infer<typeof savedPreviewForm>;
 
 export function savePreview(control: ControlStore, saved: SavedPreview): void {
-  setOwnConfig(control, KEY + saved.preview.previewId, JSON.stringify(saved));
+  const { previewId } = saved.preview;
+  joinWrites(control.db, () => {
+    setOwnConfig(control, (saved.job ? CONFIRMED : KEY) + previewId, JSON.stringify(saved));
+    if (saved.job) deleteConfig(control, KEY + previewId);
+  });
 }
 
 export function requirePreview(control: ControlStore, previewId: string): SavedPreview {
-  const stored = getConfig(control, KEY + previewId);
+  const stored = getConfig(control, CONFIRMED + previewId) ?? getConfig(control, KEY + previewId);
   if (stored === null) {
     throw new AppError(
       'not_found',
@@ -47,13 +56,20 @@ export function requirePreview(control: ControlStore, previewId: string): SavedP
 
 /** Forgets the prices that nobody confirmed in time. Confirmed ones stay, so that none is ever bought twice. */
 export function deleteLapsedPreviews(control: ControlStore): void {
-  const lapsed = all<{ key: string }>(
+  const before = isoUtcNow(new Date(steadyTime(control).getTime() - DAY_MS));
+  const rows = all<{ key: string; isConfirmed: 0 | 1 }>(
     control.db,
-    `SELECT key FROM service_config
-     WHERE key >= :key AND key < :end AND CASE WHEN json_valid(value) THEN
-       value ->> '$.job' IS NULL AND value ->> '$.preview.expiresAt' < :before
+    `SELECT key, value ->> '$.job' IS NOT NULL AS isConfirmed FROM service_config
+     WHERE ${UNCONFIRMED} AND CASE WHEN json_valid(value) THEN
+       value ->> '$.job' IS NOT NULL OR value ->> '$.preview.expiresAt' < :before
      END`,
-    { key: KEY, end: `${KEY}~`, before: isoUtcNow(new Date(steadyTime(control).getTime() - DAY_MS)) },
+    { before },
   );
-  for (const { key } of lapsed) deleteConfig(control, key);
+  joinWrites(control.db, () => {
+    for (const { key, isConfirmed } of rows) {
+      // From before they had keys of their own.
+      if (isConfirmed) setOwnConfig(control, CONFIRMED + key.slice(KEY.length), getConfig(control, key)!);
+      deleteConfig(control, key);
+    }
+  });
 }

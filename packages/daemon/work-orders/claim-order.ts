@@ -1,8 +1,10 @@
 import { listProfiles } from '#engine/storage/control/agent-profiles.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import { listWorkOrderEvents } from '#engine/storage/control/work-order-events.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -34,16 +36,25 @@ export function claimOrder(
       // Whoever comes after the hours of another's lease gets the order, and needn't wait for the next sweep.
       endLapsedLeases(stores);
       const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
-      const workOrder = takeLease(stores, id, holder, base, leaseHours);
-      const lease = { holder: holder.name, until: workOrder.lease_expires_at };
-      logEvent(stores, order, actorOf(caller), 'lease', lease);
+      // The lease and its event are kept together.
+      const workOrder = joinWrites(stores.control.db, () => {
+        const leased = takeLease(stores, id, holder, base, leaseHours);
+        const lease = { holder: holder.name, until: leased.lease_expires_at };
+        logEvent(stores, order, actorOf(caller), 'lease', lease);
+        return leased;
+      });
       return { workOrder, action };
     }
     case 'renew':
       return { workOrder: renewLease(stores, id, holder, leaseHours), action };
     case 'release': {
-      const workOrder = caller.role === 'owner' ? takeBack(service, id) : handIn(stores, id, holder);
-      logEvent(stores, order, actorOf(caller), 'release');
+      const log = () => {
+        // Should the service have ended just before the order's own change was kept, it is released again.
+        const isLogged = listWorkOrderEvents(stores.control, id).at(-1)?.kind === 'release';
+        if (!isLogged) logEvent(stores, order, actorOf(caller), 'release');
+      };
+      const workOrder =
+        caller.role === 'owner' ? takeBack(service, id, log) : handIn(stores, id, holder, log);
       return { workOrder, action };
     }
   }
@@ -65,18 +76,24 @@ function holderFor({ stores }: ServiceContext, { agentId }: Input, caller: Calle
   return { name: token?.name ?? named, tokenId: token?.profile_id ?? null };
 }
 
-function handIn(stores: ServiceContext['stores'], id: string, { name }: LeaseHolder): WorkOrderRow {
-  return endLease(stores, id, () => releaseWorkOrderClaim(stores.workspace, id, name));
+function handIn(
+  stores: ServiceContext['stores'],
+  id: string,
+  { name }: LeaseHolder,
+  log: () => void,
+): WorkOrderRow {
+  return endLease(stores, id, () => releaseWorkOrderClaim(stores.workspace, id, name), log);
 }
 
 /** By the owner, whoever has the order. A check that still runs for it is stopped. */
-function takeBack(service: ServiceContext, id: string): WorkOrderRow {
+function takeBack(service: ServiceContext, id: string, log: () => void): WorkOrderRow {
   const { stores } = service;
   const { order } = requireOrder(stores.workspace, id);
-  const workOrder = endLease(stores, id, () => {
+  const release = () => {
     if (STUCK.includes(order.status)) updateWorkOrderStatus(stores.workspace, id, { status: 'claimed' });
     return releaseWorkOrderClaim(stores.workspace, id);
-  });
+  };
+  const workOrder = endLease(stores, id, release, log);
   stopSubmission(service, id);
   return workOrder;
 }

@@ -70,14 +70,25 @@ export function renewLease(
   return order;
 }
 
-/** Ends the lease on an order, if there is one, and moves the order on as the caller says, who may also refuse. */
-export function endLease(stores: Stores, orderId: string, moveOn: () => WorkOrderRow): WorkOrderRow {
+/**
+ * Ends the lease on an order, if there is one, and moves the order on as the caller says, who may also refuse. What is to
+ * stand in the order's log is kept with the lease's end.
+ */
+export function endLease(
+  stores: Stores,
+  orderId: string,
+  moveOn: () => WorkOrderRow,
+  log = () => {},
+): WorkOrderRow {
   const { control, workspace } = stores;
   return joinWrites(workspace.db, () => {
     const { site_uid: siteUid } = moveOn();
     setWorkOrderLeaseRecord(workspace, orderId, null);
     // The last step before the order's own change is kept: nobody may submit work for an order that has moved on.
-    deleteWorkOrderLease(control, orderId, siteUid);
+    joinWrites(control.db, () => {
+      deleteWorkOrderLease(control, orderId, siteUid);
+      log();
+    });
     return requireWorkOrder(workspace, orderId);
   });
 }

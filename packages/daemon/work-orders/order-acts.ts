@@ -5,6 +5,7 @@ import {
   type WorkOrderStatus,
 } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
+import type { WorkOrderEvent } from '#shared/daemon-registry/work-order-submission.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
@@ -61,14 +62,17 @@ export function cancelOrder(
   const order = openOrder(service, id);
   assertMayWorkOn(stores, order, caller);
   assertShortEnough({ reason }, 'The reason');
+  const body = reason.trim() === '' ? {} : { reason: reason.trim() };
+  let event: WorkOrderEvent | undefined;
   const workOrder = endLease(
     stores,
     id,
     () => updateWorkOrderStatus(stores.workspace, id, { status: 'cancelled' })!,
+    () => {
+      event = logEvent(stores, order, actorOf(caller), 'cancel', body);
+    },
   );
-  const cancelledJobId = stopSubmission(service, id);
-  const body = reason.trim() === '' ? {} : { reason: reason.trim() };
-  return { workOrder, event: logEvent(stores, order, actorOf(caller), 'cancel', body), cancelledJobId };
+  return { workOrder, event: event!, cancelledJobId: stopSubmission(service, id) };
 }
 
 export function limitScope(

@@ -8,8 +8,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { setImmediate } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { openWorkspace } from '#test/support/open-workspace.ts';
+import { planIntent } from '#test/support/spend-store.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { RESTORED_MARKER_FILENAME } from '../daemon/inspect-stores.ts';
@@ -18,8 +21,15 @@ import { recordPurgeTombstone } from '../storage/control/purge-tombstones.ts';
 import { noteSwitch, switchNotePath } from '../storage/generations/interrupted-switch.ts';
 import { run } from '../storage/query.ts';
 import { sha256File } from '../storage/sha256-file.ts';
+import {
+  claimIntentEntry,
+  listMaterialisableEntries,
+  setIntentEntryOutcome,
+} from '../storage/spend/intent-entries.ts';
+import { savePendingTask } from '../storage/spend/pending-tasks.ts';
 import { startCollectionRun } from '../storage/workspace/collection-runs.ts';
 import { activateRestoredDataDirectory } from './activate-restored.ts';
+import { copyStores } from './copy-stores.ts';
 import { exportWorkspace } from './export-workspace.ts';
 import { findBackups } from './find-backups.ts';
 import { defaultRestoreTarget, restoreBackupToNewDirectory, restoredCopies } from './restore-backup.ts';
@@ -248,4 +258,47 @@ test.each([
   noteSwitch(dataDir, { restoredDir, previousDir });
   expect((await openWorkspace({ dataDir })).authority.workspace_id).toBe(expected);
   expect(existsSync(switchNotePath(dataDir))).toBe(false);
+});
+
+test('a backup holds its stores as they were at one moment, however long they take to copy', async () => {
+  const { layout, workspace, dfs, gsc, authority } = await openWorkspace();
+  const filler = 'INSERT INTO gsc_queries (query_text) VALUES (:query)';
+  for (let count = 0; count < 500; count += 1) run(gsc.db, filler, { query: `${count}`.repeat(1000) });
+  const folder = temporaryFolder();
+  const copied = copyStores(layout, authority.active_generation_id, folder);
+  let isOver = false;
+  void copied.then(() => {
+    isOver = true;
+  });
+  // A result is stored in one, then ticked off in the other.
+  for (let count = 0; !isOver; count += 1) {
+    siteIn(workspace, { slug: `result-${count}` });
+    planIntent(dfs, `result-${count}`);
+    await setImmediate();
+  }
+  const countIn = (file: string, table: string) => {
+    using db = new DatabaseSync(join(folder, file), { readOnly: true });
+    return db.prepare(`SELECT count(*) AS count FROM ${table}`).get()!.count;
+  };
+  const generation = `generations/${authority.active_generation_id}/workspace.db`;
+  expect(countIn('dfs.db', 'dfs_dispatch_intents')).toBe(countIn(generation, 'sites'));
+});
+
+test('a restored workspace stores again what was bought in the hours before its backup', async () => {
+  const { workspace, archivePath, options } = await backedUp();
+  const { dfs } = workspace;
+  planIntent(dfs, 'intent', { cacheKeys: ['came', 'lost'] });
+  const task = { namespace: 'serp_organic', endpointPost: '', endpointGet: '', paramsJson: '{}' };
+  const micros = { receiptTtlDays: 3, estimatedMicros: 600, ttlDays: 1 };
+  for (const [index, status] of (['completed', 'expired'] as const).entries()) {
+    const cacheKey = ['came', 'lost'][index]!;
+    savePendingTask(dfs, { ...task, ...micros, cacheKey, taskId: cacheKey, status });
+    setIntentEntryOutcome(dfs, 'intent', index, 'submitted');
+    claimIntentEntry(dfs, 'intent', index);
+  }
+  await exportWorkspace(workspace, options);
+  const targetDir = join(temporaryFolder(), 'restored');
+  await restoreBackupToNewDirectory({ archivePath, passphrase: PASSPHRASE, targetDir });
+  const restored = await openWorkspace({ dataDir: targetDir });
+  expect(listMaterialisableEntries(restored.dfs)).toMatchObject([{ cache_key: 'came' }]);
 });

@@ -25,6 +25,12 @@ export interface BackupToWrite {
 /** Copies of the stores stand in the data directory twice: to write from, and to read back into. */
 const COPIES = 2;
 
+/** How many bytes a backup takes up in the data directory while it is made. */
+export function roomForCopies(dataDir: string, activeGenerationId: string): number {
+  const files = storeFiles(dataDir, activeGenerationId);
+  return COPIES * sumOf(BACKUP_STORES, (store) => statSync(files[store]).size);
+}
+
 /**
  * Backs up the whole workspace into one encrypted file. It gets its name only once it was read back and found whole, so
  * a failure leaves an earlier file of that name as it was.
@@ -38,9 +44,7 @@ export async function writeBackup(
   const partial = `${archivePath}.${randomBytes(4).toString('hex')}.partial`;
   const copies = createCopiesFolder(layout, partial);
   try {
-    const files = storeFiles(layout.root, activeGenerationId);
-    const bytes = sumOf(BACKUP_STORES, (store) => statSync(files[store]).size);
-    requireFreeSpace(copies, COPIES * bytes, 'the backup', freeBytes);
+    requireFreeSpace(copies, roomForCopies(layout.root, activeGenerationId), 'the backup', freeBytes);
     const stores = await copyStores(layout, activeGenerationId, copies, signal);
     const evidence = await evidenceFiles(layout, stores.referencedBlobs, signal);
     const inCopies = sourceIn(copies);

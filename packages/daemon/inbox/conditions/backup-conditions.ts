@@ -1,13 +1,24 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { formatBytes } from '#shared/format-bytes.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
-import { isStale, newestVerifiedBackup, scheduleSettings } from '../../backup/backup-schedule.ts';
+import { isShort } from '../../backup/backup-room.ts';
+import {
+  isStale,
+  newestVerifiedBackup,
+  nightlyRecord,
+  scheduleSettings,
+} from '../../backup/backup-schedule.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
-/** A workspace is given as long to get its first backup as later ones may be old. */
 export function backupConditions(service: ServiceContext, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  return [...staleBackup(service, sites), ...shortOfRoom(service)];
+}
+
+/** A workspace is given as long to get its first backup as later ones may be old. */
+function staleBackup(service: ServiceContext, sites: ReadonlyMap<string, SiteRow>): Condition[] {
   const settings = scheduleSettings(service);
   const newest = newestVerifiedBackup(service);
   const [firstSite] = [...sites.values()].map(({ created_at }) => created_at).sort();
@@ -24,6 +35,23 @@ export function backupConditions(service: ServiceContext, sites: ReadonlyMap<str
           ? 'If this computer is lost, everything collected is lost with it.'
           : `It was made on ${plainDate(newest)}, longer ago than the ${limit} you allow.`,
       occurrence: newest,
+      focus: inboxFocus.backup,
+    }),
+  ];
+}
+
+/** Told while the next backup still fits, and for as long as nobody has made room. */
+function shortOfRoom(service: ServiceContext): Condition[] {
+  const { shortDrive } = nightlyRecord(service);
+  if (!scheduleSettings(service).enabled || !shortDrive || !isShort(shortDrive)) return [];
+  const { folder, neededBytes } = shortDrive;
+  return [
+    condition(null, {
+      id: 'backup-room',
+      kind: 'backup_stale',
+      severity: 'medium',
+      title: 'There will soon be no room for the nightly backup',
+      detail: `It takes about ${formatBytes(neededBytes)} on the drive of ${folder}, and little more than that is free.`,
       focus: inboxFocus.backup,
     }),
   ];

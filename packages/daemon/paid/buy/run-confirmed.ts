@@ -88,7 +88,7 @@ export async function runConfirmed(
     },
   });
   if (problem !== null) throw problem;
-  if (status === 'failed') throw nothingBought(fates);
+  if (status === 'failed') throw nothingBought(fates, plan.mode);
   savePreview(control, { ...requirePreview(control, previewId), result });
   return result;
 }
@@ -166,14 +166,16 @@ function chargedMicros({ stores: { dfs } }: ServiceContext, { intentId }: Purcha
   return getDispatchIntent(dfs, intentId)?.actual_micros ?? 0;
 }
 
-function nothingBought(sent: readonly Fate[]): AppError {
+function nothingBought(sent: readonly Fate[], mode: PaidPlan['mode']): AppError {
   const unsure = sent.find(({ is }) => is === 'unknown');
   if (unsure?.is === 'unknown') {
     return new AppError(
       'provider_unavailable',
       'DataForSEO gave no answer, so it is not known yet whether it charged for this run.',
       { reason: 'answer_lost', why: unsure.why },
-      'The service looks it up by itself, and collects what was bought. Nothing is sent twice.',
+      mode === 'live'
+        ? 'DataForSEO keeps no live answers, so this one is lost. Running it again is charged again.'
+        : 'The service looks it up by itself, and collects what was bought. Nothing is sent twice.',
     );
   }
   const refused = sent.find(({ is }) => is === 'refused');

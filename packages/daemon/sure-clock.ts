@@ -1,9 +1,9 @@
 import { CLOCK_SLACK_MS, hasClockJumped, noteTime } from '#engine/storage/control/noted-time.ts';
 import { hasTimesAhead } from '#engine/storage/workspace/correct-times-ahead.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from './service-context.ts';
 import { readSetting } from './settings/workspace-settings.ts';
-import { HttpFailure } from './sources/http/http-failure.ts';
 
 /** The service talks to it anyway. What any other page says of the time counts for nothing. */
 const TELLS_THE_TIME = 'https://www.googleapis.com/';
@@ -46,7 +46,7 @@ async function isConfirmed({ http, stopping }: ServiceContext): Promise<boolean>
     return Math.abs(told - Date.now()) <= CLOCK_SLACK_MS;
   } catch (error) {
     // Its certificate holds by no clock that is years off.
-    if (error instanceof HttpFailure) return false;
+    if (error instanceof AppError) return false;
     throw error;
   }
 }

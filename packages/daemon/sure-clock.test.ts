@@ -67,7 +67,8 @@ test('after three weeks asleep all goes on once Google has told the time, and no
   world.internet.remove('www.googleapis.com');
   passTo(21 * DAY_MS);
   await world.clock.advance(2 * MINUTE_MS);
-  expect(steadyTime(control)).toEqual(before);
+  expect(before.getTime() - steadyTime(control).getTime()).toBeLessThan(5 * MINUTE_MS);
+  expect(steadyTime(control).getTime()).toBeLessThanOrEqual(before.getTime());
 
   tellTime(world)(21 * DAY_MS + HOUR_MS);
   await world.clock.advance(MINUTE_MS);

@@ -55,3 +55,52 @@ test('Google is asked about pages now, later, and no more than it allows', async
   expect(result).toMatchObject({ urlInspectionsProcessed: 1 });
   expect(await inspections()).toMatchObject([{ status: 'completed', completed_at: expect.any(String) }]);
 });
+
+test('an order keeps what Google and a visitor saw of each of its pages, the worst first', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  await signInToGoogle(world);
+  const { ask } = await askBridge(world);
+  const siteUrl = 'sc-domain:acme.example';
+  const said = (verdict: string, coverageState: string) => ({
+    indexStatusResult: { ...KNOWN, verdict, coverageState },
+  });
+  const address = (path: string) => `https://acme.example${path}`;
+  world.google.searchConsole.properties.push({
+    siteUrl,
+    inspections: {
+      [address('/menu')]: said('PASS', 'Submitted and indexed'),
+      [address('/prices')]: said('NEUTRAL', 'Not found (404)'),
+    },
+  });
+  const siteUid = siteIn(world.service.context.stores.workspace, {
+    ...{ slug: 'acme', url: 'https://acme.example/', gsc_property: siteUrl },
+  });
+  const targetUrls = ['/menu', '/prices', '/about'];
+  const { workOrder } = await world.call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Pages', targetUrls },
+  });
+  const { id: workOrderId } = workOrder;
+  const pages = async () => {
+    const sql = `SELECT target_url, canary_passed, canary_http_status, url_inspection_verdict FROM v_work_order_pages ORDER BY page_index`;
+    return (await world.call('query.execute', { sql })).rows.map((row) => Object.values(row));
+  };
+
+  world.google.instead('urlInspection', refusals.inspectionNoAccess);
+  for (const paths of [['/about'], ['/menu', '/prices']]) {
+    await world.call('urlInspection.run', { siteUid, workOrderId, urls: paths.map(address) });
+  }
+  world.internet.host(
+    'acme.example',
+    ({ url }) => new Response('', { status: url.endsWith('/menu') ? 404 : 410 }),
+  );
+  for (const url of targetUrls.slice(0, 2)) await world.call('canary.verify', { siteUid, workOrderId, url });
+  expect(await pages()).toEqual([
+    ['/menu', 0, 404, 'PASS'],
+    ['/prices', 0, 410, 'NEUTRAL'],
+    ['/about', null, null, null],
+  ]);
+  const { workOrders } = await ask('workOrders.list', { siteUid });
+  expect(workOrders).toMatchObject([
+    { url_inspection_summary: 'Not found (404)', canary_result: { passed: false, httpStatus: 410 } },
+  ]);
+});

@@ -6,10 +6,11 @@ import {
   type ScheduledUrlInspectionRow,
   scheduleUrlInspection,
 } from '#engine/storage/workspace/scheduled-url-inspections.ts';
-import { getSite } from '#engine/storage/workspace/sites.ts';
+import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
 import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ScheduledUrlInspection } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
@@ -20,6 +21,7 @@ import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { type Inspected, inspectUrls } from './inspect-urls.ts';
 import { INSPECTIONS_A_DAY, inspectionsUsedToday } from './inspection-quota.ts';
+import { withResults } from './page-results.ts';
 
 const MOST_URLS = 50;
 /** Longer than a few days after it was due, nobody waits for it any more. */
@@ -50,7 +52,7 @@ export async function runInspection(
           ...{ siteUid, workOrderId, urls: addresses, delayHours: scheduleInHours },
         });
   const { results } = booked ? { results: [] } : await inspectUrls(service, site, addresses);
-  if (!booked) keepForOrder(workspace, workOrderId, results);
+  if (!booked) keepForOrder(workspace, site, workOrderId, results);
   return {
     siteUid,
     scheduled: booked !== null,
@@ -121,15 +123,30 @@ async function runBooked(
     isAnswered ? 'completed' : 'failed',
     problem ?? null,
   );
-  keepForOrder(workspace, row.work_order_id, results);
+  keepForOrder(workspace, site, row.work_order_id, results);
   return true;
 }
 
-/** The order shows what Google says of its first page that it knows. */
-function keepForOrder(workspace: WorkspaceStore, workOrderId: string | null, results: Inspected[]): void {
-  const known = results.find(({ error }) => error === undefined);
-  if (workOrderId === null || !known || !getWorkOrder(workspace, workOrderId)) return;
-  updateWorkOrderVerification(workspace, workOrderId, { urlInspectionJson: known });
+/** The order shows what Google says of each of its pages. */
+function keepForOrder(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  workOrderId: string | null,
+  results: Inspected[],
+): void {
+  joinWrites(workspace.db, () => {
+    const order = workOrderId === null ? null : getWorkOrder(workspace, workOrderId);
+    if (!order) return;
+    updateWorkOrderVerification(workspace, order.id, {
+      urlInspectionJson: withResults(order.url_inspection_json, site, results, badness),
+    });
+  });
+}
+
+/** A page that Google told nothing of comes last: its reason says nothing of the page. */
+function badness({ verdict, error }: Inspected): number {
+  if (error !== undefined) return 0;
+  return 1 + ['PASS', 'VERDICT_UNSPECIFIED', null, 'NEUTRAL', 'PARTIAL', 'FAIL'].indexOf(verdict);
 }
 
 function isWebAddress(text: string): boolean {

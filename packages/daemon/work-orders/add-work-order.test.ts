@@ -56,6 +56,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
     [{ kind: 'local_suburb', locality: 'Perth' }, /no proof yet/],
     [{ playbookSlug: '../common' }, /Playbook "..\/common" was not found/],
     [{ targetUrls: ['/menu', ' '] }, /target address is empty/],
+    [{ targetUrls: ['javascript:alert(1)'] }, /no address of a page/],
   ] as [Order, RegExp][]) {
     await expect(create(order)).rejects.toThrow(message);
   }

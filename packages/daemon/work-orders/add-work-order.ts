@@ -2,6 +2,7 @@ import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
@@ -41,6 +42,12 @@ export function addWorkOrder(
   if (targetUrls.includes('')) {
     throw new AppError('invalid_input', 'A target address is empty.', { field: 'targetUrls' });
   }
+  const wrong = targetUrls.find((target) => !isPageAddress(target));
+  if (wrong !== undefined) {
+    throw new AppError('invalid_input', `“${cutText(wrong, 80)}” is no address of a page.`, {
+      field: 'targetUrls',
+    });
+  }
   const { investigation, kind } = input;
   if (investigation) assertAbout(investigation.path, targetUrls, site);
   const playbookSlug = input.playbookSlug?.trim() || DEFAULT_PLAYBOOKS[kind];
@@ -68,6 +75,11 @@ export function addWorkOrder(
   const { factsSnapshot: _, ...written } = order;
   assertShortEnough(written, 'The Work Order');
   return { workOrder: createWorkOrder(workspace, order), warnings, heldByFreeze };
+}
+
+/** A path, or an address that a browser opens as a page rather than runs. */
+function isPageAddress(target: string): boolean {
+  return target.startsWith('/') || /^https?:$/.test(URL.parse(target)?.protocol ?? '');
 }
 
 /** The comparison that an order came from belongs to its page. */

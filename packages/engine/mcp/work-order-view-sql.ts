@@ -1,3 +1,11 @@
+/** The results of each page, or the one that older versions kept by itself. The address can be where a page leads. */
+function resultsIn(column: string): string {
+  return `
+    SELECT
+      work_orders.id AS work_order_id, page_key(coalesce(value ->> 'page', value ->> 'url')) AS page_key, value AS result
+    FROM work_orders JOIN json_each(coalesce(${column} -> 'results', json_array(json(${column}))))`;
+}
+
 /** What the views of Work Order pages are made of. Pages meet by their key, however their address was written. */
 export const WORK_ORDER_HELPER_SQL = {
   work_order_targets: `
@@ -17,15 +25,8 @@ export const WORK_ORDER_HELPER_SQL = {
     FROM crawl_findings JOIN sites USING (site_uid)
     WHERE resolved_at IS NULL`,
 
-  work_order_canaries: `
-    SELECT id AS work_order_id, page_key(canary_result_json ->> 'url') AS page_key, canary_result_json AS result
-    FROM work_orders`,
-
-  // Several pages were inspected together, or one by itself.
-  work_order_inspections: `
-    SELECT work_orders.id AS work_order_id, page_key(value ->> 'url') AS page_key, value AS result
-    FROM work_orders
-    JOIN json_each(coalesce(url_inspection_json -> 'results', json_array(json(url_inspection_json))))`,
+  work_order_canaries: resultsIn('canary_result_json'),
+  work_order_inspections: resultsIn('url_inspection_json'),
 };
 
 const TARGET = 'target.work_order_id, target.site_uid, target.site_slug, target.page_index, target.page_url';

@@ -151,6 +151,21 @@ test('a branch that was brought up to date answers only for its own work', async
   });
 });
 
+test('work that holds one of our tokens is refused, also when a later commit took it out', async () => {
+  const { world, repository, submit } = await orderedWork();
+  const { token, profile } = await world.call('mcp.tokens.create', { name: 'Another' });
+  const branchName = 'token';
+  repository.branch(branchName, { '.mcp.json': `{"token": "${token}"}` });
+  repository.git('switch', '-q', branchName);
+  repository.commit({ '.mcp.json': null, 'src/menu.md': '# Menu of today\n' });
+  repository.git('switch', '-q', 'main');
+  await expect(submit({ branchName })).rejects.toMatchObject({
+    ...{ details: { reason: 'holds_token', path: '.mcp.json' }, message: expect.not.stringContaining(token) },
+  });
+  await world.call('mcp.tokens.revoke', { profileId: profile.profile_id });
+  expect(await submit({ branchName })).toMatchObject({ workOrder: { status: 'pr_open' } });
+});
+
 test('names that would be something else to git, and work that isn’t there, are refused', async () => {
   const { repository, submit } = await orderedWork();
   repository.branch('good', { 'src/menu.md': '# Menu of today\n' });

@@ -21,6 +21,7 @@ import { baseOfWork } from '../repository/base-branch.ts';
 import { outsideScope } from '../repository/scope.ts';
 import { findChange, type SubmittedChange, withoutOthersWork } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
+import { assertHoldsNoToken } from './held-tokens.ts';
 import { submissionSummary } from './read-submission.ts';
 import { stopSubmission } from './stop-submission.ts';
 
@@ -126,6 +127,7 @@ async function readWork(
   const own = checked(await withoutOthersWork(repository, handed.change, base));
   // Once the owner has merged the work, nothing tells it from that of others.
   const isMerged = own.change.files.length === 0;
+  if (!isMerged) await assertHoldsNoToken(stores.control, repository, own.change);
   if (isMerged && handed.outOfScope.length === 0 && canBeListed(handed.change)) return handed;
   if (canBeListed(own.change)) return own;
   throw new AppError(

@@ -1,3 +1,4 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import {
   listScheduledUrlInspections,
   type ScheduledUrlInspectionRow,
@@ -17,6 +18,7 @@ import type { CanaryVerifyResult } from '#shared/daemon-registry/outputs/live-ch
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
+import { withResults } from '../../live-checks/page-results.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { requireOrderOf } from '../require-order.ts';
@@ -115,8 +117,14 @@ function keepResult(
   const pages = livePages(site, order, listWorkOrderEvidence(workspace, site.site_uid));
   const isLive = pages.length > 0 && pages.every(({ state }) => state === 'passed');
   updateWorkOrderVerification(workspace, workOrderId, {
-    canaryResultJson: result,
-    ...(booked && { urlInspectionJson: { inspectionId: booked.id, dueAt: booked.due_at } }),
+    canaryResultJson: withResults(order.canary_result_json, site, [result], ({ passed }) => Number(!passed)),
+    // Until then, what Google said last still holds.
+    ...(booked && {
+      urlInspectionJson: {
+        ...safeJsonObject(order.url_inspection_json),
+        ...{ inspectionId: booked.id, dueAt: booked.due_at },
+      },
+    }),
     ...(order.status === 'merged' && isLive && { status: 'verified_live' }),
   });
 }

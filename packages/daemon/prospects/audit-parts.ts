@@ -1,6 +1,6 @@
+import { withoutPlace } from '#gsc-segments/trade-searches.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import type { AuditPayload } from './audit-payload.ts';
-import { withoutPlace } from './trade-searches.ts';
 import { readPlace } from './typed-place.ts';
 
 const LANGUAGE = 'en';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { namesTrade } from '#gsc-segments/trade-searches.ts';
 import { auditParts } from './audit-parts.ts';
 import { auditPayload } from './audit-payload.ts';
-import { namesTrade } from './trade-searches.ts';
 import { namesPlace } from './typed-place.ts';
 
 const asked = { url: 'shop.example', trade: 'Roof restoration', locality: 'Joondalup, WA 6027' };

@@ -1,10 +1,10 @@
+import { searchesFor } from '#gsc-segments/trade-searches.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { validateGridArea } from '#shared/validate-grid-area.ts';
 import { homePage, hostIn } from '../sites/site-address.ts';
-import { searchesFor } from './trade-searches.ts';
 import { placeCode, readPlace } from './typed-place.ts';
 
 export type AuditPayload = Extract<PaidRunPayload, { kind: 'prospect_audit' }>;

@@ -1,5 +1,6 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { namesTrade } from '#gsc-segments/trade-searches.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { GeoGridPin } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { offsetKm } from '#shared/flat-map.ts';
@@ -11,7 +12,6 @@ import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import type { FreeLook } from './free-look.ts';
 import { latestGrid, type MapGrid } from './latest-grid.ts';
 import { countOverviews, searchResults } from './search-results.ts';
-import { namesTrade } from './trade-searches.ts';
 import { firstSuburb, namesPlace, readPlace } from './typed-place.ts';
 
 const SEEN_BY = {

@@ -1,5 +1,5 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
-import codes from './place-codes.json' with { type: 'json' };
+import codes from '#shared/localities/place-codes.json' with { type: 'json' };
 
 /** What was typed under "Suburb", such as "Joondalup, WA 6027". */
 export interface TypedPlace {

@@ -11,6 +11,13 @@ export interface ClickRate {
 
 const USUAL = new Map(clickRates.rates.map(({ position, ctr }) => [position, ctr]));
 
+/** How often people usually click at a place, also between two. */
+export function usualRate(position: number): number {
+  const above = Math.max(1, Math.floor(position));
+  const [rate, next] = [USUAL.get(above) ?? 0, USUAL.get(above + 1) ?? 0];
+  return rate + Math.max(0, position - above) * (next - rate);
+}
+
 interface Row {
   position: number;
   impressions: number;

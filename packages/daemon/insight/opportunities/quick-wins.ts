@@ -3,7 +3,7 @@ import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import { plural } from '#shared/plain-number.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
-import type { ClickRates } from './click-rates.ts';
+import { type ClickRates, usualRate } from './click-rates.ts';
 
 /** Figures are told for a month. */
 export const BASIS_DAYS = 28;
@@ -19,6 +19,9 @@ const SEGMENT_WEIGHTS: Readonly<Record<QuerySegment, number>> = {
 
 /** A search and a page that could rank better for it. */
 export type ListedPair = WindowPair & { query_text: string; page_url: string; segment: QuerySegment };
+
+/** How far up a page can be brought with some work: by a third of its place, from 18 to 12 or from 6 to 4. */
+const WITHIN_REACH = 1 / 3;
 
 /** What better places would bring, the best first. */
 export function quickWins(
@@ -73,10 +76,15 @@ function quickWin(pair: ListedPair, rates: ClickRates, scale: number, freeze: Ro
       targetPositionBest: 1,
       targetPositionWorst: 3,
     },
-    weightedScore: Number((((gains[0] + gains[1]) / 2) * segmentWeight).toFixed(2)),
+    weightedScore: Number((nextClicks(pair) * scale * segmentWeight).toFixed(2)),
     frozen: freeze.active,
     freezeUntil: freeze.until,
     searchVolume: null,
     reason: segment === 'core_local' ? 'A local search, which brings customers from the area.' : '',
   };
+}
+
+/** The clicks that the next step up would bring. The first place is worth as much to all, and out of reach for most. */
+function nextClicks({ impressions, position }: ListedPair): number {
+  return impressions * (usualRate(position * (1 - WITHIN_REACH)) - usualRate(position));
 }

@@ -2,10 +2,12 @@ import { textsOf } from '#engine/storage/warehouse/interned-texts.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
-import { type WindowPair, windowPairs } from '#engine/storage/warehouse/window-figures.ts';
+import { queryImpressions, type WindowPair, windowPairs } from '#engine/storage/warehouse/window-figures.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
@@ -13,14 +15,17 @@ import { pacificDateOf } from '#shared/pacific-date.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { remembered } from '#shared/remembered.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
+import { sumOf } from '#shared/sum.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { otherDomains, ownPages } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import { segmentationOf } from '../../sites/segmentation.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
+import { searchesForOwnName } from './own-name.ts';
 import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
 import { type FoundSplit, type SplitQuery, splitFreeze, splitOf, worstSplits } from './split-queries.ts';
 
@@ -37,6 +42,7 @@ export interface SearchDiagnosis {
 
 const BEST_POSITION = 4;
 const WORST_POSITION = 20;
+const WEEK = 7;
 const RADAR_POSITIONS = [10, 8, 5];
 
 /** What a query and a page need in 28 days to count; more on a large site, whose answer would grow without end. */
@@ -100,13 +106,29 @@ function readPairs(
   { startDate, endDate, days }: SearchDiagnosis['window'],
 ): ReadPairs {
   const ruleset = site.gsc_ruleset_hash;
-  const key = `pairs ${[siteUid, sourceId, startDate, endDate, ruleset, otherDomains(workspace, site)]}`;
+  // Until the owner says which searches are for the brand, they are told by its name.
+  const ownTerms = site.brand_exclude_regex ? null : termsOf(workspace, site);
+  const rules = [ruleset, site.name, site.domain, ownTerms, otherDomains(workspace, site)];
+  const key = `pairs ${JSON.stringify([siteUid, sourceId, startDate, endDate, rules])}`;
   return keptUntilChanged(gsc, key, () => {
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
+    for (const id of ownTerms ? searchesForOwnName(gsc, site, ownTerms) : []) segments.set(id, 'brand');
     const urlOf = remembered((id: number) => textsOf(gsc, 'page', [id]).get(id)!);
     const pageOf = remembered((id: number) => normalizePageUrl(urlOf(id)));
     const isOwnAddress = ownPages(workspace, site);
     const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
+    /** A page that moved is shown no more, and competes with nothing. */
+    const isStillShown = ({ last_date }: WindowPair) => last_date > addDays(endDate, -WEEK);
+    /** Null where the queries of some days are only known of one country, as pages are known of all. */
+    const shownFor = (queryIds: readonly number[]) => {
+      const [ofPairs, ofQueries] = (['query_page', 'query'] as const).map(
+        (grain) =>
+          periodCoverage(gsc, sourceId, { grain, filterScope: UNFILTERED }, { startDate, endDate }).finalDays,
+      );
+      return ofQueries! < ofPairs!
+        ? null
+        : queryImpressions(gsc, siteUid, sourceId, queryIds, startDate, endDate);
+    };
     const rates = new ClickRates();
     const reachable: WindowPair[] = [];
     const found: FoundSplit[] = [];
@@ -115,12 +137,12 @@ function readPairs(
       reachable.push(...pairs.filter((pair) => isReachable(pair, days)));
       if (segments.get(ofQuery[0]!.query_id) === 'brand') continue;
       for (const pair of pairs) rates.add(pair);
-      const split = splitOf(pairs, urlOf, pageOf);
-      if (split) found.push(split);
+      const split = splitOf(pairs.filter(isStillShown), urlOf, pageOf);
+      if (split) found.push({ ...split, appearances: sumOf(ofQuery, ({ impressions }) => impressions) });
     }
     const minImpressions = leastImpressions(reachable, days);
     const listed = reachable.filter(({ impressions }) => impressions >= leastOf(minImpressions, days));
-    const splits = worstSplits(found);
+    const splits = worstSplits(found, shownFor(found.map(({ query_id }) => query_id)));
     const queryIds = [...listed, ...splits].map(({ query_id }) => query_id);
     const texts = textsOf(gsc, 'query', queryIds);
     return {
@@ -132,9 +154,18 @@ function readPairs(
       })),
       rates,
       minImpressions,
-      splits: splits.map(({ query_id, ...split }) => ({ ...split, query: texts.get(query_id)! })),
+      splits: splits.map(({ query_id, appearances: _unused, ...split }) => ({
+        ...split,
+        query: texts.get(query_id)!,
+      })),
     };
   });
+}
+
+/** The places and services that a site's owner or locations name. */
+function termsOf(workspace: WorkspaceStore, site: SiteRow): string[] {
+  const { effectiveServiceAreaTerms, serviceTerms } = segmentationOf(workspace, site);
+  return [...effectiveServiceAreaTerms, ...(serviceTerms ?? [])];
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

@@ -110,6 +110,40 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   expect(await inboxKinds()).not.toContain('quick_win');
 });
 
+test('one page is to be chosen only where several are shown in turn, and what is near comes first', async () => {
+  const { call, service } = await startWorld();
+  const two =
+    (query: string, paths: [string, string], isMoved = false) =>
+    (date: string) =>
+      paths
+        .filter((_, at) => !isMoved || date < '2026-11-20' === (at === 0))
+        .map((path) => pair(query, path, isMoved ? 40 : 20, 0, 5));
+  const searches = [
+    two('gas leak', ['/gas', '/leaks']),
+    two('hot water', ['/hot-water', '/heaters']),
+    two('blocked drain', ['/old', '/new'], true),
+    two('salt pot plumbing phone', ['/', '/contact']),
+    () => [pair('far', '/far', 60, 0, 18), pair('salt pot plumbing', '/', 100, 90, 1)],
+  ];
+  const days = {
+    last: LAST,
+    count: 28,
+    day: (date: string) => ({
+      // Each was shown forty times, but for the one that shows two pages at a time.
+      queries: { 'gas leak': 3, 'hot water': 1, 'blocked drain': 3, 'salt pot plumbing phone': 3 },
+      pairs: searches.flatMap((of) => of(date)),
+    }),
+  };
+  const named = { name: 'Salt Pot Plumbing' };
+  const siteUid = searchedSite(service.context.stores, 'saltpot', days, named);
+  const found = await call('site.opportunities', { siteUid });
+  expect(found.cannibalisation).toMatchObject([{ query: 'gas leak', severity: 'high' }]);
+  expect(found.quickWins[0]).toMatchObject({ query: 'blocked drain', page: expect.stringContaining('/new') });
+  expect(found.quickWins.findLast(({ segment }) => segment !== 'brand')).toMatchObject({ query: 'far' });
+  // Those who search for the business by its name say nothing of how often others choose the first place.
+  expect(found.quickWins[0]!.estimatedAdditionalClicks.basis).toBe('default_conservative_curve');
+});
+
 test('a day that is missing or cut short is told to the radar, and the estimates are made of the others', async () => {
   const { call, service } = await startWorld();
   const day = (date: string) =>

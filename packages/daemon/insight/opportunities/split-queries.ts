@@ -16,14 +16,21 @@ const MOST_SPLITS = 500;
 export type SplitQuery = Omit<Cannibalisation, 'frozen' | 'freezeUntil' | 'observedThrough'>;
 
 /** One whose text is still to be looked up. */
-export type FoundSplit = Omit<SplitQuery, 'query'> & Pick<WindowPair, 'query_id'>;
+export type FoundSplit = Omit<SplitQuery, 'query'> &
+  Pick<WindowPair, 'query_id'> & {
+    /** How often all pages were shown for it, counted one by one. */
+    appearances: number;
+  };
 
-/** What Google shows of a query, if that are several pages of the site in turn. */
+/** From so many pages for each time that the site was shown, they appear below one another. */
+const PAGES_SHOWN_TOGETHER = 1.5;
+
+/** What Google shows of a query, if that are several pages of the site. */
 export function splitOf(
   found: readonly WindowPair[],
   urlOf: (pageId: number) => string,
   pageOf: (pageId: number) => string,
-): FoundSplit | null {
+): Omit<FoundSplit, 'appearances'> | null {
   const [first] = found;
   const totalImpressions = sumOf(found, ({ impressions }) => impressions);
   if (!first || found.length === 1 || totalImpressions < MIN_SPLIT_IMPRESSIONS) return null;
@@ -54,11 +61,23 @@ export function splitOf(
   };
 }
 
-/** The most divided first. */
-export function worstSplits(splits: readonly FoundSplit[]): FoundSplit[] {
+/**
+ * The most divided first, without those whose pages Google shows together: there the site has two places in the results,
+ * and merging the pages would lose one. Where nobody knows how often the site was shown, none is called serious.
+ */
+export function worstSplits(
+  splits: readonly FoundSplit[],
+  shown: ReadonlyMap<number, number> | null,
+): FoundSplit[] {
   const divided = ({ totalImpressions, nonPrimarySharePct }: FoundSplit) =>
     totalImpressions * nonPrimarySharePct;
-  return splits.toSorted((a, b) => divided(b) - divided(a)).slice(0, MOST_SPLITS);
+  const isInTurn = ({ query_id, appearances }: FoundSplit) =>
+    appearances < PAGES_SHOWN_TOGETHER * (shown?.get(query_id) ?? Infinity);
+  return splits
+    .filter(isInTurn)
+    .sort((a, b) => divided(b) - divided(a))
+    .slice(0, MOST_SPLITS)
+    .map((split) => (shown ? split : { ...split, severity: 'medium' }));
 }
 
 /** A split can be mended once none of its pages is frozen any more. */

@@ -10,7 +10,10 @@ type Source = Optional<{ sourceId: number }>;
 export type WindowQuery = MetricRow & { query_id: number; query_text: string };
 export type WindowPage = MetricRow & { page_id: number; page_url: string };
 export type WindowQueryPage = WindowQuery & WindowPage;
-export type WindowPair = Omit<WindowQueryPage, 'query_text' | 'page_url'>;
+export type WindowPair = Omit<WindowQueryPage, 'query_text' | 'page_url'> & {
+  /** The last day on which the page was shown. */
+  last_date: string;
+};
 
 export interface WatchedSearchRow {
   key: string;
@@ -109,11 +112,30 @@ export function windowPairs(
 ): Iterable<WindowPair> {
   const rows = store.db
     .prepare(
-      `SELECT query_id, page_id, ${WINDOW_SUMS} FROM gsc_daily_query_page
+      `SELECT query_id, page_id, max(date) AS last_date, ${WINDOW_SUMS} FROM gsc_daily_query_page
        WHERE ${IN_WINDOW} GROUP BY query_id, page_id`,
     )
     .iterate({ siteUid, sourceId, startDate, endDate, filterScope: UNFILTERED });
   return rows as unknown as Iterable<WindowPair>;
+}
+
+/** How often the site was shown for some queries, however many of its pages at once. */
+export function queryImpressions(
+  store: GscStore,
+  siteUid: string,
+  sourceId: number,
+  queryIds: readonly number[],
+  startDate: string,
+  endDate: string,
+): Map<number, number> {
+  const rows = all<{ query_id: number; impressions: number }>(
+    store.db,
+    `SELECT query_id, sum(impressions) AS impressions FROM gsc_daily_query
+     WHERE ${IN_WINDOW} AND query_id IN (SELECT value FROM json_each(:queryIds))
+     GROUP BY query_id`,
+    { siteUid, sourceId, startDate, endDate, filterScope: UNFILTERED, queryIds: JSON.stringify(queryIds) },
+  );
+  return new Map(rows.map(({ query_id, impressions }) => [query_id, impressions]));
 }
 
 /** The figures of a few watched queries or pages, of a source that the caller has settled. */

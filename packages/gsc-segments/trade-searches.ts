@@ -1,7 +1,10 @@
-import { wordsOf } from '#gsc-segments/phrases.ts';
+import { wordsOf } from './phrases.ts';
 import table from './trade-searches.json' with { type: 'json' };
 
 const PLACE = '{place}';
+
+/** The words by which trades are known. One that ends in an asterisk may go on. */
+export const TRADE_WORDS: readonly string[] = table.trades.flatMap(({ words }) => words);
 
 /** What customers type who look for a trade near them, the most usual search first. */
 export function searchesFor(trade: string, suburb: string): string[] {

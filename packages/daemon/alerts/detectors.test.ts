@@ -131,6 +131,7 @@ test.each([
   ['a quarter of it', (day: string) => (day > '2026-12-02' ? 8 : 30), '2026-12-05', 'ran', ['high']],
   ['half of it', (day: string) => (day > '2026-12-02' ? 15 : 30), '2026-12-05', 'ran', ['medium']],
   ['half of very little', (day: string) => (day > '2026-12-02' ? 1 : 2), '2026-12-05', 'ran', []],
+  ['one a day, then none', (day: string) => (day > '2026-11-21' ? 0 : 1), '2026-12-05', 'ran', ['high']],
   ['nothing for weeks', () => 30, '2026-11-20', 'cannot_run', []],
 ])('searches that brought %s', async (_case, clicks, last, status, severities) => {
   const world = await watchingWorld();

@@ -24,21 +24,17 @@ export function saveRecord(service: ServiceContext, input: Input, caller: Caller
     case 'local_proof':
       return {
         mode: 'local_proof',
-        item: addProof(
-          service,
-          {
-            siteUid,
-            locality: input.locality ?? '',
-            postcode: input.postcode ?? '',
-            serviceSlug: input.serviceSlug ?? '',
-            jobDate: input.jobDate ?? '',
-            source: input.proofSource ?? 'manual',
-            summary: input.summary ?? '',
-            assetPath: input.assetPath ?? null,
-            reviewExcerpt: input.reviewExcerpt ?? null,
-          },
-          caller,
-        ),
+        item: addProof(service, {
+          siteUid,
+          locality: input.locality ?? '',
+          postcode: input.postcode ?? '',
+          serviceSlug: input.serviceSlug ?? '',
+          jobDate: input.jobDate ?? '',
+          source: input.proofSource ?? 'manual',
+          summary: input.summary ?? '',
+          assetPath: input.assetPath ?? null,
+          reviewExcerpt: input.reviewExcerpt ?? null,
+        }),
       };
     case 'decision': {
       const decision = {

@@ -2,21 +2,17 @@ import { type LocalProofItemRow, upsertLocalProofItem } from '#engine/storage/wo
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { writtenDay } from '#shared/written-day.ts';
-import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { jobDigest } from './job-digest.ts';
-import { isToCome, jobsOfAgents } from './proven-jobs.ts';
 
-/** Adds one job done in one place. The owner's word for a job that an agent had recorded makes it the owner's. */
+/** Adds one job done in one place. */
 export function addProof(
   { stores: { workspace } }: ServiceContext,
   { jobDate, ...job }: DaemonInput<'proof.add'>,
-  caller: Caller,
 ): LocalProofItemRow {
-  const site = requireSite(workspace, job);
+  requireSite(workspace, job);
   assertShortEnough(job, 'The job');
   const day = writtenDay(jobDate.trim());
   if (day === null) {
@@ -24,21 +20,11 @@ export function addProof(
       field: 'jobDate',
     });
   }
-  if (isToCome(site, day)) {
-    throw new AppError('invalid_input', 'This job is still to come, so it proves nothing yet.', {
-      field: 'jobDate',
-    });
-  }
-  const locality = required(job.locality, 'locality');
-  const summary = required(job.summary, 'summary');
-  const same = jobsOfAgents(workspace, site.site_uid).get(jobDigest(locality, day, summary));
   return upsertLocalProofItem(workspace, {
     ...job,
-    id: caller.role === 'owner' ? same?.[0] : undefined,
-    locality,
+    locality: required(job.locality, 'locality'),
     postcode: job.postcode?.trim(),
     jobDate: day,
-    summary,
-    recordedBy: actorOf(caller),
+    summary: required(job.summary, 'summary'),
   });
 }

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { DAYS_COMPARED, type Drops, findDrops } from './find-drops.ts';
+
+const KNOWN: Drops = { days: 3, drops: [{ metric: 'clicks', latest: 30, usual: 90 }] };
+
+/** What a site that usually has 30 clicks a day gets on each, and how much of the usual is left of what dropped. */
+const SITES: Record<
+  string,
+  [last: string, clicks: (date: string) => number, known: Drops | null, left: number[]]
+> = {
+  'lost two thirds': ['2026-09-10', (date) => (date > '2026-09-07' ? 10 : 30), null, [1 / 3]],
+  'lost them five months ago': ['2026-09-10', (date) => (date > '2026-04-07' ? 10 : 30), KNOWN, [1 / 3]],
+  'has them back since three days': ['2026-09-10', lostUntil('2026-09-07'), KNOWN, [0.62]],
+  'has them back since a week': ['2026-09-10', lostUntil('2026-09-03'), KNOWN, []],
+  'ends its first busy summer': ['2026-03-04', (date) => (isSummer(date) ? 75 : 30), null, []],
+  'had an alert as it ended': ['2026-03-04', (date) => (isSummer(date) ? 75 : 30), KNOWN, []],
+  'is quiet each Christmas': ['2026-12-30', (date) => (isChristmas(date) ? 10 : 30), null, []],
+  'is gone at Christmas': [
+    '2026-12-30',
+    (date) => (date > '2026-12-26' ? 0 : isChristmas(date) ? 10 : 30),
+    null,
+    [0],
+  ],
+  'is new, and quiet at Christmas': [
+    '2026-12-30',
+    (date) => (date < '2026-08-01' ? Number.NaN : isChristmas(date) ? 10 : 30),
+    null,
+    [],
+  ],
+};
+
+test.each(Object.entries(SITES))('a site that %s', (_name, [last, clicksOn, known, left]) => {
+  const dates = datesBetween(addDays(last, -DAYS_COMPARED), last).filter(
+    (date) => !Number.isNaN(clicksOn(date)),
+  );
+  const days = dates.map((date) => ({ date, clicks: clicksOn(date), impressions: 400, position: 5 }));
+  const found = findDrops(days, last, known);
+  expect(found?.drops.map(({ latest, usual }) => latest / usual)).toEqual(
+    left.map((share) => expect.closeTo(share, 1)),
+  );
+});
+
+function lostUntil(last: string): (date: string) => number {
+  return (date) => (date > '2026-08-01' && date <= last ? 10 : 30);
+}
+
+function isSummer(date: string): boolean {
+  return date >= '2025-12-01' && date < '2026-03-01';
+}
+
+function isChristmas(date: string): boolean {
+  return date.slice(5) >= '12-24' || date.slice(5) <= '01-02';
+}

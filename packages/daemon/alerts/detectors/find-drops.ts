@@ -1,0 +1,161 @@
+import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { dayNumber } from '#shared/timeline/day-numbers.ts';
+
+const METRICS = ['clicks', 'impressions'] as const;
+type Metric = (typeof METRICS)[number];
+
+export interface Drop {
+  metric: Metric;
+  latest: number;
+  usual: number;
+  /** Whether less is usual than in the last weeks, as a year before. */
+  isSeasonal?: boolean;
+}
+
+/** What is low in the latest days of a site's searches, and how many of them that is. */
+export interface Drops {
+  days: number;
+  drops: Drop[];
+}
+
+/** One day alone says little: people search for a plumber when something leaks. */
+export const FEW_DAYS = 3;
+/** Where fewer are usual in these, even days without any say little. */
+const TELLING_CLICKS = 10;
+const FORTNIGHT = 14;
+/** What fell is back once a week is. Three good days come by chance too. */
+const WEEK = 7;
+
+const WEEKS_LATELY = 8;
+const WEEKS_OF_A_YEAR = 52;
+/** Of the weeks to compare with, so many have to be known. */
+const KNOWN = 3 / 4;
+/** The same weekdays a year before, and the same date, by which the days around Christmas go. */
+const YEARS_BACK = [364, 365];
+export const DAYS_COMPARED = 365 + 7 * WEEKS_LATELY + FORTNIGHT;
+
+/** What a drop has to leave of the usual figure. A drop that has its alert ends a little above that. */
+const WELL_BELOW = 0.6;
+const BACK_TO_USUAL = 0.75;
+/** A little above the middle of a year, so that half a year at the lower figure doesn't make it the usual one. */
+const OF_THE_YEAR = 0.6;
+/** By how many times their spread figures have to fall to be more than chance. Impressions come in bursts. */
+const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
+/** Of any size, figures go up and down by about so much, with the weather and with how Google ranks the site. */
+const RESTLESSNESS = 0.1;
+/** What the quietest days of a year leave. An office's site has about a quarter of its clicks around Christmas. */
+const LEAST_OF_A_SEASON = 0.25;
+
+/**
+ * Finds what has dropped in the latest days, or of a known drop what isn't back yet. Null where too few days are known.
+ *
+ * A drop is found beside the last weeks. These are soon those of the drop itself, so what is back is told by the whole year.
+ * What the year did without just as well was a busy season, and no drop either.
+ */
+export function findDrops(days: readonly PropertyDay[], last: string, known: Drops | null): Drops | null {
+  const figures = METRICS.map((metric) => new Figures(days, metric, last));
+  const usualClicks = figures[0]!.lately(FEW_DAYS);
+  if (usualClicks === null) return null;
+  const isSmall = known ? known.days === FORTNIGHT : median(usualClicks) < TELLING_CLICKS;
+  const dropsIn = (length: number): Drops | null => {
+    const drops = figures.map((each) =>
+      known?.drops.some(({ metric }) => metric === each.metric) ? stillLow(each, length) : drop(each, length),
+    );
+    return drops.includes(null) ? null : { days: length, drops: drops.filter((found) => !!found) };
+  };
+  const latest = dropsIn(isSmall ? FORTNIGHT : FEW_DAYS);
+  return known && !isSmall && latest?.drops.length === 0 ? dropsIn(WEEK) : latest;
+}
+
+/** False when the figure is about what it usually is, and null when there is too little to compare with. */
+function drop(figures: Figures, length: number): Drop | false | null {
+  const { metric, last } = figures;
+  const latest = figures.total(length);
+  const lately = figures.lately(length);
+  if (latest === null || lately === null) return null;
+  const season = seasonOf(figures, length, last);
+  const usual = Math.min(median(lately), median(figures.inYear(length))) * season;
+  const isMoreThanChance =
+    usual - latest >= MORE_THAN_CHANCE[metric] * Math.sqrt(usual + (RESTLESSNESS * usual) ** 2) &&
+    // Some weeks are always low.
+    latest < Math.min(...lately);
+  if (latest > WELL_BELOW * usual || !isMoreThanChance) return false;
+  return { metric, latest, usual: Math.round(usual), ...(season < 1 && { isSeasonal: true }) };
+}
+
+function stillLow(figures: Figures, length: number): Drop | false | null {
+  const latest = figures.total(length);
+  const year = figures.inYear(length);
+  if (latest === null || year.length === 0) return null;
+  const usual = Math.round(quantile(year, OF_THE_YEAR));
+  return latest < BACK_TO_USUAL * usual && { metric: figures.metric, latest, usual };
+}
+
+/** How much of the usual the same days had a year before. Busier ones are nothing that a site can be held to. */
+function seasonOf(figures: Figures, length: number, last: string): number {
+  const shares = YEARS_BACK.flatMap((back) => {
+    const then = figures.total(length, back);
+    const lately = figures.lately(length, back);
+    return then === null || lately === null || median(lately) === 0 ? [] : then / median(lately);
+  });
+  if (shares.length === 0) return isAroundChristmas(last, length) ? LEAST_OF_A_SEASON : 1;
+  return Math.max(LEAST_OF_A_SEASON, Math.min(1, ...shares));
+}
+
+function isAroundChristmas(last: string, length: number): boolean {
+  const days = datesBetween(addDays(last, 1 - length), last).map((date) => date.slice(5));
+  return days.some((day) => day >= '12-20' || day <= '01-10');
+}
+
+/** One figure of a site's days, counted back from the latest. */
+class Figures {
+  readonly metric: Metric;
+  readonly last: string;
+  readonly #byDaysBack: (number | undefined)[] = [];
+
+  constructor(days: readonly PropertyDay[], metric: Metric, last: string) {
+    this.metric = metric;
+    this.last = last;
+    for (const day of days) this.#byDaysBack[dayNumber(last) - dayNumber(day.date)] = day[metric];
+  }
+
+  /** Of so many days up to one some days back. Null where one of them isn't known. */
+  total(length: number, back = 0): number | null {
+    let total = 0;
+    for (let day = back; day < back + length; day += 1) {
+      const figure = this.#byDaysBack[day];
+      if (figure === undefined) return null;
+      total += figure;
+    }
+    return total;
+  }
+
+  /** The same weekdays of the weeks before. Null where too few are known. */
+  lately(length: number, back = 0): number[] | null {
+    const { known, count } = this.#before(length, WEEKS_LATELY, back);
+    return known.length < KNOWN * count ? null : known;
+  }
+
+  inYear(length: number): number[] {
+    return this.#before(length, WEEKS_OF_A_YEAR, 0).known;
+  }
+
+  #before(length: number, weeks: number, back: number): { known: number[]; count: number } {
+    const step = WEEK * Math.ceil(length / WEEK);
+    const count = (WEEK * weeks) / step;
+    const totals = Array.from({ length: count }, (_, index) => this.total(length, back + step * (index + 1)));
+    return { known: totals.filter((total) => total !== null), count };
+  }
+}
+
+function median(figures: readonly number[]): number {
+  return quantile(figures, 0.5);
+}
+
+function quantile(figures: readonly number[], share: number): number {
+  const sorted = figures.toSorted((a, b) => a - b);
+  const place = share * (sorted.length - 1);
+  const below = sorted[Math.floor(place)]!;
+  return below + (place % 1) * (sorted[Math.ceil(place)]! - below);
+}

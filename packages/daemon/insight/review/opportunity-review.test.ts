@@ -77,9 +77,11 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
   });
   expect(await review()).toMatchObject({ state: 'blocked', path: '/menu', freezeUntil: '2026-12-21' });
   expect(await review('/prices')).toMatchObject({ state: 'frozen', workOrderId: null });
-  // The next agent can take an order whose lease ran out, so it doesn't wait for the owner.
-  updateWorkOrderStatus(stores.workspace, id, { status: 'abandoned' });
-  expect(await review('/menu')).toMatchObject({ state: 'in_progress', workOrderId: id });
+  // These go on without the owner: the next agent can take the one, and the other waits for the freeze to end.
+  for (const status of ['abandoned', 'held_freeze'] as const) {
+    updateWorkOrderStatus(stores.workspace, id, { status });
+    expect(await review('/menu')).toMatchObject({ state: 'in_progress', workOrderId: id });
+  }
   expect(await review('/Gone%2f#x')).toMatchObject({ state: 'frozen', path: '/Gone%2f#x', week: null });
 });
 

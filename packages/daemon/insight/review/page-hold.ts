@@ -1,6 +1,6 @@
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { openWorkOrdersOnPage, type WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import { openWorkOrdersOnPage } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { RouteFreeze } from '#shared/search/investigation.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
@@ -19,9 +19,6 @@ interface OpenOrder {
   isWaiting: boolean;
 }
 
-/** An order whose lease ran out is none of them: the next agent can take it. */
-const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'held_freeze'];
-
 /** The freezes that cover a page, and the latest Work Order on it. Without a page there are neither. */
 export function pageHold(workspace: WorkspaceStore, site: SiteRow, url: string | null, now: Date): PageHold {
   const path = url === null ? undefined : URL.parse(url)?.pathname;
@@ -30,6 +27,7 @@ export function pageHold(workspace: WorkspaceStore, site: SiteRow, url: string |
   const [latest] = openWorkOrdersOnPage(workspace, site, path);
   return {
     freeze: freezeOf(path),
-    order: latest ? { id: latest.id, title: latest.title, isWaiting: WAITING.includes(latest.status) } : null,
+    // One whose lease ran out waits for the next agent, and one that a freeze holds for its end.
+    order: latest ? { id: latest.id, title: latest.title, isWaiting: latest.status === 'needs_input' } : null,
   };
 }

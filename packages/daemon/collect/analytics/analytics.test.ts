@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { type Ga4DayRow, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
 import { DAY_MS } from '#shared/durations.ts';
 import type { AnalyticsProperty } from '#test/world/google/analytics.ts';
 import { signInToGoogle } from '#test/world/google/sign-in.ts';
@@ -120,4 +121,23 @@ test('figures from a sample are told from counted ones, until Google has counted
   delete inGoogle.metadata;
   await collect();
   expect(await caveats()).toEqual([]);
+});
+
+test('visits that Google Analytics shows only half of for two days are whole afterwards, the oldest too', async () => {
+  const dates = datesBetween('2026-11-01', '2026-12-31');
+  const { world, inGoogle, collect, days, breakdown } = await worldWith({
+    visits: dates.map((date) => ({ ...visit, date, sessions: 8 })),
+  });
+  await collect();
+  const all = inGoogle.visits!;
+  inGoogle.visits = all.map((each) => ({ ...each, sessions: 4 }));
+  for (let day = 0; day < 2; day += 1) {
+    await world.clock.sleep(DAY_MS);
+    await collect();
+  }
+  inGoogle.visits = all;
+  await world.clock.sleep(DAY_MS);
+  await collect();
+  expect(days().filter(([, sessions]) => sessions !== 8)).toEqual([]);
+  expect(breakdown('sessionSource')).toEqual([[`google ${8 * days().length}`], days().length, 0]);
 });

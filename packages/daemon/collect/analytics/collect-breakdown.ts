@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { all } from '#engine/storage/query.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import {
   type Ga4OrganicDayInput,
@@ -7,7 +8,9 @@ import {
   latestGa4OrganicDate,
   replaceGa4Organic,
 } from '#engine/storage/workspace/ga4-organic.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { sumOf } from '#shared/sum.ts';
 import { analyticsReport } from '../../sources/google/analytics-report.ts';
 import type { CollectHelpers } from '../collector.ts';
 import { breakdownItems } from './breakdown-items.ts';
@@ -32,6 +35,8 @@ export async function collectBreakdown(
   const startDate = latest ? addDays(latest, -CHANGING_DAYS) : undefined;
   const stored = listGa4Daily(workspace, siteUid, { propertyId: property, startDate });
   const dates = stored.filter(({ reported }) => reported === 1).map(({ date }) => date);
+  const organic = new Map(stored.map((day) => [day.date, day.organic_sessions]));
+  const whole = wholeBreakdowns(workspace, siteUid, property, dimension);
   for (let start = 0; start < dates.length; start += DAYS_AT_ONCE) {
     const batch = dates.slice(start, start + DAYS_AT_ONCE);
     const { rows } = await analyticsReport(
@@ -57,11 +62,32 @@ export async function collectBreakdown(
       );
       return { date, truncated: false, rows: breakdownItems(items) };
     });
-    for (const few of inPortions(days)) {
+    // What adds up isn't given up for what doesn't: Google sometimes shows only some of the visits.
+    const better = days.filter(
+      ({ date, rows }) => !whole.has(date) || sumOf(rows, ({ sessions }) => sessions) === organic.get(date),
+    );
+    for (const few of inPortions(better)) {
       replaceGa4Organic(workspace, siteUid, property, dimension, few);
       await nextTurn();
     }
   }
+}
+
+/** The days whose stored breakdown adds up to what the day is known to total. */
+function wholeBreakdowns(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  propertyId: string,
+  dimension: Ga4OrganicDimension,
+): Set<string> {
+  const days = all<{ date: string }>(
+    db,
+    `SELECT date FROM ga4_organic_days AS broken JOIN ga4_daily AS daily USING (site_uid, property_id, date)
+     WHERE site_uid = :siteUid AND property_id = :propertyId AND dimension = :dimension AND truncated = 0
+       AND broken.organic_sessions = daily.organic_sessions`,
+    { siteUid, propertyId, dimension },
+  );
+  return new Set(days.map(({ date }) => date));
 }
 
 function* inPortions(days: Ga4OrganicDayInput[]): Generator<Ga4OrganicDayInput[]> {

@@ -13,7 +13,7 @@ import { addDays, datesBetween, dayIn } from '#shared/calendar-day.ts';
 import { isoUtcNow, utcDay } from '#shared/stored-time.ts';
 import type { AnalyticsFilter } from '../../sources/google/analytics-report.ts';
 import type { CollectHelpers } from '../collector.ts';
-import { saveSampledDays } from './sampled-days.ts';
+import { listSampledDays, saveSampledDays } from './sampled-days.ts';
 import { type ByDay, PROCESSING_DAYS, readByDay } from './sessions-by-day.ts';
 import {
   FROM_AI_ASSISTANTS,
@@ -25,6 +25,11 @@ import {
 
 /** Sessions change for two days, but key events are still credited to them for up to twelve. */
 export const CHANGING_DAYS = 12;
+/**
+ * Google Analytics sometimes shows only some of the visits for a day or two. By the time it shows all again, the oldest
+ * days aren't read any more, so a day keeps its figures where so few of its sessions are left.
+ */
+const LEAST_LEFT = 0.75;
 /** As far back as there can be searches to set beside them. */
 const FIRST_DAYS = 486;
 
@@ -57,7 +62,12 @@ export async function collectVisits(
   const tagged =
     campaigns.length > 0 ? await read(['sessions'], oneOf('sessionCampaignName', campaigns)) : null;
 
-  const hadFigures = new Set(stored.filter((day) => day.reported === 1).map(({ date }) => date));
+  const had = new Map(stored.filter((day) => day.reported === 1).map((day) => [day.date, day.sessions ?? 0]));
+  for (const date of listSampledDays(workspace, siteUid, property, { startDate, endDate: utcDay(now) })) {
+    // Google had only estimated them.
+    if (had.has(date)) had.set(date, 0);
+  }
+  const isWhole = (date: string) => (all.days.get(date)?.[0] ?? 0) >= LEAST_LEFT * (had.get(date) ?? 0);
   const lastCounted = addDays(dayIn(all.timeZone, now), -1 - PROCESSING_DAYS);
   const gbpUtmCampaign = campaigns.join(', ') || null;
   upsertGa4Daily(workspace, {
@@ -69,7 +79,8 @@ export async function collectVisits(
     gbpSessionsStatus: tagged ? taggingStatus(tagged, gbpUtmCampaign, stored) : 'not_configured',
     rows: datesBetween(first, lastCounted).flatMap((date): Ga4DayInput[] => {
       const figures = all.days.get(date);
-      if (!figures) return hadFigures.has(date) ? [] : [{ date, reported: false }];
+      if (!figures) return had.has(date) ? [] : [{ date, reported: false }];
+      if (!isWhole(date)) return [];
       const [sessions = 0, engagedSessions = 0] = figures;
       return [
         {
@@ -89,7 +100,7 @@ export async function collectVisits(
   });
   const reports = [all, keyEvents, organic, fromAi, fromAiChannel, fromAiSource, tagged];
   const isSampled = reports.some((report) => report?.isSampled);
-  saveSampledDays(workspace, siteUid, property, reported, isSampled);
+  saveSampledDays(workspace, siteUid, property, reported.filter(isWhole), isSampled);
   return { latest: reported.at(-1) ?? latest!, isSampled };
 }
 

@@ -141,6 +141,35 @@ test('a day whose pages come later than its total is read again, and a quiet one
   expect(await coverage()).toMatchObject({ previousDays: 7, currentDays: 7 });
 });
 
+test('a day whose searches Google left out is read again for ten days, and compared with none meanwhile', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const { searchConsole } = world.google;
+  const rare = { ...SEARCH, query: null, impressions: 2 };
+  const { siteUid } = await addSite(world, 'old', {
+    searches: [...everyDay('2026-09-01', '2027-01-31', [SEARCH]), { ...rare, date: '2026-11-20' }],
+  });
+  // On a quiet day there may be none that Google would list.
+  const quiet = await addSite(world, 'quiet', { searches: everyDay('2026-09-01', '2027-01-31', [rare]) });
+  const answer = searchConsole.answer.bind(searchConsole);
+  let asked = 0;
+  searchConsole.answer = (path, body) => {
+    const { startDate, dimensions } = body as { startDate?: string; dimensions?: string[] };
+    if (startDate !== LATEST || !dimensions?.includes('query')) return answer(path, body);
+    if (dimensions.length === 1 && path.includes('old')) asked += 1;
+    return Response.json({ responseAggregationType: 'byProperty' });
+  };
+  const coverage = async (of = siteUid) =>
+    (await world.call('site.searchChanges', { siteUid: of, days: 7 })).queries.currentDays;
+  await world.call('runs.runDue');
+  expect([asked, await coverage(), await coverage(quiet.siteUid)]).toEqual([1, 6, 7]);
+  await pass(world, 3 * 24);
+  expect(asked).toBeGreaterThanOrEqual(3);
+  searchConsole.answer = answer;
+  await pass(world, 36);
+  expect(await coverage()).toBe(7);
+});
+
 test('a site that nobody searches for has no known figures for ten days, and none from then on', async () => {
   const world = await startWorld({ dueTasks: [collectFigures] });
   await signInToGoogle(world);

@@ -1,5 +1,6 @@
 import {
   datesWithoutPages,
+  datesWithoutSearches,
   hasSearches,
   nonFinalDates,
   readSince,
@@ -43,7 +44,7 @@ export interface Survey {
 const USUAL_DAYS = 3;
 /** Google has never been later than this with a day, nor with the first figures of a new property. */
 const LONGEST_DAYS = 10;
-/** So long a day is left alone whose pages Google doesn't list. */
+/** So long a day is left alone whose pages or searches Google doesn't list. */
 const ABOUT_A_DAY_MS = 20 * HOUR_MS;
 /** The same figure of two answers may differ in its last digits. */
 const SAME_POSITION = 0.01;
@@ -117,13 +118,15 @@ function changedDays(
     );
   const before = { property: storedBy('property', filterScope), page: storedBy('page', UNFILTERED) };
   const yesterday = isoUtcNow(new Date(Date.now() - ABOUT_A_DAY_MS));
-  const withoutPages = datesWithoutPages(gsc, sourceId, yesterday);
+  const incomplete = datesWithoutPages(gsc, sourceId, yesterday).union(
+    datesWithoutSearches(gsc, sourceId, addDays(endDate, -LONGEST_DAYS), yesterday),
+  );
   const hasChanged = (date: string) => {
     const page = totals.page.get(date);
     // What Google once showed and doesn't any more is kept: it forgets days, but never had none of them.
     if (!page) return !before.page.has(date) && !isSettled(date);
     return (
-      withoutPages.has(date) ||
+      incomplete.has(date) ||
       differ(page, before.page.get(date)) ||
       differ(totals.property.get(date), before.property.get(date))
     );

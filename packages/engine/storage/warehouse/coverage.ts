@@ -38,6 +38,30 @@ export const DAYS_WITHOUT_PAGES = `
   WHERE source_id = :sourceId AND search_type = 'web' AND total.grain = 'page_anchor' AND total.row_count > 0
     AND page.grain = 'page' AND page.row_count = 0`;
 
+/**
+ * Google sometimes leaves all searches out of a day by mistake. It also keeps back rare ones, which can be all of a quiet
+ * day, so it counts as a mistake only where the days around it let one expect ten listed impressions.
+ */
+export const DAYS_WITHOUT_SEARCHES = `
+  SELECT log.date FROM gsc_partition_log AS log JOIN gsc_sources AS source USING (source_id)
+    JOIN gsc_daily_site AS total
+      ON total.site_uid = source.site_uid AND total.source_id = log.source_id AND total.date = log.date
+      AND total.filter_scope = log.filter_scope AND total.anchor_kind = 'property'
+  WHERE log.source_id = :sourceId AND log.search_type = 'web' AND log.grain = 'query' AND log.row_count = 0
+    AND total.impressions >= 10
+    AND total.impressions * (
+      SELECT sum(impressions) FROM gsc_daily_query AS listed
+      WHERE listed.site_uid = source.site_uid AND listed.source_id = log.source_id
+        AND listed.date BETWEEN date(log.date, '-3 days') AND date(log.date, '+3 days')
+        AND listed.filter_scope = log.filter_scope
+    ) >= 10 * (
+      SELECT sum(impressions) FROM gsc_daily_site AS counted
+      WHERE counted.site_uid = source.site_uid AND counted.source_id = log.source_id
+        AND counted.date BETWEEN date(log.date, '-3 days') AND date(log.date, '+3 days')
+        AND counted.date <> log.date AND counted.filter_scope = log.filter_scope
+        AND counted.anchor_kind = 'property'
+    )`;
+
 /** What a day needs before it counts as collected. Figures by page are never filtered by country. */
 export function requiredGscPartitions(filterScope: string): RequiredPartition[] {
   return [
@@ -70,7 +94,7 @@ export function completeDates(
 
 /**
  * The days of which one kind of partition was final when fetched, and whether the row limit cut it short. One without
- * rows is unknown while Google has yet to list the day's pages.
+ * rows is unknown while Google has yet to list the day's pages, or has left out its searches.
  */
 export function getFinalDays(
   store: GscStore,
@@ -83,7 +107,9 @@ export function getFinalDays(
     `SELECT date, truncated FROM gsc_partition_log
      WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
        AND filter_scope = :filterScope AND grain = :grain AND final_at_fetch = 1
-       AND (grain = 'property_anchor' OR row_count > 0 OR date NOT IN (${DAYS_WITHOUT_PAGES}))`,
+       AND (grain = 'property_anchor' OR row_count > 0 OR date NOT IN (
+         ${grain === 'page' ? DAYS_WITHOUT_PAGES : `${DAYS_WITHOUT_PAGES} UNION ${DAYS_WITHOUT_SEARCHES}`}
+       ))`,
     { sourceId, grain, filterScope, startDate, endDate },
   );
 }
@@ -213,5 +239,20 @@ export function datesWithoutPages(store: GscStore, sourceId: number, fetchedBefo
     sourceId,
     fetchedBefore,
   });
+  return new Set(rows.map(({ date }) => date));
+}
+
+/** The days of which Google left out the searches, from a day on and as they were fetched before a time. */
+export function datesWithoutSearches(
+  store: GscStore,
+  sourceId: number,
+  startDate: string,
+  fetchedBefore: string,
+): Set<string> {
+  const rows = all<{ date: string }>(
+    store.db,
+    `${DAYS_WITHOUT_SEARCHES} AND log.date >= :startDate AND log.fetched_at < :fetchedBefore`,
+    { sourceId, startDate, fetchedBefore },
+  );
   return new Set(rows.map(({ date }) => date));
 }

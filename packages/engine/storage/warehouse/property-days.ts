@@ -1,5 +1,5 @@
 import { all, get } from '../query.ts';
-import { DAYS_WITHOUT_PAGES } from './coverage.ts';
+import { DAYS_WITHOUT_PAGES, DAYS_WITHOUT_SEARCHES } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import { type MetricRow, UNFILTERED } from './partition-rules.ts';
 
@@ -104,7 +104,10 @@ function rangesBelow(addresses: readonly string[]): string {
   return JSON.stringify(ranges);
 }
 
-/** By date, the clicks of the listed queries that the ruleset doesn't take for searches for the brand. */
+/**
+ * By date, the clicks of the listed queries that the ruleset doesn't take for searches for the brand. Without the days
+ * whose searches Google left out.
+ */
 export function getNonBrandClicks(
   store: GscStore,
   { siteUid, sourceId, filterScope }: PropertyScope,
@@ -122,7 +125,7 @@ export function getNonBrandClicks(
          SELECT query_id FROM gsc_query_classifications
          WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash AND is_brand = 1
        )
-     WHERE ${FINAL_DAYS} AND log.grain = 'query'
+     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.date NOT IN (${DAYS_WITHOUT_SEARCHES})
      GROUP BY log.date`,
     { siteUid, sourceId, filterScope, rulesetHash, startDate, endDate },
   );

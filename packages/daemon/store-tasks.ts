@@ -20,6 +20,7 @@ import { rivalPages } from './insight/rivals/rival-pages.ts';
 import { searchChanges } from './insight/search/search-changes.ts';
 import { siteTimeline } from './insight/timeline/site-timeline.ts';
 import { siteWatches } from './insight/watches/site-watches.ts';
+import { readLivePage } from './live-checks/read-live-page.ts';
 import { geoGridSnapshot } from './local-maps/geo-grid-snapshot.ts';
 import { searchFigures } from './portfolio/search-figures.ts';
 import { readJobHistory } from './proof/read-job-history.ts';
@@ -28,12 +29,15 @@ import { siteReleases } from './releases/site-releases.ts';
 import { clientReport } from './reports/monthly/client-report.ts';
 import { writeSiteTables } from './site-export/write-site-tables.ts';
 import { cleanOlderCopies } from './site-removal/older-copies.ts';
+import { overwriteRecordsOf } from './site-removal/overwrite-records.ts';
 import {
+  countSiteRecords,
   countSiteSearches,
   deleteSiteSearches,
   overwriteDeletedSearches,
 } from './site-removal/site-searches.ts';
 import { classifyQueries } from './sites/classify-queries.ts';
+import { readContent } from './sources/web/read-content.ts';
 import type { TaskStores } from './store-work/task-stores.ts';
 
 /**
@@ -42,6 +46,12 @@ import type { TaskStores } from './store-work/task-stores.ts';
  * tables.
  */
 type StoreTasks = Readonly<Record<string, (stores: TaskStores, input: never) => unknown>>;
+
+/** Anybody may have made it, so that reading it takes as long as possible. */
+interface ServedPage {
+  html: string;
+  address: string;
+}
 
 /** These change the warehouse, so they run one after another, in one thread. */
 export const writingTasks = {
@@ -52,12 +62,14 @@ export const writingTasks = {
   shrinkWarehouse: ({ gsc }: TaskStores) => shrinkDatabase(gsc),
   deleteSiteSearches,
   overwriteDeletedSearches,
+  overwriteRecordsOf,
   cleanOlderCopies,
 } satisfies StoreTasks;
 
 export const readingTasks = {
   writeSiteTables,
   countSiteSearches,
+  countSiteRecords,
   searchFigures,
   searchedPages,
   storedConditions,
@@ -85,4 +97,6 @@ export const readingTasks = {
   recentEnquiries,
   clientReport,
   readJobHistory,
+  readPage: (_stores: TaskStores, { html, address }: ServedPage) => readContent(html, address),
+  readLivePage: (_stores: TaskStores, { html, address }: ServedPage) => readLivePage(html, address),
 } satisfies StoreTasks;

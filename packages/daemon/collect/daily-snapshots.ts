@@ -30,10 +30,20 @@ export const dailySnapshots: DueTask = {
     }),
 };
 
+/**
+ * The one that has waited longest comes first: a computer that is shut down early each day would otherwise never get to
+ * the last ones.
+ */
 function sitesDue(service: ServiceContext): SiteRow[] {
-  return listSites(service.stores.workspace).filter(
-    (site) => !service.jobs.isBusyWith(site.site_uid) && isDue(service, site),
-  );
+  const { workspace } = service.stores;
+  return listSites(workspace)
+    .filter((site) => !service.jobs.isBusyWith(site.site_uid) && isDue(service, site))
+    .map((site) => ({
+      site,
+      last: getLatestFinishedRun(workspace, site.site_uid, SNAPSHOT_RUN)?.started_at ?? '',
+    }))
+    .sort((a, b) => (a.last < b.last ? -1 : a.last > b.last ? 1 : 0))
+    .map(({ site }) => site);
 }
 
 function isDue({ stores }: ServiceContext, site: SiteRow): boolean {

@@ -11,7 +11,8 @@ import { pathOnSite } from '../sites/page-address.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
-import { fingerprintOf, type PageContent, readContent, wordsOf } from '../sources/web/read-content.ts';
+import { fingerprintOf, type PageContent, wordsOf } from '../sources/web/read-content.ts';
+import { readPageAside } from '../sources/web/read-page-aside.ts';
 import { isPage, requestPage, TURNED_AWAY } from '../sources/web/request-page.ts';
 import { type KnownAddress, KnownAddresses } from './known-addresses.ts';
 import { PageRenderer } from './page-renderer.ts';
@@ -222,7 +223,7 @@ export class Crawler {
   }
 
   async #read({ url, depth, status }: KnownAddress, answer: HttpAnswer): Promise<void> {
-    const served = readContent(answerText(answer), url);
+    const served = await readPageAside(this.#helpers.service, answerText(answer), url);
     const shown = await this.#shown(url, answer, served);
     const place = this.#pages.length;
     const links = new Set([...served.links, ...(shown?.links ?? [])]);
@@ -255,7 +256,7 @@ export class Crawler {
   async #shown(url: string, { headers, body, isCut }: HttpAnswer, served: PageContent) {
     if (!served.hasScripts) return served;
     const html = isCut ? null : await this.#renderer?.render({ url, headers, html: body });
-    return html ? readContent(html, url) : null;
+    return html ? readPageAside(this.#helpers.service, html, url) : null;
   }
 
   #refuse(why: Missing): void {

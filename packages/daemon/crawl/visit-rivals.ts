@@ -7,7 +7,8 @@ import { isOnline, offline } from '../site-checks/own-connection.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
-import { fingerprintOf, readContent, wordsOf } from '../sources/web/read-content.ts';
+import { fingerprintOf, wordsOf } from '../sources/web/read-content.ts';
+import { readPageAside } from '../sources/web/read-page-aside.ts';
 import { isPage, visitPage } from '../sources/web/request-page.ts';
 import { visitHosts } from '../sources/web/visit-hosts.ts';
 
@@ -34,7 +35,7 @@ export async function visitRivals(siteUid: string, helpers: JobHelpers): Promise
     safePoint();
     const visit = await visitRival(address, rules, helpers);
     if (!visit) return;
-    save(siteUid, address, visit, helpers);
+    await save(siteUid, address, visit, helpers);
     checked += 1;
   });
   if (checked === 0) return { checked, changed: 0 };
@@ -65,8 +66,13 @@ async function visitRival(
   }
 }
 
-function save(siteUid: string, pageUrl: string, { status, page }: Visit, { service }: JobHelpers): void {
-  const content = page && readContent(answerText(page), page.url);
+async function save(
+  siteUid: string,
+  pageUrl: string,
+  { status, page }: Visit,
+  { service }: JobHelpers,
+): Promise<void> {
+  const content = page && (await readPageAside(service, answerText(page), page.url));
   recordPageContentHash(service.stores.workspace, {
     siteUid,
     pageUrl,

@@ -1,4 +1,4 @@
-import type { LeadReceiptRow } from '#engine/storage/workspace/lead-receipts.ts';
+import type { CountedReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { dayIn } from '#shared/calendar-day.ts';
 import type {
   EnquiryPeriod,
@@ -24,8 +24,13 @@ export const COUNTING_RULES = [
 
 /** What is known of a site's enquiries, and since when. */
 export interface KnownEnquiries {
-  /** All of the site, oldest first. What a first sync has brought is among them once it has ended. */
-  receipts: readonly LeadReceiptRow[];
+  /**
+   * Reads those of some time, oldest first, with all that could be the same ones. What a first sync has brought is among
+   * them once it has ended.
+   */
+  receiptsIn: (time: ReturnType<typeof instantsOf>) => readonly CountedReceipt[];
+  /** When the first and the last arrived. */
+  received: { first: string | null; last: string | null };
   /** When a Worker was first set up for the site. */
   setUpAt: string | null;
   syncedAt: string | null;
@@ -35,7 +40,7 @@ export interface KnownEnquiries {
 type Uncounted = Exclude<EnquirySummary['status'], 'counted'>;
 
 export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, today: string): EnquirySummary {
-  const { receipts, syncedAt, timeZoneSource } = known;
+  const { syncedAt, timeZoneSource } = known;
   const { timeZone } = period;
   const { from, to } = instantsOf(period);
   const { trackedFrom, trackedTo } = trackedTime(known);
@@ -51,6 +56,7 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
     return uncounted('not_synced', `No enquiries have been fetched since ${day(trackedTo)}.`);
   }
 
+  const receipts = known.receiptsIn({ from, to });
   const kept = keptOfSameReference(receipts);
   const inPeriod = receipts.filter(({ received_at }) => {
     const at = Date.parse(received_at);
@@ -111,28 +117,47 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
 export function enquiriesByDay(known: KnownEnquiries, timeZone: string): (date: string) => number | null {
   const { trackedFrom, trackedTo } = trackedTime(known);
   if (trackedFrom === null || trackedTo === null) return () => null;
-  const dayOf = (at: string) => dayIn(timeZone, new Date(at));
-  const [first, last] = [dayOf(trackedFrom), dayOf(trackedTo)];
-  const genuine = [...keptOfSameReference(known.receipts)].filter(isGenuine);
-  const days = Map.groupBy(genuine, ({ received_at }) => dayOf(received_at));
-  return (date) => (date < first || date > last ? null : (days.get(date)?.length ?? 0));
-}
-
-/** From when to when enquiries were counted. */
-function trackedTime({ receipts, setUpAt, syncedAt }: KnownEnquiries) {
-  const starts = [setUpAt, receipts[0]?.received_at ?? null].filter((at) => at !== null);
-  return {
-    trackedFrom: starts.toSorted()[0] ?? null,
-    // Enquiries that no sync brought tell at least that they were counted until then.
-    trackedTo: syncedAt ?? receipts.at(-1)?.received_at ?? null,
+  const [first, last] = [trackedFrom, trackedTo].map((at) => dayIn(timeZone, new Date(at))) as [
+    string,
+    string,
+  ];
+  const receipts = known.receiptsIn({ from: -Infinity, to: Infinity });
+  const genuine = [...keptOfSameReference(receipts)].filter(isGenuine);
+  // Looking up the day of each would take longer than everything else.
+  const times = genuine.map(({ received_at }) => Date.parse(received_at)).sort((a, b) => a - b);
+  return (date) => {
+    if (date < first || date > last) return null;
+    const { from, to } = instantsOf({ start: date, end: date, timeZone });
+    return countBefore(times, to) - countBefore(times, from);
   };
 }
 
-function isGenuine({ client_verdict }: LeadReceiptRow): boolean {
+/** How many of some numbers, the lowest first, are below a limit. */
+function countBefore(numbers: readonly number[], limit: number): number {
+  let [from, to] = [0, numbers.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (numbers[middle]! < limit) from = middle + 1;
+    else to = middle;
+  }
+  return from;
+}
+
+/** From when to when enquiries were counted. */
+function trackedTime({ received, setUpAt, syncedAt }: KnownEnquiries) {
+  const starts = [setUpAt, received.first].filter((at) => at !== null);
+  return {
+    trackedFrom: starts.toSorted()[0] ?? null,
+    // Enquiries that no sync brought tell at least that they were counted until then.
+    trackedTo: syncedAt ?? received.last,
+  };
+}
+
+function isGenuine({ client_verdict }: CountedReceipt): boolean {
   return client_verdict !== 'spam';
 }
 
-function isTest({ lead_reference, utm_source, utm_campaign }: LeadReceiptRow): boolean {
+function isTest({ lead_reference, utm_source, utm_campaign }: CountedReceipt): boolean {
   return (
     /^\s*test(?!\p{L})/iu.test(lead_reference ?? '') ||
     [utm_source, utm_campaign].some((name) => name?.trim().toLowerCase() === 'test')
@@ -142,8 +167,8 @@ function isTest({ lead_reference, utm_source, utm_campaign }: LeadReceiptRow): b
 const BY_OUTCOME = ['won', 'lost', 'qualified', 'pending', 'spam'] as const;
 
 /** Those that count: no tests, and of each reference the one that came furthest. */
-function keptOfSameReference(receipts: readonly LeadReceiptRow[]): Set<LeadReceiptRow> {
-  const kept = new Map<string, LeadReceiptRow>();
+function keptOfSameReference(receipts: readonly CountedReceipt[]): Set<CountedReceipt> {
+  const kept = new Map<string, CountedReceipt>();
   for (const receipt of receipts) {
     if (isTest(receipt)) continue;
     const reference = receipt.lead_reference?.trim().toLowerCase();
@@ -155,15 +180,15 @@ function keptOfSameReference(receipts: readonly LeadReceiptRow[]): Set<LeadRecei
   return new Set(kept.values());
 }
 
-function rank(receipt: LeadReceiptRow): number {
+function rank(receipt: CountedReceipt): number {
   return BY_OUTCOME.indexOf(outcomeOf(receipt));
 }
 
-function outcomeOf({ client_verdict, qualified_at }: LeadReceiptRow): (typeof BY_OUTCOME)[number] {
+function outcomeOf({ client_verdict, qualified_at }: CountedReceipt): (typeof BY_OUTCOME)[number] {
   return client_verdict === 'pending' && qualified_at !== null ? 'qualified' : client_verdict;
 }
 
-function valueByCurrency(won: readonly LeadReceiptRow[]): EnquiryValue[] {
+function valueByCurrency(won: readonly CountedReceipt[]): EnquiryValue[] {
   const values = new Map<string, EnquiryValue>();
   for (const { job_value_cents: cents, currency_code: currency } of won) {
     if (cents === null) continue;

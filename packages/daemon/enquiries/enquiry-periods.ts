@@ -46,7 +46,10 @@ export function allTime(timeZone: string): EnquiryPeriod {
 }
 
 /** From when to when a period goes, by the clocks there. The end is the first moment after it. */
-export function instantsOf({ start, end, timeZone }: EnquiryPeriod): { from: number; to: number } {
+export function instantsOf({ start, end, timeZone }: Pick<EnquiryPeriod, 'start' | 'end' | 'timeZone'>): {
+  from: number;
+  to: number;
+} {
   const midnight = (day: Temporal.PlainDate) => day.toZonedDateTime(timeZone).epochMilliseconds;
   return {
     from: start === null ? -Infinity : midnight(Temporal.PlainDate.from(start)),

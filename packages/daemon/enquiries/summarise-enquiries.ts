@@ -1,4 +1,4 @@
-import { listAllLeadReceipts } from '#engine/storage/workspace/lead-receipts.ts';
+import { listCountedReceipts, receivedBetween } from '#engine/storage/workspace/lead-receipts.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { dayIn } from '#shared/calendar-day.ts';
@@ -97,10 +97,10 @@ function enquiriesOf(workspace: WorkspaceStore, { site_uid: siteUid, time_zone }
   const ownZone = validZone(time_zone);
   const timeZone = ownZone ?? workspaceTimeZone();
   const source = enquirySource(workspace, siteUid);
-  const receipts = listAllLeadReceipts(workspace, siteUid);
-  const isUnfinished = source !== null && source.syncedAt === null;
+  const scope = { siteUid, withSynced: source === null || source.syncedAt !== null };
   const known: KnownEnquiries = {
-    receipts: isUnfinished ? receipts.filter(({ external_id }) => external_id === null) : receipts,
+    receiptsIn: (time) => listCountedReceipts(workspace, scope, time),
+    received: receivedBetween(workspace, scope),
     setUpAt: source?.setUpAt ?? null,
     syncedAt: source?.syncedAt ?? null,
     timeZoneSource: ownZone ? 'site' : 'computer',

@@ -16,10 +16,10 @@ import type {
 } from '#shared/daemon-registry/owner-deletes.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
-import { jobDigest } from '../proof/read-job-history.ts';
+import { jobDigest } from '../proof/job-digest.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { factDigest } from './sync-facts-file.ts';
+import { factDigest } from './fact-digest.ts';
 
 interface OwnerRecord {
   /** In words, for the confirmation and the activity log. */

@@ -1,4 +1,5 @@
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { AuAbnLookupResult } from '#shared/daemon-registry/outputs/business-numbers.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -37,7 +38,10 @@ export function checkedNumber(text: string): AuAbnLookupResult {
   };
 }
 
-/** Looks a number up in the register, and saves it as a fact when it is one that a business trades under. */
+/**
+ * Looks a number up in the register, and saves it as a fact when it is one that a business trades under. That vouches for
+ * a number that the owner chose, never for an agent's choice.
+ */
 export async function lookUpNumber(
   service: ServiceContext,
   text: string,
@@ -97,15 +101,28 @@ function saveNumber(
   const register = 'Australian Business Register';
   // It may have been removed while the register was asked.
   requireSite(stores.workspace, fact);
-  return replaceFact(
-    stores.workspace,
-    {
-      ...fact,
-      value: formatted,
-      sourceKind: 'abr_lookup',
-      sourceRef: entityName ? `${register}: ${entityName}` : register,
-      expiresAt: null,
-    },
-    caller,
+  const found = {
+    ...fact,
+    value: formatted,
+    sourceRef: entityName ? `${register}: ${entityName}` : register,
+    expiresAt: null,
+  };
+  const isChosen = caller.role === 'owner' || isOwnersNumber(stores.workspace, fact, formatted);
+  // The register tells whose a number is, not whether it is this business's.
+  return isChosen
+    ? upsertVerifiedFact(stores.workspace, { ...found, sourceKind: 'abr_lookup' })
+    : replaceFact(stores.workspace, { ...found, sourceKind: 'site_facts_file' }, caller);
+}
+
+function isOwnersNumber(
+  workspace: WorkspaceStore,
+  { siteUid, factKey }: NumberFact,
+  number: string,
+): boolean {
+  const fact = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
+  return (
+    fact !== undefined &&
+    fact.source_kind !== 'site_facts_file' &&
+    validateAbn(String(JSON.parse(fact.value_json))).formatted === number
   );
 }

@@ -1,3 +1,4 @@
+import { saveAgentFact } from '#engine/storage/workspace/agent-facts.ts';
 import {
   type FactSourceKind,
   listVerifiedFacts,
@@ -5,6 +6,7 @@ import {
   type VerifiedFactInput,
 } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
@@ -15,6 +17,7 @@ import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { factDigest } from './fact-digest.ts';
 import { assertMaySay, FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
 
 /** Saves a fact in place of the one with its key. Only the owner may replace a fact from a more trusted source. */
@@ -54,8 +57,16 @@ export function replaceFact(
   const standing = listVerifiedFacts(workspace, fact.siteUid).find(
     ({ fact_key }) => fact_key === fact.factKey,
   );
-  if (standing && caller.role !== 'owner') assertNotMoreTrusted(standing, fact.sourceKind);
-  return upsertVerifiedFact(workspace, fact);
+  if (caller.role === 'owner') return upsertVerifiedFact(workspace, fact);
+  if (standing) assertNotMoreTrusted(standing, fact.sourceKind);
+  return joinWrites(workspace.db, () => {
+    const saved = upsertVerifiedFact(workspace, fact);
+    // To say again what stands already makes it nobody else's word.
+    if (saved.value_json !== standing?.value_json) {
+      saveAgentFact(workspace, fact.siteUid, factDigest(saved.fact_key, saved.value_json));
+    }
+    return saved;
+  });
 }
 
 function assertNotMoreTrusted(

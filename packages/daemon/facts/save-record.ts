@@ -24,17 +24,21 @@ export function saveRecord(service: ServiceContext, input: Input, caller: Caller
     case 'local_proof':
       return {
         mode: 'local_proof',
-        item: addProof(service, {
-          siteUid,
-          locality: input.locality ?? '',
-          postcode: input.postcode ?? '',
-          serviceSlug: input.serviceSlug ?? '',
-          jobDate: input.jobDate ?? '',
-          source: input.proofSource ?? 'manual',
-          summary: input.summary ?? '',
-          assetPath: input.assetPath ?? null,
-          reviewExcerpt: input.reviewExcerpt ?? null,
-        }),
+        item: addProof(
+          service,
+          {
+            siteUid,
+            locality: input.locality ?? '',
+            postcode: input.postcode ?? '',
+            serviceSlug: input.serviceSlug ?? '',
+            jobDate: input.jobDate ?? '',
+            source: input.proofSource ?? 'manual',
+            summary: input.summary ?? '',
+            assetPath: input.assetPath ?? null,
+            reviewExcerpt: input.reviewExcerpt ?? null,
+          },
+          caller,
+        ),
       };
     case 'decision': {
       const decision = {

@@ -1,4 +1,4 @@
-import { digestOf, listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
+import { listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
@@ -9,6 +9,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { factDigest } from './fact-digest.ts';
 import { FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
 import { FACTS_FILE, FactsFile } from './facts-file.ts';
 
@@ -61,10 +62,6 @@ function pull(
     pulled += 1;
   }
   return pulled;
-}
-
-export function factDigest(factKey: string, valueJson: string): string {
-  return digestOf('fact', factKey, valueJson);
 }
 
 function push(workspace: WorkspaceStore, siteUid: string, file: FactsFile): number {

@@ -6,9 +6,10 @@ import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { answerText, type HttpAnswer, type HttpClient } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
+import { MAX_PAGE_BYTES } from '../sources/web/request-page.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
-import { type Asset, readLivePage } from './read-live-page.ts';
+import type { Asset } from './read-live-page.ts';
 
 /** What the check asks of every page. */
 export const CANARY_RULES = {
@@ -38,19 +39,21 @@ const ASSET_TIMEOUT_MS = 5_000;
 
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
-  { http }: ServiceContext,
+  { http, storeWork }: ServiceContext,
   { url, siteUrl, expectedH1, expectedCanonical }: LiveCheck,
   signal?: AbortSignal,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
   let answer: HttpAnswer;
   try {
-    answer = await http.request({ url, tries: 2, timeoutMs: TIMEOUT_MS, tooLong: 'cut', signal });
+    answer = await http.request({
+      ...{ url, tries: 2, timeoutMs: TIMEOUT_MS, maxBytes: MAX_PAGE_BYTES, tooLong: 'cut', signal },
+    });
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     return { ...unanswered(url, error.message), checkedAtUtc };
   }
-  const page = readLivePage(answerText(answer), answer.url);
+  const page = await storeWork.read('readLivePage', { html: answerText(answer), address: answer.url });
   const [deadAssets, robots] = await Promise.all([
     findDeadAssets(http, page.assets, signal),
     readRobots(http, answer.url, signal),

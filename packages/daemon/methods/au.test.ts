@@ -67,7 +67,7 @@ test('a number is looked up only with a key of the owner, and kept only when it 
   expect(JSON.stringify([busy, logged, await call('activity.list')])).not.toContain(GUID);
 });
 
-test('an agent has a number looked up for a fact, once for each key, and never over the word of the owner', async () => {
+test('a look-up by an agent vouches for the number that the owner chose, never for another', async () => {
   const { call, siteUid, sources, internet, service } = await withRegister();
   await call('au.saveAbrGuid', { guid: GUID });
   const agent: AgentCaller = { role: 'profile', profileId: 'p1', name: 'Codex', grants: ['read', 'write'] };
@@ -76,12 +76,16 @@ test('an agent has a number looked up for a fact, once for each key, and never o
     return service.dispatcher.dispatch('facts.save', record, agent);
   };
   const first = await save('k1');
-  expect(first).toMatchObject({ fact: { source_kind: 'abr_lookup' }, abrLookup: { abrQueried: true } });
+  expect(first).toMatchObject({
+    ...{ fact: { source_kind: 'site_facts_file' }, abrLookup: { abrQueried: true } },
+  });
   expect(await save('k1')).toEqual(first);
   expect(internet.asked).toHaveLength(1);
 
-  const own = { siteUid, factKey: 'business_reg', value: '1', sourceKind: 'owner_confirmed' } as const;
-  await call('facts.upsert', own);
-  await expect(save('k2')).rejects.toMatchObject({ details: { reason: 'more_trusted_fact' } });
+  const own = { siteUid, factKey: 'business_reg', sourceKind: 'owner_confirmed' } as const;
+  await call('facts.upsert', { ...own, value: NUMBER.replaceAll(' ', '') });
+  expect(await save('k2')).toMatchObject({ fact: { source_kind: 'abr_lookup' } });
+  await call('facts.upsert', { ...own, value: '1' });
+  await expect(save('k3')).rejects.toMatchObject({ details: { reason: 'more_trusted_fact' } });
   expect(await sources()).toEqual([['business_reg', 'owner_confirmed']]);
 });

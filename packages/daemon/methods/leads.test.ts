@@ -227,6 +227,9 @@ test('a period is counted by the clocks of the site, without tests and duplicate
     at('junk', '2026-10-10T00:00:00Z', { client_verdict: 'spam' }),
     at('test-7', '2026-10-11T00:00:00Z', { client_verdict: 'won', job_value_cents: 1 }),
     at('testa', '2026-10-12T00:00:00Z', { utm_campaign: 'spring test' }),
+    // The same enquiry, which was won a month later.
+    at('asked', '2026-10-13T00:00:00Z', { lead_reference: 'Été 7' }),
+    at('asked again', '2026-11-02T00:00:00Z', { lead_reference: 'ÉTÉ 7', client_verdict: 'won' }),
   );
   await call('leads.sync', { siteUid });
   const october = await call('enquiries.summary', { siteUid, month: '2026-10' });
@@ -246,7 +249,7 @@ test('a period is counted by the clocks of the site, without tests and duplicate
     awaitingVerdict: 1,
     spam: 1,
     excludedTests: 1,
-    excludedDuplicates: 1,
+    excludedDuplicates: 2,
     wonValue: [{ currency: 'AUD', cents: 5_000, jobs: 1 }],
     wonWithoutValue: 0,
   });
@@ -263,7 +266,7 @@ test('a period is counted by the clocks of the site, without tests and duplicate
     received: 0,
     period: { label: '1 to 8 Dec 2026' },
   });
-  expect(soFar.previous).toMatchObject({ received: 1, period: { start: '2026-11-01', end: '2026-11-08' } });
+  expect(soFar.previous).toMatchObject({ received: 2, period: { start: '2026-11-01', end: '2026-11-08' } });
   const week = await call('enquiries.summary', { siteUid, days: 7 });
   expect([week.current.period.start, week.previous.period.end]).toEqual(['2026-12-02', '2026-12-01']);
   await expect(call('enquiries.summary', { siteUid, month: '2027-01' })).rejects.toMatchObject({

@@ -4,7 +4,7 @@ import { importJobHistory } from '../proof/import-job-history.ts';
 import type { Handlers } from '../server/handler.ts';
 
 export const proofHandlers = {
-  'proof.add': (job, service) => ({ item: addProof(service, job) }),
-  'proof.importCsv': (file, service) => importJobHistory(service, file),
+  'proof.add': (job, service, caller) => ({ item: addProof(service, job, caller) }),
+  'proof.importCsv': (file, service, caller) => importJobHistory(service, file, caller),
   'proof.delete': (record, service) => deleteOwnerRecord(service, 'proof', record),
 } satisfies Partial<Handlers>;

@@ -2,17 +2,21 @@ import { type LocalProofItemRow, upsertLocalProofItem } from '#engine/storage/wo
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { writtenDay } from '#shared/written-day.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { jobDigest } from './job-digest.ts';
+import { isToCome, jobsOfAgents } from './proven-jobs.ts';
 
-/** Adds one job done in one place. */
+/** Adds one job done in one place. The owner's word for a job that an agent had recorded makes it the owner's. */
 export function addProof(
   { stores: { workspace } }: ServiceContext,
   { jobDate, ...job }: DaemonInput<'proof.add'>,
+  caller: Caller,
 ): LocalProofItemRow {
-  requireSite(workspace, job);
+  const site = requireSite(workspace, job);
   assertShortEnough(job, 'The job');
   const day = writtenDay(jobDate.trim());
   if (day === null) {
@@ -20,11 +24,21 @@ export function addProof(
       field: 'jobDate',
     });
   }
+  if (isToCome(site, day)) {
+    throw new AppError('invalid_input', 'This job is still to come, so it proves nothing yet.', {
+      field: 'jobDate',
+    });
+  }
+  const locality = required(job.locality, 'locality');
+  const summary = required(job.summary, 'summary');
+  const same = jobsOfAgents(workspace, site.site_uid).get(jobDigest(locality, day, summary));
   return upsertLocalProofItem(workspace, {
     ...job,
-    locality: required(job.locality, 'locality'),
+    id: caller.role === 'owner' ? same?.[0] : undefined,
+    locality,
     postcode: job.postcode?.trim(),
     jobDate: day,
-    summary: required(job.summary, 'summary'),
+    summary,
+    recordedBy: actorOf(caller),
   });
 }

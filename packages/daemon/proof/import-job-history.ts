@@ -4,11 +4,14 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ProofImportResult } from '#shared/daemon-registry/outputs/facts.ts';
 import { plural } from '#shared/plain-number.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import { Turns } from '../jobs/turns.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { jobDigest } from './job-digest.ts';
 import { PROOF_SOURCES } from './job-history-columns.ts';
+import { jobsOfAgents } from './proven-jobs.ts';
 
 /** Stored in a few milliseconds, between which others are answered. */
 const JOBS_AT_ONCE = 200;
@@ -20,6 +23,7 @@ const imports = new Turns();
 export function importJobHistory(
   { stores: { workspace }, storeWork }: ServiceContext,
   input: DaemonInput<'proof.importCsv'>,
+  caller: Caller,
 ): Promise<ProofImportResult> {
   const { siteUid } = input;
   const site = requireSite(workspace, { siteUid });
@@ -28,10 +32,14 @@ export function importJobHistory(
     const history = await storeWork.read('readJobHistory', { ...input, today });
     const { detectedFormat, rowsParsed, jobs, piiFieldsStripped, leftOut } = history;
     const source = PROOF_SOURCES[detectedFormat];
+    const recordedBy = actorOf(caller);
+    const ofAgents = jobsOfAgents(workspace, siteUid);
     for (let at = 0; at < jobs.length; at += JOBS_AT_ONCE) {
       joinWrites(workspace.db, () => {
-        for (const job of jobs.slice(at, at + JOBS_AT_ONCE))
-          upsertLocalProofItem(workspace, { ...job, siteUid, source });
+        for (const job of jobs.slice(at, at + JOBS_AT_ONCE)) {
+          const id = ofAgents.get(jobDigest(job.locality, job.jobDate, job.summary))?.shift();
+          upsertLocalProofItem(workspace, { ...job, id, siteUid, source, recordedBy });
+        }
       });
       await nextTurn();
     }

@@ -1,11 +1,13 @@
-import { digestOf, listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
+import { listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { parseCsv } from '#shared/csv.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { type AnonymousJob, anonymousJob } from './anonymous-job.ts';
+import { jobDigest } from './job-digest.ts';
 import { describeJobs, formatOf, headingsOf, type JobHistoryFormat } from './job-history-columns.ts';
+import { jobsOfAgents } from './proven-jobs.ts';
 
 export type JobHistoryInput = DaemonInput<'proof.importCsv'> & {
   /** Where the site is. Jobs after it aren't done yet. */
@@ -49,8 +51,10 @@ export function readJobHistory(
 
   const known = new Map<string, number>();
   const know = (digest: string) => known.set(digest, (known.get(digest) ?? 0) + 1);
-  for (const item of listLocalProofItems(workspace, siteUid)) {
-    know(jobDigest(item.locality, item.job_date, item.summary));
+  const ofAgents = new Set([...jobsOfAgents(workspace, siteUid).values()].flat());
+  for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
+    // An export says of a job that an agent recorded that it was really done.
+    if (!ofAgents.has(id)) know(jobDigest(locality, job_date, summary));
   }
   // The export goes on naming what the owner doesn't want here.
   listDeletedRecords(workspace, siteUid).forEach(know);
@@ -69,8 +73,4 @@ export function readJobHistory(
     }
   }
   return history;
-}
-
-export function jobDigest(locality: string, day: string, summary: string): string {
-  return digestOf('job', locality, day, summary);
 }

@@ -7,8 +7,8 @@ export function unjudgedReleases({ db }: WorkspaceStore): ReleaseRow[] {
   return all(
     db,
     `SELECT * FROM site_releases
-     WHERE verdict_signed_at IS NULL AND (detection_source <> 'pr_merge' OR EXISTS (
-       SELECT 1 FROM work_order_verification WHERE kind = 'deployment' AND release_id = site_releases.id
+     WHERE verdict_signed_at IS NULL AND (detection_source <> 'pr_merge' OR id IN (
+       SELECT release_id FROM work_order_verification WHERE kind = 'deployment'
      ))`,
   );
 }

@@ -22,7 +22,7 @@ export async function removalPlan(service: ServiceContext, siteUid: string): Pro
   const sought = soughtSite(workspace, site);
   const spend = countSiteRows(dfs.db, 'dfs', sought);
   const counted = [
-    countSiteRows(workspace.db, 'workspace', sought),
+    await service.storeWork.read('countSiteRecords', sought),
     await service.storeWork.read('countSiteSearches', sought),
     spend,
     countSiteRows(control.db, 'control', sought),

@@ -2,7 +2,6 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
 import { consoleLogPathFor, logPathFor } from '#engine/daemon/log-paths.ts';
-import { overwriteDeleted } from '#engine/site-data/overwrite-deleted.ts';
 import {
   deleteLeftBuilds,
   deleteLogEntries,
@@ -35,6 +34,7 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { deleteSecretsOfSite } from '../publishing/publish-targets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireIdentity } from '../sites/require-identity.ts';
+import { overwriteRecords } from './overwrite-records.ts';
 import { publishedCopies, takeDownCopies } from './published-copies.ts';
 import { backupsWith, outOfReach } from './removal-plan.ts';
 
@@ -179,16 +179,14 @@ async function nothingYet(service: ServiceContext, siteUid: string): Promise<Rem
 
 /** Takes away the mark, and then everything deleted out of the files in which it can still be read. */
 async function cleanUp({ siteIdHash: hash }: Removed, { service, progress, safePoint }: JobHelpers) {
-  const { control, dfs, workspace } = service.stores;
+  const { workspace } = service.stores;
   for (const siteUid of listSitesUnderRemoval(workspace)) {
     if (siteIdHash(siteUid) === hash) endRemovalOf(workspace, siteUid);
   }
   progress({ done: 6, total: STEPS, label: 'Overwriting what was deleted' });
   await service.storeWork.write('overwriteDeletedSearches', undefined);
-  for (const { db } of [dfs, workspace, control]) {
-    safePoint();
-    overwriteDeleted(db);
-  }
+  safePoint();
+  await overwriteRecords(service.stores, service.storeWork);
   const folded = await foldLogs(service.stores, LONGEST_WAIT_MS);
   if (folded.length < STORES) {
     throw new AppError('busy', 'The databases are in use, so what was deleted could not be overwritten yet.');

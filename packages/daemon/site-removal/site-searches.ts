@@ -12,6 +12,10 @@ export function countSiteSearches({ gsc }: TaskStores, site: SoughtSite): Treate
   return countSiteRows(gsc.db, 'gsc', site);
 }
 
+export function countSiteRecords({ workspace }: TaskStores, site: SoughtSite): TreatedRows {
+  return countSiteRows(workspace.db, 'workspace', site);
+}
+
 export function deleteSiteSearches({ gsc }: TaskStores, site: SoughtSite): TreatedRows {
   // Texts that no other site has seen go with it.
   takeKnownIds(gsc);

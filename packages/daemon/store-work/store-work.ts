@@ -9,6 +9,15 @@ import type { TaskName, WorkerMessage, WorkerRequest, WorkerSetup } from './stor
 type Reading = typeof readingTasks;
 type Writing = typeof writingTasks;
 
+/** These can take seconds where there is much to read. The others never wait for them. */
+const LONG_READINGS: ReadonlySet<keyof Reading> = new Set([
+  'siteTimeline',
+  'siteOpportunities',
+  'investigation',
+  'clientReport',
+  'siteReleases',
+  'writeSiteTables',
+]);
 const READERS = 2;
 /** A thread takes 20 MB, and a twentieth of a second to start again. */
 const LONGEST_REST_MS = 20_000;
@@ -18,13 +27,15 @@ const LONGEST_REST_MS = 20_000;
  * One thread does all writes to the warehouse: waiting for another's lock would block whoever waits.
  */
 export class StoreWork {
-  readonly #threads: { writer: StoreThread; readers: StoreThread[] };
+  readonly #threads: { writer: StoreThread; readers: StoreThread[]; quick: StoreThread };
 
   constructor(stores: WorkspaceManager, events: EventHub) {
     const setup = { dataDir: stores.layout.root, workspaceDb: stores.activeWorkspaceDbPath };
+    const reader = () => new StoreThread({ ...setup, writes: false }, events);
     this.#threads = {
       writer: new StoreThread({ ...setup, writes: true }, events),
-      readers: Array.from({ length: READERS }, () => new StoreThread({ ...setup, writes: false }, events)),
+      readers: Array.from({ length: READERS }, reader),
+      quick: reader(),
     };
   }
 
@@ -32,11 +43,15 @@ export class StoreWork {
     task: Name,
     input: Parameters<Reading[Name]>[1],
   ): Promise<ReturnType<Reading[Name]>> {
-    const { writer, readers } = this.#threads;
+    const { writer, readers, quick } = this.#threads;
+    const isLong = LONG_READINGS.has(task);
+    const threads = isLong ? [writer, ...readers] : [writer, ...readers, quick];
+    const isIdle = (thread: StoreThread) => thread.waiting === 0;
     // Each further thread takes some 50 MB.
-    const idle = [writer, ...readers].find((thread) => thread.isRunning && thread.waiting === 0);
-    const idlest = readers.reduce((best, thread) => (thread.waiting < best.waiting ? thread : best));
-    return (idle ?? idlest).run(task, input) as Promise<ReturnType<Reading[Name]>>;
+    const idle = threads.find((thread) => thread.isRunning && isIdle(thread)) ?? readers.find(isIdle);
+    const shortestQueue = readers.reduce((best, thread) => (thread.waiting < best.waiting ? thread : best));
+    const thread = idle ?? (isLong ? shortestQueue : quick);
+    return thread.run(task, input) as Promise<ReturnType<Reading[Name]>>;
   }
 
   /** What is handed over isn't copied, and can't be used here any more. */
@@ -49,8 +64,8 @@ export class StoreWork {
   }
 
   async stop(): Promise<void> {
-    const { writer, readers } = this.#threads;
-    await Promise.all([writer, ...readers].map((thread) => thread.stop()));
+    const { writer, readers, quick } = this.#threads;
+    await Promise.all([writer, ...readers, quick].map((thread) => thread.stop()));
   }
 }
 

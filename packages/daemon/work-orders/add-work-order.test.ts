@@ -4,6 +4,7 @@ import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
+import { agentIn } from '#test/support/agent-in.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -64,6 +65,33 @@ test('an order is held, warned about or refused by what it is for', async () => 
   expect((await world.call('workOrders.list', { siteUid })).workOrders).toHaveLength(210);
 });
 
+test('a job that only an agent has recorded proves nothing until the owner adds it too', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(world.service.context.stores.workspace);
+  const agent = agentIn(world, 'Ada');
+  const job = { siteUid, locality: 'Subiaco', jobDate: '2026-11-08', summary: 'A tap' };
+  const order = {
+    siteUid,
+    kind: 'local_suburb',
+    title: 'Subiaco',
+    locality: 'subiaco',
+    targetUrls: ['/subiaco'],
+  };
+  const create = () => world.call('workOrders.create', order as DaemonInput<'workOrders.create'>);
+  await agent.call('facts.save', { ...job, mode: 'local_proof', reviewExcerpt: 'Great work!' });
+  await expect(create()).rejects.toMatchObject({
+    message: expect.stringContaining('only an agent has recorded a job there'),
+    next: expect.stringContaining('Have the owner add the job in subiaco as well'),
+  });
+  for (const ask of [world.call, agent.call]) {
+    await expect(ask('proof.add', { ...job, jobDate: '2099-01-01' })).rejects.toThrow('still to come');
+  }
+  const csvText = 'Suburb,Date,Description\nSubiaco,2026-11-08,A tap\nSubiaco,2026-11-08,A tap';
+  expect(await world.call('proof.importCsv', { siteUid, csvText })).toMatchObject({ itemsImported: 2 });
+  expect((await world.call('facts.list', { siteUid })).localProof).toHaveLength(2);
+  expect(await create()).toMatchObject({ workOrder: { status: 'ready' }, warnings: [] });
+});
+
 test('an agent reads the whole package, and its own orders rest on no fact that it could have recorded', async () => {
   const world = await startWorld({ dueTasks: [] });
   const { workspace } = world.service.context.stores;
@@ -97,4 +125,11 @@ test('an agent reads the whole package, and its own orders rest on no fact that 
   });
   const { workOrder: own } = (await asAgent) as typeof order & { workOrder: typeof workOrder };
   expect(JSON.parse(own.facts_snapshot_json)).toEqual({ phone_primary: '0400 000 000' });
+  const { package: ownWhole } = await world.call('workOrders.get', { id: own.id });
+  expect(ownWhole.verifiedFacts).toMatchObject([{ fact_key: 'phone_primary' }]);
+
+  const invented = { siteUid, factKey: 'phone_new', value: '0411 111 111', sourceKind: 'site_facts_file' };
+  await world.service.dispatcher.dispatch('facts.upsert', invented, { ...AGENT, grants: ['write'] });
+  const { workOrder: later } = await world.call('workOrders.create', order);
+  expect(Object.keys(JSON.parse(later.facts_snapshot_json))).toEqual(['phone_mobile', 'phone_primary']);
 });

@@ -8,6 +8,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
 import type { Caller } from '../caller.ts';
+import { isToCome, provenJobs } from '../proof/proven-jobs.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -105,7 +106,7 @@ function strangeTargets(site: SiteRow, targets: string[]): string[] {
 /** A page for a place where the business has never worked would be the same page with another name in it. */
 function checkLocality(
   workspace: WorkspaceStore,
-  { site_uid: siteUid, name }: SiteRow,
+  site: SiteRow,
   kind: Input['kind'],
   locality = '',
 ): string[] {
@@ -115,14 +116,21 @@ function checkLocality(
     if (!isForPlace) return [];
     throw new AppError('invalid_input', 'A suburb page needs its suburb.', { field: 'locality' }, ASK_PLACE);
   }
-  if (listLocalProofItems(workspace, siteUid, place).length > 0) return [];
-  const message = `There is no proof yet that ${name} has worked in ${place}.`;
+  const isThere = ({ locality: known }: { locality: string }) => known.toLowerCase() === place.toLowerCase();
+  if (provenJobs(workspace, site).some(isThere)) return [];
+  const ofAgents = listLocalProofItems(workspace, site.site_uid, place).some(
+    ({ job_date }) => !isToCome(site, job_date),
+  );
+  const why = ofAgents ? ': only an agent has recorded a job there' : '';
+  const message = `There is no proof yet that ${site.name} has worked in ${place}${why}.`;
   if (!isForPlace) return [message];
   throw new AppError(
     'invalid_input',
     message,
     { field: 'locality', reason: 'no_local_proof' },
-    `Add a job done in ${place} under Facts & Proof in the site's settings first.`,
+    ofAgents
+      ? `Have the owner add the job in ${place} as well, under Facts & Proof in the site's settings.`
+      : `Add a job done in ${place} under Facts & Proof in the site's settings first.`,
   );
 }
 

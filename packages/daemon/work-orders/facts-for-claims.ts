@@ -1,8 +1,10 @@
+import { listAgentFacts } from '#engine/storage/workspace/agent-facts.ts';
 import { listVerifiedFacts } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../caller.ts';
+import { factDigest } from '../facts/fact-digest.ts';
 
 /** A site's facts by their keys. */
 export type FactValues = Record<string, unknown>;
@@ -16,12 +18,15 @@ export function standingFacts(workspace: WorkspaceStore, siteUid: string): Verif
 }
 
 /**
- * The facts that the claims of a new order's change may rest on. An agent could first record a fact and then order the
- * work that claims it, so for its orders only those count that the owner or a register stands for.
+ * The facts that the claims of a new order's change may rest on. An agent could first record a fact and then do the
+ * work that claims it, or order that too. So what agents recorded never counts, and for their own orders nothing does
+ * but what the owner or a register stands for.
  */
 export function factsForClaims(workspace: WorkspaceStore, siteUid: string, caller: Caller): FactValues {
-  const facts = standingFacts(workspace, siteUid);
-  return valuesOf(caller.role === 'owner' ? facts : facts.filter(isVouchedFor));
+  const ofAgents = listAgentFacts(workspace, siteUid);
+  const mayCount = (fact: VerifiedFactRow) =>
+    caller.role === 'owner' && !ofAgents.has(factDigest(fact.fact_key, fact.value_json));
+  return valuesOf(standingFacts(workspace, siteUid).filter((fact) => isVouchedFor(fact) || mayCount(fact)));
 }
 
 /** Whatever an agent records, and whatever stands in a repository that agents write to, has the lowest source. */

@@ -1,11 +1,12 @@
-import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { CANARY_RULES } from '../live-checks/check-live-page.ts';
+import { provenJobs } from '../proof/proven-jobs.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { standingFacts } from './facts-for-claims.ts';
 import { playbookText } from './playbooks.ts';
 import { requireOrder } from './require-order.ts';
+import { groundsOf } from './submission/claims/grounds.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
 /** Everything that an agent needs to carry out an order. */
@@ -16,6 +17,8 @@ export function workOrderPackage(
   const { order, site } = requireOrder(workspace, id);
   const targetUrls = targetsOf(order);
   const playbookMd = playbookText(workspace, site.site_uid, order.playbook_slug);
+  // What the check of the work accepts, and nothing else.
+  const { facts } = groundsOf(workspace, order, site);
   const fits = roomInAnswer();
   fits({ order, playbookMd });
   return {
@@ -34,8 +37,11 @@ export function workOrderPackage(
     briefMd: order.brief_md,
     playbookSlug: order.playbook_slug,
     playbookMd,
-    verifiedFacts: standingFacts(workspace, site.site_uid).filter(fits),
-    localProofItems: listLocalProofItems(workspace, site.site_uid).filter(fits),
+    verifiedFacts: standingFacts(workspace, site.site_uid)
+      .filter(({ fact_key }) => Object.hasOwn(facts, fact_key))
+      .map((fact) => ({ ...fact, value_json: JSON.stringify(facts[fact.fact_key]) }))
+      .filter(fits),
+    localProofItems: provenJobs(workspace, site, order.created_at).filter(fits),
     targetUrls,
     redirectRules: JSON.parse(order.redirect_rules_json),
     acceptanceChecks: JSON.parse(order.acceptance_checks_json),

@@ -15,7 +15,21 @@ test.each([
   ['further down and shown less often', figures(10, 300, 9), 0, 'rank above this one', 'rank lower'],
   ['shown less often', figures(10, 300, 3), 11, 'fewer people search for “menu”', 'fewer people search'],
   ['overtaken by another page', figures(10, 300, 9), 11, 'more people reach the home page', 'rank lower'],
-  ['as it was but for chance', figures(26, 1000, 6), 0, 'by chance', 'by chance'],
+  ['as it was but for chance', figures(26, 1000, 3), 0, 'by chance', 'by chance'],
+  [
+    'further down, and lost little',
+    figures(26, 1000, 6),
+    0,
+    'by chance, but the page stands lower',
+    'rank lower',
+  ],
+  [
+    'ranked anew a little, and chosen less often',
+    figures(10, 1000, 4),
+    0,
+    'the results beside',
+    'titles and',
+  ],
 ])(
   'a page that is %s is to be looked at for that, and so is its site',
   (_what, current, others, ofPage, ofSite) => {

@@ -4,16 +4,17 @@ import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/sear
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../page-name.ts';
 import { isByChance, ROOTS_OF_ONE, ROOTS_OF_THE_WORST } from '../usual-change.ts';
-import type { ComparedFigures } from './search-autopsy.ts';
+import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
 
 type Finding = Omit<SearchAutopsy, 'next'>;
 
 /** A place worse by less than this comes and goes by itself. */
 const WORSE_POSITION = 1;
+const CLEARLY_WORSE = 2;
 const LONGEST_QUERY = 80;
 
 /** What cost the clicks */
-type Cause = 'not shown' | 'chance' | 'position' | 'choice' | 'demand';
+type Cause = 'not shown' | 'chance' | 'chance or position' | 'position' | 'choice' | 'demand';
 
 /** What to look at first where a site lost clicks, by the search that cost it most. */
 export function siteAdvice(
@@ -55,6 +56,8 @@ export function pageAdvice(
         ? `Decide which page should answer ${query}: more people reach ${pageName(rival.url)} by it now than this one.`
         : `See which pages rank above this one for ${query} now: it stands lower than before.`;
     }
+    case 'chance or position':
+      return `So small a loss can happen by chance, but the page stands lower for ${query} than before: see which pages rank above it now.`;
     case 'choice':
       return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
     case 'demand':
@@ -78,6 +81,8 @@ function adviceOn({ state }: Finding, cause: Cause | null, through: string): str
 const ADVICE: Readonly<Record<Cause, string>> = {
   'not shown': 'Check that Google can reach and list the pages: it showed none of them.',
   chance: 'Change nothing yet: so small a loss can happen by chance. Look again when another week is in.',
+  'chance or position':
+    'So small a loss can happen by chance, but the site stands lower than before: find the searches that rank lower.',
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:
@@ -90,17 +95,29 @@ const ADVICE: Readonly<Record<Cause, string>> = {
  * the average of all falls as soon as a site is found for new searches too.
  */
 function causeOf(
-  { state, factors, positionChange }: Finding,
+  { state, factors }: Finding,
   compared: ComparedFigures,
   worst: SearchMovement | undefined,
   roots: number,
 ): Cause | null {
   if (state !== 'decline' || compared === null) return null;
-  const { previous, current } = compared;
   if (factors.length === 1) return 'not shown';
-  if (isByChance({ previous: previous.clicks, current: current.clicks }, roots)) return 'chance';
-  const [before, after] = [worst?.previous.position, worst?.current.position];
-  const placesLost = before == null || after == null ? positionChange : after - before;
-  if (placesLost !== null && placesLost >= WORSE_POSITION) return 'position';
-  return factors[0]!.metric === 'ctrPercent' ? 'choice' : 'demand';
+  const places = placesLost(worst ?? compared);
+  if (isSmall(compared, roots)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
+  if (places > 0) return 'position';
+  const [leading] = worst && !isSmall(worst, roots) ? lossFactors(worst.previous, worst.current) : factors;
+  return leading!.metric === 'ctrPercent' ? 'choice' : 'demand';
+}
+
+function isSmall({ previous, current }: NonNullable<ComparedFigures>, roots: number): boolean {
+  return isByChance({ previous: previous.clicks, current: current.clicks }, roots);
+}
+
+/** None where fewer than two are lost that don't explain half of the loss: twice as far down, half as many click. */
+function placesLost({ previous, current }: NonNullable<ComparedFigures>): number {
+  if (previous.position === null || current.position === null) return 0;
+  const lost = current.position - previous.position;
+  const further = current.position / previous.position;
+  const isCause = lost >= WORSE_POSITION && further ** 2 * current.clicks >= previous.clicks;
+  return isCause || lost >= CLEARLY_WORSE ? lost : 0;
 }

@@ -4,7 +4,7 @@ import type { CrawlerRules } from './crawler-rules.ts';
 
 const TIMEOUT_MS = 20_000;
 /** Search engines don't read more of a page either. */
-const MAX_BYTES = 2_000_000;
+export const MAX_PAGE_BYTES = 2_000_000;
 const MOST_REDIRECTS = 5;
 
 /** Asks for one page as a crawler does. A redirect is an answer of its own: it may lead to where none is wanted. */
@@ -13,7 +13,7 @@ export function requestPage(http: HttpClient, url: string, signal: AbortSignal):
     url,
     headers: { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' },
     maxRedirects: 0,
-    maxBytes: MAX_BYTES,
+    maxBytes: MAX_PAGE_BYTES,
     tooLong: 'cut',
     timeoutMs: TIMEOUT_MS,
     tries: 2,

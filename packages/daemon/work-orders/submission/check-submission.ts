@@ -92,7 +92,7 @@ async function examine(
     repository && change
       ? await changedTexts(repository, await changedFiles(repository, change.base, change.head))
       : [{ added: summary ?? '', removed: '' }];
-  const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order));
+  const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order, site));
 
   progress({ done: 2, label: 'Looking at the preview' });
   const seen = canaryUrl && (await checkLivePage(service, { url: canaryUrl, siteUrl: site.url }, signal));
@@ -153,11 +153,14 @@ function claimDoubts({ findings }: ClaimAudit): string[] {
   return findings
     .filter(({ status }) => status !== 'verified')
     .slice(0, 20)
-    .map(({ category, extracted, status }) => {
+    .map(({ category, extracted, status, matchedFactKey }) => {
       const claim = `“${cutText(extracted, 120)}”`;
-      return status === 'mismatch'
-        ? `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`
-        : `No verified fact backs ${claim}.`;
+      if (status === 'mismatch') {
+        return `The ${CLAIM_WORDS[category] ?? category} ${claim} contradicts your verified fact.`;
+      }
+      return matchedFactKey === null
+        ? `No verified fact backs ${claim}.`
+        : `${claim} stands only in the facts file: confirm it.`;
     });
 }
 

@@ -90,11 +90,14 @@ test('an agent can’t prove its own claims, whatever it records', async () => {
   repository.branch('claims', { 'src/menu.md': 'Plumbers in Cottesloe. 10-year warranty.\n' });
   const needs = async () => (await submit({ branchName: 'claims' })).submission.needsInputReasons;
   expect(await needs()).toEqual([
-    'No verified fact backs “10-year warranty”.',
+    '“10-year warranty” stands only in the facts file: confirm it.',
     'No verified fact backs “Cottesloe”.',
   ]);
   await world.call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
   expect(await needs()).toEqual(['No verified fact backs “Cottesloe”.']);
+  // The order is older than the owner's word.
+  await world.call('proof.add', { siteUid, ...job, summary: 'Two taps' });
+  expect(await needs()).toEqual([]);
 });
 
 test('work outside the scope is refused and named, whatever way it takes', async () => {

@@ -4,7 +4,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get, type Params } from '../query.ts';
+import { all, flag, get, type Params } from '../query.ts';
 import { wholeAmountOrNull } from '../whole-amount.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
@@ -116,6 +116,67 @@ export function listAllLeadReceipts(workspace: WorkspaceStore, siteUid: string):
   return all(workspace.db, 'SELECT * FROM lead_receipts WHERE site_uid = :siteUid ORDER BY received_at, id', {
     siteUid,
   });
+}
+
+/** What an enquiry is counted by. */
+export type CountedReceipt = Pick<
+  LeadReceiptRow,
+  | 'id'
+  | 'received_at'
+  | 'utm_source'
+  | 'utm_campaign'
+  | 'lead_reference'
+  | 'client_verdict'
+  | 'qualified_at'
+  | 'job_value_cents'
+  | 'currency_code'
+>;
+
+/** Enquiries of a site: those that anybody knows of, or without those that a sync has brought so far. */
+export interface ReceiptScope {
+  siteUid: string;
+  withSynced: boolean;
+}
+
+const IN_SCOPE = 'site_uid = :siteUid AND (:withSynced OR external_id IS NULL)';
+
+/**
+ * The enquiries of some time, from one instant to before another, oldest first. With them come all others that may have
+ * the reference of one, whenever they arrived, since the same reference counts once. SQLite folds the case of ASCII
+ * letters only, so any with others come too.
+ */
+export function listCountedReceipts(
+  { db }: WorkspaceStore,
+  { siteUid, withSynced }: ReceiptScope,
+  { from, to }: { from: number; to: number },
+): CountedReceipt[] {
+  return all(
+    db,
+    `WITH known AS MATERIALIZED (
+       SELECT id, lower(trim(lead_reference)) AS reference,
+         coalesce(unixepoch(received_at) BETWEEN :first AND :last, 1) AS is_meant
+       FROM lead_receipts WHERE ${IN_SCOPE}
+     )
+     SELECT id, received_at, utm_source, utm_campaign, lead_reference, client_verdict, qualified_at,
+       job_value_cents, currency_code
+     FROM lead_receipts JOIN known USING (id)
+     WHERE is_meant OR reference GLOB '*[^ -~]*'
+       OR reference IN (SELECT reference FROM known WHERE is_meant AND reference <> '')
+     ORDER BY received_at, id`,
+    { siteUid, withSynced: flag(withSynced), first: from / 1000, last: to / 1000 },
+  );
+}
+
+/** When the first and the last enquiry arrived, or nulls without any. */
+export function receivedBetween(
+  { db }: WorkspaceStore,
+  { siteUid, withSynced }: ReceiptScope,
+): { first: string | null; last: string | null } {
+  return get(
+    db,
+    `SELECT min(received_at) AS first, max(received_at) AS last FROM lead_receipts WHERE ${IN_SCOPE}`,
+    { siteUid, withSynced: flag(withSynced) },
+  )!;
 }
 
 /**

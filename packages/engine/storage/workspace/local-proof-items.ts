@@ -4,8 +4,9 @@ import type { localProofSourceSchema } from '#shared/daemon-registry/primitives.
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { all, get, run } from '../query.ts';
-import { writeTx } from '../write-tx.ts';
+import { all, get } from '../query.ts';
+import { joinWrites } from '../write-tx.ts';
+import { deleteProofRecorder, saveProofRecorder } from './proof-recorders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
 export type LocalProofSource = z.infer<typeof localProofSourceSchema>;
@@ -20,6 +21,8 @@ export interface LocalProofItemInput
     source: LocalProofSource;
     assetPath: string | null;
     reviewExcerpt: string | null;
+    /** Who says that the job was done: the owner or an agent. */
+    recordedBy: string;
   }> {
   siteUid: string;
   locality: string;
@@ -34,12 +37,10 @@ export function upsertLocalProofItem(
 ): LocalProofItemRow {
   const id = item.id ?? `proof_${uuidv7()}`;
   const createdAt = isoUtcNow();
-  return writeTx(
-    workspace.db,
-    () =>
-      get<LocalProofItemRow>(
-        workspace.db,
-        `INSERT INTO local_proof_items (id, site_uid, locality, postcode, service_slug, job_date, source, summary,
+  return joinWrites(workspace.db, () => {
+    const stored = get<LocalProofItemRow>(
+      workspace.db,
+      `INSERT INTO local_proof_items (id, site_uid, locality, postcode, service_slug, job_date, source, summary,
            asset_path, review_excerpt, created_at)
          VALUES (:id, :siteUid, :locality, :postcode, :serviceSlug, :jobDate, :source, :summary,
            :assetPath, :reviewExcerpt, :createdAt)
@@ -53,21 +54,23 @@ export function upsertLocalProofItem(
            asset_path = excluded.asset_path,
            review_excerpt = excluded.review_excerpt
          RETURNING *`,
-        {
-          id,
-          siteUid: item.siteUid,
-          locality: item.locality,
-          postcode: item.postcode ?? '',
-          serviceSlug: item.serviceSlug ?? '',
-          jobDate: item.jobDate,
-          source: item.source ?? 'manual',
-          summary: item.summary,
-          assetPath: item.assetPath ?? null,
-          reviewExcerpt: item.reviewExcerpt ?? null,
-          createdAt,
-        },
-      )!,
-  );
+      {
+        id,
+        siteUid: item.siteUid,
+        locality: item.locality,
+        postcode: item.postcode ?? '',
+        serviceSlug: item.serviceSlug ?? '',
+        jobDate: item.jobDate,
+        source: item.source ?? 'manual',
+        summary: item.summary,
+        assetPath: item.assetPath ?? null,
+        reviewExcerpt: item.reviewExcerpt ?? null,
+        createdAt,
+      },
+    )!;
+    if (item.recordedBy !== undefined) saveProofRecorder(workspace, stored.site_uid, id, item.recordedBy);
+    return stored;
+  });
 }
 
 /** A site's jobs, newest first: all of them, or those of one locality in any letter case. */
@@ -86,7 +89,13 @@ export function listLocalProofItems(
 }
 
 export function deleteLocalProofItem(workspace: WorkspaceStore, id: string): boolean {
-  return (
-    writeTx(workspace.db, () => run(workspace.db, 'DELETE FROM local_proof_items WHERE id = :id', { id })) > 0
-  );
+  return joinWrites(workspace.db, () => {
+    const deleted = get<{ site_uid: string }>(
+      workspace.db,
+      'DELETE FROM local_proof_items WHERE id = :id RETURNING site_uid',
+      { id },
+    );
+    if (deleted) deleteProofRecorder(workspace, deleted.site_uid, id);
+    return deleted !== null;
+  });
 }

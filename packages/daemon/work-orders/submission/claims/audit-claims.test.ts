@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { processorTime } from '#test/support/processor-time.ts';
 import { auditClaims } from './audit-claims.ts';
+import { changedText } from './changed-text.ts';
 
 const grounds = {
   facts: {
@@ -12,6 +13,8 @@ const grounds = {
     price_hot_water: 'from $1,850',
     service_areas: ['Fremantle', 'East Fremantle'],
   },
+  unconfirmed: { phone_mobile: '0499 999 999' },
+  names: ['Harbour Plumbing'],
   places: ['Cottesloe'],
 };
 
@@ -31,34 +34,34 @@ test.each([
   ['Order 12345678901 of 2026-12-08, version 1.22.333', []],
   [
     'Call +61 8 9335 1234 or <b>0400</b> 000 000',
-    ['phone mismatch: 0400 000 000', 'phone verified: +61 8 9335 1234'],
+    ['phone unverified: 0400 000 000', 'phone verified: +61 8 9335 1234'],
   ],
-  ['<a href="tel:0893351234">08&nbsp;9335&nbsp;1234</a>', ['phone verified: 0893351234']],
+  ['<a href="tel:0893351234">08&nbsp;9335&nbsp;1234</a>', ['phone verified: 08 9335 1234']],
   [
     'Licence No. PL7621, licence PL7622',
     ['licence mismatch: licence PL7622', 'licence verified: Licence No. PL7621'],
   ],
   ['A seven-year workmanship warranty', ['warranty verified: seven-year workmanship warranty']],
   ['We guarantee it for 84 months.', ['warranty verified: guarantee it for 84 months']],
-  ['10\u2011year warranty', ['warranty mismatch: 10-year warranty']],
+  ['10\u2011year warranty', ['warranty unverified: 10-year warranty']],
   [
     'Call 08&#8209;9335&ndash;9999 or 08\u20119335\u20111234',
-    ['phone mismatch: 08-9335-9999', 'phone verified: 08-9335-1234'],
+    ['phone unverified: 08-9335-9999', 'phone verified: 08-9335-1234'],
   ],
   ['Drains from A$250', ['price unverified: A$250']],
   [
     'Serving O’Connor and McMahons Point',
     ['suburb unverified: O’Connor', 'suburb unverified: McMahons Point'],
   ],
-  ['From $99 10-year warranty', ['warranty mismatch: 10-year warranty', 'price verified: $99']],
-  ['An eight year warranty', ['warranty mismatch: eight year warranty']],
-  ['Warranty: lifetime', ['warranty mismatch: Warranty: lifetime']],
-  ['Lifetime warranty', ['warranty mismatch: Lifetime warranty']],
+  ['From $99 10-year warranty', ['warranty unverified: 10-year warranty', 'price unverified: $99']],
+  ['An eight year warranty', ['warranty unverified: eight year warranty']],
+  ['Warranty: lifetime', ['warranty unverified: Warranty: lifetime']],
+  ['Lifetime warranty', ['warranty unverified: Lifetime warranty']],
   ['Callout fee $99, hot water from $1,850.00', ['price verified: $99', 'price verified: $1,850.00']],
   ['Our callout fee is $120', ['price mismatch: $120']],
   [
     'Our callout fee is $99, or $1200 at night.\nTaps from $120',
-    ['price mismatch: $1200', 'price unverified: $120', 'price verified: $99'],
+    ['price unverified: $1200', 'price unverified: $120', 'price verified: $99'],
   ],
   ['Drains from $250', ['price unverified: $250']],
   ["text.replace(/a(.)/, '$1')", []],
@@ -84,12 +87,125 @@ test.each([
 
 test('what the page said before counts only when it is known to be wrong', async () => {
   expect(
-    await audited('Drains from $250, call 0400 000 000', '<p>Drains from $250</p> 0400 000 000'),
-  ).toEqual(['phone mismatch: 0400 000 000']);
+    await audited('Drains from $250. Call 08 9335 9999', '<p>Drains from $250</p> 08 9335 9999'),
+  ).toEqual(['phone mismatch: 08 9335 9999']);
+  // The same amount for something else is a new claim.
+  expect(await audited('Taps from $250', 'Drains from $250')).toEqual(['price unverified: $250']);
+});
+
+/** A business with several facts of one kind. */
+const SEVERAL = {
+  ...{ business_reg: '51 824 753 556', phone_primary: '(08) 9335 1234', phone_after_hours: '0412 345 678' },
+  ...{ licence_plumbing: '48213', licence_gas: 'GF 77001', licence_electrical: 'EC 10234' },
+  ...{ warranty: '7 years on workmanship', warranty_parts: '2 years on parts' },
+  ...{ callout_fee: 89, callout_fee_after_hours: 180, price_hot_water: 'from $1,850 installed' },
+  ...{ hourly_rate: 120, price_blocked_drain: '$165', public_liability: '$20 million' },
+  ...{ service_areas: ['Fremantle', 'East Fremantle'], years_in_business: 25, google_rating: 4.9 },
+};
+
+const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 10234
+  Licence 48213
+  Licences 48213 and GF77001
+  Licensed plumber (48213)
+  Harbour Plumbing – Licence GF 77001
+  Gas licence 77001
+  2 year warranty on parts and 7 year warranty on labour
+  Our work is guaranteed for seven (7) years
+  We offer an 84-month workmanship guarantee
+  Call-out $89 (after hours $180)
+  <tr><td>Call-out</td><td>$89</td></tr><tr><td>Blocked drain</td><td>$165</td></tr>
+  <li>$89 call-out</li><li>$165 blocked drain</li>
+  {"@type": "Offer", "name": "Call-out fee", "price": "89.00"}
+  $120 per hour
+  We carry $20m public liability cover
+  Hot water systems from $1,850 installed
+  After hours: 0412 345 678
+  ABN 51 824 753 556
+  Plumbers in Fremantle and Perth`;
+
+/** Of others, or of what no fact speaks of. */
+const TRUE_OF_OTHERS = `Roof plumbing licence 99881
+  Our NSW licence 123456C covers Sydney
+  Rheem covers the tank with a 10-year warranty
+  Solahart panels come with a 10 year warranty
+  Bosch: 10-year warranty on heat exchangers
+  Save $20 on your call-out fee
+  No call-out fee on jobs over $300
+  Weekend call-out $250
+  Call-out was $120
+  For gas leaks call ATCO Gas on 13 13 52
+  Our Joondalup office: 08 9300 1111
+  Warranties are given by Rheem Australia Pty Ltd ABN 21 098 823 511`;
+
+const FALSE = `Plumbing licence 77001
+  Licence 55555
+  Licensed plumbers and gasfitters, 11111
+  7-year parts warranty
+  7-year warranty on parts and labour
+  Rheem gives a 7-year warranty on every tank
+  We give a 20-year warranty
+  Blocked drains cleared from $89
+  Call-out fee $120. Taps from $89
+  <tr><td>Call-out</td><td>$165</td></tr><tr><td>Blocked drain</td><td>$89</td></tr>
+  After hours call-out fee: $89
+  Call-out fee $180
+  Gas heater service $89
+  Fully insured to $50 million
+  Call us on 0400 000 000
+  ABN 51 824 753 557
+  Serving North Fremantle
+  Accountants in Penrith`;
+
+const CONTRADICTED = `Plumbing licence 48214
+  Electrical licence EC 10235
+  12-year workmanship warranty
+  Our call-out fee is $120
+  After hours: 0412 345 679
+  $50 million public liability`;
+
+const NO_CLAIMS = `Plumbers in Action
+  Serving Dinner
+  Serving Families Since 2001
+  Claim up to $1,400 in government rebates
+  Fines of up to $25,000 apply to unlicensed work
+  Over 25 years in business, rated 4.9 stars from 312 reviews
+  Licensed plumbers with 5000 happy customers`;
+
+test.each([
+  [TRUE, (found: string[]) => found.length > 0 && found.every((status) => status === 'verified')],
+  [TRUE_OF_OTHERS, (found: string[]) => !found.includes('mismatch')],
+  [FALSE, (found: string[]) => found.some((status) => status !== 'verified')],
+  [CONTRADICTED, (found: string[]) => found.includes('mismatch')],
+  [NO_CLAIMS, (found: string[]) => found.length === 0],
+])('beside several facts of one kind, a claim is held against its own: %s', async (lines, isRight) => {
+  const wrong: unknown[] = [];
+  for (const added of lines.split('\n')) {
+    const { findings } = await auditClaims([{ added, removed: '' }], {
+      ...grounds,
+      facts: SEVERAL,
+      places: [],
+    });
+    if (!isRight(findings.map(({ status }) => status))) wrong.push([added, findings]);
+  }
+  expect(wrong).toEqual([]);
+});
+
+test('a new price is known by the name beside it, also when that stays as it was', async () => {
+  const page = (name: string, price: string) => `{\n  name: '${name}',\n  price: '${price}',\n}`;
+  const status = async (name: string) => {
+    const change = changedText(page(name, '$79'), page(name, '$99'));
+    return (await auditClaims([change], grounds)).findings.map((finding) => finding.status);
+  };
+  expect([await status('Call-out fee'), await status('Drains')]).toEqual([['verified'], ['unverified']]);
+});
+
+test('what stands only in the facts file is told as such', async () => {
+  const { findings } = await auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
+  expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: 'phone_mobile' }]);
 });
 
 test('no text takes long to be read', async () => {
-  const pieces = ['1 ', 'licence ', '$1,', 'A ', 'warranty a ', '<', '0 ', 'one-', 'areaServed: ['];
+  const pieces = ['1 ', 'licence ', '$1,', 'A ', 'warranty a ', '<', '0 ', 'one-', 'areaServed: [', ' '];
   const prices = (product: string) =>
     Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');
   for (const [added, removed] of [

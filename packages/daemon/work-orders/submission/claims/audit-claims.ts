@@ -1,7 +1,12 @@
 import { setImmediate } from 'node:timers/promises';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
-import type { FactValues } from '../../facts-for-claims.ts';
-import { CLAIM_KINDS, type ClaimKind, placeOf } from './claim-kinds.ts';
+import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
+import type { Grounds } from './grounds.ts';
+import { type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
+import { phrasesOf, type Said } from './phrases.ts';
+import { shownTexts } from './shown-text.ts';
+import { citiesOf, namesPlace, suburbsIn } from './suburb-claims.ts';
+import { textsIn } from './texts-in.ts';
 
 /** What a change says that wasn't said before, and what it took away. */
 export interface ChangedText {
@@ -9,13 +14,16 @@ export interface ChangedText {
   removed: string;
 }
 
-export interface Grounds {
-  facts: FactValues;
-  /** Where the business is known to work, as far as other records tell. */
-  places: readonly string[];
-}
-
 type Finding = ClaimAudit['findings'][number];
+
+/** How claims of one kind are found and judged. */
+interface Auditor<Found extends Said> {
+  category: string;
+  find(text: string): Found[];
+  judge(claim: Found): Judgement | null;
+  /** Whether a text that was taken away made the same claim. */
+  isSame(claim: Found, before: Found): boolean;
+}
 
 /** More than anybody reads. The audit has failed long before. */
 const MOST_DOUBTS = 200;
@@ -24,21 +32,36 @@ const MOST_DOUBTS = 200;
 export async function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Promise<ClaimAudit> {
   const findings = new Map<string, Finding>();
   let doubts = 0;
+  const audit = <Found extends Said>(
+    { category, find, judge, isSame }: Auditor<Found>,
+    { added, removed }: { added: string[]; removed: string[] },
+  ) => {
+    const before = Map.groupBy(removed.flatMap(find), ({ value }) => value);
+    for (const claim of added.flatMap(find)) {
+      if (doubts >= MOST_DOUBTS) return;
+      const judgement = judge(claim);
+      if (!judgement) continue;
+      // A number can be right in one place and wrong in the next.
+      const key = `${category} ${claim.value} ${judgement.status}`;
+      if (findings.has(key)) continue;
+      // What the page said already isn't the change's own claim, unless it is known to be wrong.
+      const isOld = before.get(claim.value)?.some((earlier) => isSame(claim, earlier)) ?? false;
+      if (isOld && judgement.status === 'unverified') continue;
+      if (judgement.status !== 'verified') doubts += 1;
+      findings.set(key, { category, extracted: claim.extracted, ...judgement });
+    }
+  };
+  const auditors = CLAIM_KINDS.map((kind) => auditorOf(kind, grounds));
+  const suburbs = suburbAuditor(grounds);
   for (const { added, removed } of texts) {
-    for (const kind of CLAIM_KINDS) {
+    const text = { added: shownTexts(added), removed: shownTexts(removed) };
+    for (const auditor of auditors) {
       // A change can be long, and others want to be answered in the meantime.
       await setImmediate();
-      const before = new Set(claimsIn(kind, removed).map(({ value }) => value));
-      for (const { extracted, value, line } of claimsIn(kind, added)) {
-        const key = `${kind.category} ${value}`;
-        if (findings.has(key) || doubts >= MOST_DOUBTS) continue;
-        const judged = judge(kind, value, line, grounds);
-        // What the page said already isn't the change's own claim, unless it is known to be wrong.
-        if (before.has(value) && judged.status === 'unverified') continue;
-        if (judged.status !== 'verified') doubts += 1;
-        findings.set(key, { category: kind.category, extracted, ...judged });
-      }
+      audit(auditor, text);
     }
+    await setImmediate();
+    audit(suburbs, text);
   }
   const all = [...findings.values()];
   const count = (status: Finding['status']) => all.filter((finding) => finding.status === status).length;
@@ -51,69 +74,74 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
   };
 }
 
-/** Also across tags and hard blanks, which a reader doesn't see. */
-function claimsIn(kind: ClaimKind, text: string) {
-  const plain = plainText(text).replaceAll(/[\u00AD\u200B-\u200D\u2060\uFEFF]/g, '');
-  const seen = plain
-    .replaceAll('&nbsp;', ' ')
-    .replaceAll('&ndash;', '-')
-    .replaceAll(/&#(?:x([\da-f]{1,5})|(\d{1,6}));/gi, (_, hex, decimal) => character(hex, decimal))
-    .replaceAll(/<[^<>]*>/g, '');
-  return [...kind.find(plain), ...(seen === plain ? [] : kind.find(seen))];
+function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Auditor<Claim> {
+  const statements = statementsOf(kind, facts);
+  const doubtful = statementsOf(kind, unconfirmed);
+  return {
+    category: kind.category,
+    find(text) {
+      // What the business is called tells nothing of a claim beside it: "Harbour Plumbing, gas licence 77001".
+      const unnamed = names.reduce(
+        (known, name) => known.replaceAll(new RegExp(RegExp.escape(name), 'gi'), ' '),
+        text,
+      );
+      return claimsIn(kind, unnamed);
+    },
+    judge(claim) {
+      if (kind.category === 'price' && OF_THE_STATE.test(claim.text)) return null;
+      const judgement = judgeClaim(kind, claim, statements);
+      if (judgement.status !== 'unverified') return judgement;
+      const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
+      return status === 'verified' ? { ...judgement, ...ONLY_IN_FILE, matchedFactKey } : judgement;
+    },
+    // Somebody may have reworded the line, but not made another thing of it.
+    isSame: ({ words }, before) =>
+      words.size === 0 || before.words.size === 0 || !words.isDisjointFrom(before.words),
+  };
 }
 
-/** One that is written as its number. */
-function character(hex: string | undefined, decimal: string): string {
-  return plainText(String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal)));
+const ONLY_IN_FILE = { detail: 'It stands only in the facts file: confirm it if it is true.' };
+/** What the state gives or takes is no price of the business. */
+const OF_THE_STATE =
+  /\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|penalt(?:y|ies)|stcs?|levy|levies)\b/i;
+
+function claimsIn(kind: ClaimKind, text: string): Claim[] {
+  const found = kind.find(text);
+  const phrases = phrasesOf(text, found, kind.common);
+  return found.map((said, at) => ({
+    ...{ ...said, ...phrases[at]! },
+    beside: new Set(
+      found
+        .slice(Math.max(at - 3, 0), at + 4)
+        .filter(({ start }) => Math.abs(start - said.start) < 200)
+        .map(({ value }) => value),
+    ),
+  }));
 }
 
-/** Numbers are often set with hyphens that don't break, or with longer dashes. */
-function plainText(text: string): string {
-  return text.normalize('NFKC').replaceAll(/[\u2010-\u2015\u2212]/g, '-');
-}
-
-function judge(
-  kind: ClaimKind,
-  value: string,
-  line: string,
-  { facts, places }: Grounds,
-): Pick<Finding, 'status' | 'matchedFactKey' | 'detail'> {
-  const keys = Object.keys(facts);
-  const match = keys.find((key) => states(kind, key, facts[key], value));
-  if (match) return { status: 'verified', matchedFactKey: match, detail: 'It matches the verified fact.' };
-  if (kind.category === 'suburb' && places.some((place) => isSamePlace(place, value))) {
-    return { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' };
-  }
-  const ruling = keys.find((key) => kind.rules(key, line) && textOf(facts[key]) !== '');
-  if (ruling) {
-    const detail = `The verified fact says “${textOf(facts[ruling]).slice(0, 200)}”.`;
-    return { status: 'mismatch', matchedFactKey: ruling, detail };
-  }
-  return { status: 'unverified', matchedFactKey: null, detail: 'No verified fact says so.' };
-}
-
-function states(kind: ClaimKind, key: string, fact: unknown, value: string): boolean {
-  const text = textOf(fact);
-  if (kind.category === 'suburb') return textsIn(fact).some((each) => isSamePlace(each, value));
-  // A fact may be the bare number, with what it is in its key.
-  const written = [
-    text,
-    `${key.replaceAll('_', ' ')}: ${text}`,
-    `${text} ${key.replaceAll('_', ' ')}`,
-    `$${text}`,
-  ];
-  return written.some((each) => kind.find(each).some((stated) => stated.value === value));
-}
-
-function isSamePlace(known: string, claimed: string): boolean {
-  return ` ${placeOf(known)} `.includes(` ${claimed} `);
-}
-
-export function textsIn(value: unknown): string[] {
-  if (value === null || typeof value !== 'object') return value === null ? [] : [String(value)];
-  return Object.values(value).flatMap(textsIn);
-}
-
-function textOf(value: unknown): string {
-  return textsIn(value).join(', ');
+function suburbAuditor({ facts, unconfirmed, places }: Grounds): Auditor<Said> {
+  const known = Object.entries(facts).map(([key, fact]) => ({ key, texts: textsIn(fact) }));
+  const doubtful = Object.entries(unconfirmed).map(([key, fact]) => ({ key, texts: textsIn(fact) }));
+  const cities = new Set([...places, ...known.flatMap(({ texts }) => texts)].flatMap(citiesOf));
+  return {
+    category: 'suburb',
+    find: suburbsIn,
+    judge({ value }) {
+      const isNamed = ({ texts }: { texts: string[] }) => texts.some((text) => namesPlace(text, value));
+      const fact = known.find(isNamed);
+      if (fact)
+        return { status: 'verified', matchedFactKey: fact.key, detail: 'It matches the verified fact.' };
+      if (cities.has(value) || places.some((place) => namesPlace(place, value))) {
+        return { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' };
+      }
+      const inFile = doubtful.find(isNamed);
+      return {
+        ...{ status: 'unverified', matchedFactKey: inFile?.key ?? null },
+        ...(inFile
+          ? ONLY_IN_FILE
+          : { detail: 'No verified fact or job says that the business works there.' }),
+      };
+    },
+    isSame: () => true,
+  };
 }

@@ -18,7 +18,7 @@ export async function changedTexts(
   const spoken = files.filter(
     ({ path, mode, after }) => after && mode.startsWith('100') && !SILENT.test(path),
   );
-  const texts = new Map<string, string[]>();
+  const texts = new Map<string, string>();
   const named = new Set(
     spoken.filter(({ path }) => TEXT.test(path)).flatMap(({ before, after }) => [before, after]),
   );
@@ -30,23 +30,38 @@ export async function changedTexts(
     const object = objects[at]!;
     const isText =
       content.length <= LARGEST && (named.has(object) || !content.subarray(0, 8_000).includes(0));
-    texts.set(object, isText ? linesOf(content.toString().replaceAll('\0', '')) : []);
+    texts.set(object, isText ? content.toString().replaceAll('\0', '') : '');
     at += 1;
   }
   return spoken.map(({ before, after }) => {
-    const [old, now] = [before, after].map((object) => (object && texts.get(object)) || []) as [
-      string[],
-      string[],
+    const [old, now] = [before, after].map((object) => (object && texts.get(object)) || '') as [
+      string,
+      string,
     ];
-    return { added: without(now, old), removed: without(old, now) };
+    return changedText(old, now);
   });
 }
 
-function linesOf(text: string): string[] {
-  return text.split(/\r?\n/);
+/** Lines so near to a new one can tell what it speaks of. */
+const NEAR = 3;
+
+export function changedText(before: string, after: string): ChangedText {
+  const [old, now] = [before, after].map((text) => text.split(/\r?\n/)) as [string[], string[]];
+  const isNew = without(old);
+  const areNew = now.map(isNew);
+  const added = now.flatMap((line, at) => {
+    if (areNew[at]) return line;
+    return areNew.slice(Math.max(at - NEAR, 0), at + NEAR + 1).includes(true) ? asLabel(line) : [];
+  });
+  return { added: added.join('\n'), removed: old.filter(without(now)).join('\n') };
 }
 
-function without(lines: string[], others: string[]): string {
-  const known = new Set(others.map((line) => line.trim()));
-  return lines.filter((line) => !known.has(line.trim())).join('\n');
+function without(lines: readonly string[]): (line: string) => boolean {
+  const known = new Set(lines.map((line) => line.trim()));
+  return (line) => !known.has(line.trim());
+}
+
+/** A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim. */
+function asLabel(line: string): string {
+  return line.toLowerCase().replaceAll(/\d+|\b(?:lifetime|years?|yrs?|months?|mths?|days?)\b/g, '');
 }

@@ -1,200 +1,200 @@
 import { validateAbn } from '../../../facts/validate-abn.ts';
-import { isThing, KNOWN_SUBURB } from './suburb-names.ts';
+import type { FactText } from './fact-texts.ts';
+import type { Said } from './phrases.ts';
+import { wordSet } from './wording.ts';
 
-export interface FoundClaim {
-  /** As it is written. */
-  extracted: string;
-  /** One spelling for the same claim, however it is written. */
-  value: string;
-  /** The line that it stands in, or what is near it in a long one. */
-  line: string;
-}
-
+/** Business facts of one kind, which a page may only state as they are. */
 export interface ClaimKind {
-  category: string;
-  find(text: string): FoundClaim[];
-  /** Whether a fact of this key states the one truth about such claims, so that any other is wrong. */
-  rules(factKey: string, line: string): boolean;
+  category: 'abn' | 'phone' | 'licence' | 'warranty' | 'price';
+  find(text: string): Said[];
+  /** The values that a fact of this kind states; none when it is of another. */
+  stated(fact: FactText): Said[];
+  /** Words that tell nothing apart among claims of this kind. */
+  common: ReadonlySet<string>;
 }
 
 const NUMBERS = [
-  '',
-  'one',
-  'two',
-  'three',
-  'four',
-  'five',
-  'six',
-  'seven',
-  'eight',
-  'nine',
-  'ten',
-  'eleven',
-  'twelve',
+  ...['', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'],
 ];
-
+const UNITS = '(years?|yrs?|months?|mths?|days?)';
 /** A number without a unit is of something else, also right before the warranty's own. */
-const DURATION = `(lifetime|(?:\\d{1,3}|${NUMBERS.slice(1).join('|')})(?=[\\s-]{0,3}(?:year|yr|month|day)))[\\s-]{0,3}(year|yr|month|day)?s?\\b`;
+const DURATION = `(?:(lifetime)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
+const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
 const WARRANTY_OF = new RegExp(
-  `\\b${DURATION}['’.]?(?:[\\s-]{1,3}\\w{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)\\w{0,9}`,
+  `\\b${DURATION}['’.]?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 const WARRANTY_FOR = new RegExp(
-  `\\b(?:warrant|guarantee)\\w{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}[\\s:-]{1,3}${DURATION}`,
+  `\\b(?:warrant|guarantee)[a-z]{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}?[\\s:(-]{1,3}${DURATION}`,
   'gi',
 );
 
-/** The business facts that a page may only state as they are. */
+/** What stands before a number that makes it a licence's, for trades and offices. */
+const REGISTERS =
+  'licen[cs]e[ds]?|licensee|lic|registration|QBCC|VBA|BPC|EC|REC|PGE|CLN|ARC(?:tick)?|AFSL|ACL|RLA|TAN|MARN|(?:tax|BAS) agent';
+const LICENCE_NUMBER = '(?:(?-i:[A-Z]{1,5})[ -]?)?\\d{3,10}(?-i:[A-Z]{0,2})';
+/** What comes next would be the rest of a phone number or an ABN. */
+const NUMBER_ENDS = '\\b(?![ -]?\\d{3})';
+/** "Lic. No. 48213", "Plumbing licence number is 48213". */
+const LICENCE = new RegExp(
+  `\\b(?:${REGISTERS})\\b[\\s.:#(-]{0,4}(?:(?:numbers?|nos?|nr|is|are)\\b[\\s.:#(-]{0,4}){0,2}(${LICENCE_NUMBER})${NUMBER_ENDS}`,
+  'gi',
+);
+/** "Licensed plumber 48213". Shorter numbers could be a postcode. */
+const LICENSED_TRADE = new RegExp(
+  `\\blicen[cs]ed (?:(?:plumb|gas|drain|electric|contract|build|roof|air|refrig|paint|pest|fire|trade)[a-z]{0,12}[ ,:&(-]{1,3}|and ){1,4}((?-i:[A-Z]{1,5})[ -]?\\d{3,10}|\\d{5,10}(?-i:[A-Z]?))${NUMBER_ENDS}`,
+  'gi',
+);
+/** A further number behind one, as in "Licences 48213 and 77001". */
+const NEXT_LICENCE = new RegExp(
+  `^(?:\\s?\\([^()\\n]{1,40}\\))?\\s?(?:,|&|/|and)\\s?([A-Z]{1,5}[ -]?\\d{3,10}[A-Z]?|[1-9]\\d{4,8}[A-Z]?)${NUMBER_ENDS}`,
+);
+const IS_LICENCE = new RegExp(`\\b(?:licen[cs]\\w*|${REGISTERS})\\b`, 'i');
+
+const PHONE =
+  /(?<![\d.+])(?:(?:\+?61[ -]?(?:\(0\))?|\(?0)[23478]\)?(?:[ -]?\d){8}|1[38]00(?:[ -]?\d){6}|13(?:[ -]?\d){4})(?!\d|[.-]\d)/g;
+const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
+
+const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mil|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
+const PRICE = new RegExp(String.raw`(?<![\w$])(?:A(?:UD?)?\s?)?\$\s?${AMOUNT}`, 'gi');
+/** In the data of a page, which Google shows, prices have no sign. */
+const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
+const TIMES: Readonly<Record<string, number>> = { k: 1e3, thousand: 1e3, m: 1e6, mil: 1e6, million: 1e6 };
+
 export const CLAIM_KINDS: readonly ClaimKind[] = [
   {
     category: 'abn',
     find: (text) =>
-      matches(text, /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g, ([number], before) => {
+      said(text, ABN, ([number], before) => {
         const digits = digitsOf(number);
         // Many things have eleven digits. A number with this name is a claim also when it is a wrong one.
-        return validateAbn(digits).valid || /\bA\.?B\.?N\b/i.test(before.slice(-20)) ? digits : null;
+        return validateAbn(digits).valid || isNamedAbn(before) ? digits : null;
       }),
-    rules: (key) => /abn|business_reg/i.test(key),
+    stated: ({ text }) => said(text, ABN, ([number]) => digitsOf(number)),
+    common: wordSet(
+      'abn business reg registration registered number company pty ltd limited trading as tax id vat gst',
+    ),
   },
   {
     category: 'phone',
-    find: (text) =>
-      matches(
-        text,
-        /(?<![\d.+])(?:(?:\+?61[ -]?(?:\(0\))?|\(?0)[23478]\)?(?:[ -]?\d){8}|1[38]00(?:[ -]?\d){6}|13(?:[ -]?\d){4})(?!\d|[.-]\d)/g,
-        ([number]) => digitsOf(number).replace(/^610?/, '0'),
-      ),
-    rules: (key) => /phone|mobile|tel/i.test(key),
+    find: (text) => said(text, PHONE, ([number]) => phoneOf(number)),
+    stated: ({ text }) => said(text, PHONE, ([number]) => phoneOf(number)),
+    common:
+      wordSet(`phone telephone tel ph call calling called ring number primary main business office contact landline line
+      talk speak chat book booking enquire enquiry enquiries quote quotes free obligation help question questions hour day week
+      urgent ready`),
   },
   {
     category: 'licence',
     find: (text) =>
-      matches(
-        text,
-        /\b(?:licen[cs]ed?|lic|QBCC|VBA|EC|REC|PGE)\b[\s.:#-]{0,4}(?:number|no|nr|#)?[\s.:#-]{0,4}((?:[A-Z]{1,4}[ -]?)?\d{3,10}[A-Z]?)\b/gi,
-        (found) => lettersOf(found[1]!),
-      ),
-    rules: (key) => /licen[cs]e/i.test(key),
+      [LICENCE, LICENSED_TRADE]
+        .flatMap((pattern) => said(text, pattern, ([, number]) => lettersOf(number!)))
+        .flatMap((first) => [first, ...furtherLicences(text, first.end)])
+        .sort(byPlace),
+    stated({ key, text }) {
+      if (/\b(?:expir\w*|dates?|since|until|years?|holders?|class)\b/.test(key)) return [];
+      if (!IS_LICENCE.test(`${key} ${text}`)) return [];
+      return said(text, new RegExp(`\\b${LICENCE_NUMBER}\\b`, 'gi'), ([number]) => lettersOf(number));
+    },
+    common:
+      wordSet(`licence license licensed licences lic number numbers no nos nr trade contractor contractors contracting
+      business registration registered insured insurance hold holds holder under fully issued state`),
   },
   {
     category: 'warranty',
-    find: (text) => [
-      ...matches(text, WARRANTY_OF, ([, count, unit]) => duration(count!, unit)),
-      ...matches(text, WARRANTY_FOR, ([, count, unit]) => duration(count!, unit)),
-    ],
-    rules: (key) => /warrant|guarantee/i.test(key),
+    find(text) {
+      const first = durations(text, WARRANTY_OF);
+      // "2 year warranty on parts and 7 year warranty on labour" has two.
+      const rest = text.replaceAll(WARRANTY_OF, (found) => ' '.repeat(found.length));
+      return [...first, ...durations(rest, WARRANTY_FOR)].sort(byPlace);
+    },
+    stated({ key, text }) {
+      if (!/\b(?:warrant|guarantee)/i.test(`${key} ${text}`)) return [];
+      const unit = /\b(?:year|month|day)s?\b/.exec(key)?.[0];
+      return durations(/^\d{1,3}$/.test(text) && unit ? `${text} ${unit}` : text, ANY_DURATION);
+    },
+    common:
+      wordSet(`warranty warranties warranted guarantee guaranteed guarantees year years yr yrs month months mth day days
+      lifetime term terms written cover covers covered coverage back backed mind peace one two three four five six seven eight
+      nine ten eleven twelve long period minimum least`),
   },
   {
     category: 'price',
     find: (text) =>
-      // In the data of a page, which Google shows, prices have no sign.
-      [
-        /(?<![\w$])(?:A(?:UD?)?\s?)?\$\s?(\d{1,3}(?:,\d{3})+|\d+)(\.\d\d)?(?![\d}]|[.,]\d)/g,
-        /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi,
-      ].flatMap((pattern) =>
-        matches(text, pattern, ([written, whole, cents = ''], before) => {
-          // In programs, "$1" is what a pattern found.
-          if (/^\$\d$/.test(written) && /replace\w*\([^\n]*$/.test(before)) return null;
-          const amount = Number(whole!.replaceAll(',', '') + cents);
-          return amount > 0 ? String(amount) : null;
-        }),
-      ),
-    // A business has many prices. This one is of what the line speaks of.
-    rules: (key, line) => {
-      const words = key
-        .split(/[^a-z]+/i)
-        .filter((word) => word !== '' && !/^(?:price|fee|cost|from|rate)$/i.test(word));
-      return (
-        /price|fee|cost|rate/i.test(key) &&
-        words.length > 0 &&
-        words.every((word) => line.toLowerCase().includes(word.toLowerCase()))
-      );
+      [PRICE, PRICE_IN_DATA]
+        .flatMap((pattern) =>
+          said(text, pattern, (found, before) => {
+            // In programs, "$1" is what a pattern found.
+            const isPart = /^\$\d$/.test(found[0]) && /replace\w*\([^\n]*$/.test(before);
+            return isPart ? null : amountOf(found);
+          }),
+        )
+        .sort(byPlace),
+    stated({ key, text }) {
+      const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
+      const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
+      return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
     },
-  },
-  {
-    category: 'suburb',
-    find: (text) =>
-      // The table has the suburbs of the larger cities. Others are told by what is said of them.
-      [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
-        [...text.matchAll(pattern)].flatMap((found) =>
-          found[1]!
-            .split(/,|&|\band\b/)
-            .map((name) => name.replaceAll(/["[\]]/g, '').trim())
-            .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
-            .map((name) => {
-              // "Serving Fremantle Homes" speaks of Fremantle.
-              const [known = name] = pattern === KNOWN_SUBURB ? [] : (name.match(KNOWN_SUBURB) ?? []);
-              return { extracted: known, value: placeOf(known), line: known };
-            })
-            .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
-        ),
-      ),
-    rules: () => false,
+    common:
+      wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
+      lowest start starts starting total flat fixed upfront gst inc incl including per aud dollar dollars value amount offer
+      list standard basic normal usual minimum min max`),
   },
 ];
 
-/** Also "O’Connor" and "McMahons". */
-const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
-const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
-/** Who or what is said to be in a place: "plumbers in", "repairs across". */
-const OF_THE_TRADE =
-  '[A-Za-z]{1,20}(?:er|or|ian|ist|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?';
-const SERVED = new RegExp(
-  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
-  'g',
-);
-const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
-const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
-const NO_SUBURB =
-  /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
-
-/** A place as it is compared. */
-export function placeOf(name: string): string {
-  return name
-    .toLowerCase()
-    .replaceAll(/[^a-z]+/g, ' ')
-    .trim();
+export function isNamedAbn(before: string): boolean {
+  return /\bA\.?B\.?N\b/i.test(before.slice(-20));
 }
 
-/** Pages are often stored as one line. */
-const NEAR = 300;
-
-function matches(
+function said(
   text: string,
   pattern: RegExp,
   toValue: (found: RegExpExecArray, before: string) => string | null,
-): FoundClaim[] {
+): Said[] {
   return [...text.matchAll(pattern)].flatMap((found) => {
-    const value = toValue(found, text.slice(Math.max(found.index - 80, 0), found.index));
+    const { index: start, 0: written } = found;
+    const value = toValue(found, text.slice(Math.max(start - 80, 0), start));
     if (value === null) return [];
-    return { extracted: found[0].replaceAll(/\s+/g, ' ').trim(), value, line: lineAround(text, found) };
+    return { extracted: written.replaceAll(/\s+/g, ' ').trim(), value, start, end: start + written.length };
   });
 }
 
-function lineAround(text: string, { 0: claim, index }: RegExpExecArray): string {
-  const end = index + claim.length;
-  const before = text
-    .slice(Math.max(index - NEAR, 0), index)
-    .split('\n')
-    .at(-1);
-  const [after] = text.slice(end, end + NEAR).split('\n');
-  return `${before}${claim}${after}`;
+function furtherLicences(text: string, from: number): Said[] {
+  const found = NEXT_LICENCE.exec(text.slice(from, from + 80));
+  if (!found) return [];
+  const [written, number] = found as unknown as [string, string];
+  const end = from + written.length;
+  const next = { extracted: number, value: lettersOf(number), start: end - number.length, end };
+  return [next, ...furtherLicences(text, end)];
+}
+
+function byPlace(a: Said, b: Said): number {
+  return a.start - b.start;
 }
 
 function digitsOf(text: string): string {
   return text.replaceAll(/\D/g, '');
 }
 
+function phoneOf(text: string): string {
+  return digitsOf(text).replace(/^610?/, '0');
+}
+
 function lettersOf(text: string): string {
   return text.toUpperCase().replaceAll(/[^A-Z\d]/g, '');
 }
 
+function amountOf([, whole, cents = '', times = '']: RegExpExecArray): string {
+  return String(Number(whole!.replaceAll(',', '') + cents) * (TIMES[times.toLowerCase()] ?? 1));
+}
+
 /** In months, since a year's warranty is one of twelve months. */
-function duration(count: string, unit: string | undefined): string | null {
-  const word = count.toLowerCase();
-  if (word === 'lifetime') return word;
-  if (!unit) return null;
-  const amount = NUMBERS.includes(word) ? NUMBERS.indexOf(word) : Number(word);
-  if (/^day/i.test(unit)) return `${amount} days`;
-  return `${/^month/i.test(unit) ? amount : amount * 12} months`;
+function durations(text: string, pattern: RegExp): Said[] {
+  return said(text, pattern, ([, lifetime, count, unit]) => {
+    if (lifetime) return 'lifetime';
+    const word = count!.toLowerCase();
+    const amount = NUMBERS.includes(word) ? NUMBERS.indexOf(word) : Number(word);
+    if (/^day/i.test(unit!)) return `${amount} days`;
+    return `${/^m/i.test(unit!) ? amount : amount * 12} months`;
+  });
 }

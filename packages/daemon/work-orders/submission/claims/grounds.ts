@@ -1,32 +1,53 @@
-import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { provenJobs } from '../../../proof/proven-jobs.ts';
 import { type FactValues, isVouchedFor, standingFacts, valuesOf } from '../../facts-for-claims.ts';
-import { type Grounds, textsIn } from './audit-claims.ts';
+import { textsIn } from './texts-in.ts';
+
+/** What claims are held against. */
+export interface Grounds {
+  facts: FactValues;
+  /** What stands only in the facts file, which agents write too, or was recorded by one: it proves nothing yet. */
+  unconfirmed: FactValues;
+  /** What the business is called. */
+  names: readonly string[];
+  /** Where the business is known to work, as far as other records tell. */
+  places: readonly string[];
+}
 
 /**
  * What the claims of an order's change may rest on: the facts that stood when it was made, and those that the owner or
  * a register has recorded or corrected since.
  */
-export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow): Grounds {
+export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: SiteRow): Grounds {
   const { site_uid: siteUid, created_at: madeAt } = order;
   const today = standingFacts(workspace, siteUid);
   const still = new Set(today.map(({ fact_key }) => fact_key));
   const snapshot = Object.entries(JSON.parse(order.facts_snapshot_json) as FactValues);
-  // Agents can record jobs too, so none counts that came after the order.
-  const jobs = listLocalProofItems(workspace, siteUid).filter(({ created_at }) => created_at <= madeAt);
+  const facts = {
+    ...Object.fromEntries(snapshot.filter(([key]) => still.has(key))),
+    ...valuesOf(today.filter(isVouchedFor)),
+  };
   return {
-    facts: {
-      ...Object.fromEntries(snapshot.filter(([key]) => still.has(key))),
-      ...valuesOf(today.filter(isVouchedFor)),
-    },
+    facts,
+    unconfirmed: valuesOf(
+      today.filter(
+        ({ fact_key, value_json }) =>
+          !Object.hasOwn(facts, fact_key) || JSON.stringify(facts[fact_key]) !== value_json,
+      ),
+    ),
+    names: [
+      site.name,
+      ...Object.entries(facts).flatMap(([key, value]) => (/name/i.test(key) ? textsIn(value) : [])),
+    ],
     places: [
       ...listSiteLocations(workspace, siteUid).flatMap(({ label, service_areas_json }) => [
         label,
         ...textsIn(JSON.parse(service_areas_json)),
       ]),
-      ...jobs.map(({ locality }) => locality),
+      ...provenJobs(workspace, site, madeAt).map(({ locality }) => locality),
     ],
   };
 }

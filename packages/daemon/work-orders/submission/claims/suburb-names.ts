@@ -49,7 +49,27 @@ const THINGS =
 const PLACES =
   /^St |\b(?:Cairns|Cross|Downs|Flats|Gardens|Hastings|Heads|Heights|Hills|Innes|Lakes|Meadows|Plains|Ponds|Rocks|Springs|Waters)$/;
 
+/** What else stands behind "in" and "serving" with a capital letter, mostly in headings. */
+const ORDINARY = new Set(
+  `Action Advance Air Art Asphalt Autumn Beer Blinds Brick Brunch Breakfast Building Business Canada Care Carpet Catering
+  Childcare Class Coffee Comfort Commerce Commercial Community Concrete Construction Control Custom Customer Demand Dental
+  Design Detail Dinner Disguise Domestic Education Emergency Energy Engineering Excellence Fashion Finance Fine Fire Flooring
+  Focus Food Full Furniture General Glass Gold Harmony Health Healthcare High Home Hospitality Hot House Independent Industrial
+  Industry Insurance Interior Joinery Kitchen Law Leadership Leak Life Local Love Luxury Lunch Maintenance Marketing Medical
+  Medicine Metal Mind Mining Minutes Modern Motion Music Nature Need New Office Operation Order Paint Partnership Peace People
+  Person Pest Place Plaster Practice Preventative Pride Print Private Production Progress Property Quality Real Recovery
+  Refrigeration Regional Removal Repair Research Residential Retail Roof Rural Safety Sales Season Security Service Small Sight
+  Software Solid Space Sport Stainless Steel Stock Stone Storage Store Strata Style Summer Sustainable Tax Tea Technology Timber
+  Time Touch Town Trade Training Transport Travel Trouble Uniform Unison Use Winter Wine Wood Work You Zealand`.split(
+    /\s+/,
+  ),
+);
+
 /** Whether what somebody works "in" is a thing, such as kitchens, and no place. */
 export function isThing(name: string): boolean {
-  return THINGS.test(name) && !PLACES.test(name) && !SUBURBS.has(name);
+  if (SUBURBS.has(name) || PLACES.test(name)) return false;
+  return (
+    THINGS.test(name) ||
+    name.split(' ').every((word) => ORDINARY.has(word) || /(?<!junc)tion$|[sm]ent$/.test(word))
+  );
 }

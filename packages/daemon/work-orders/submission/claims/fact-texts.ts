@@ -1,0 +1,29 @@
+import type { FactValues } from '../../facts-for-claims.ts';
+
+/** One text or number of a fact, with the words of its key and of those inside its value. */
+export interface FactText {
+  factKey: string;
+  /** "licences plumbing" for the number in {"licences": {"plumbing": 48213}}. */
+  key: string;
+  text: string;
+}
+
+export function factTexts(facts: FactValues): FactText[] {
+  return Object.entries(facts).flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value));
+}
+
+function textsOf(factKey: string, key: string, value: unknown): FactText[] {
+  if (value === null) return [];
+  if (typeof value !== 'object') return [{ factKey, key, text: String(value).normalize('NFKC') }];
+  const isList = Array.isArray(value);
+  return Object.entries(value).flatMap(([part, each]) =>
+    textsOf(factKey, isList ? key : `${key} ${readable(part)}`, each),
+  );
+}
+
+function readable(key: string): string {
+  return key
+    .replaceAll(/([a-z])([A-Z])/g, '$1 $2')
+    .replaceAll(/[^A-Za-z\d]+/g, ' ')
+    .toLowerCase();
+}

@@ -1,0 +1,165 @@
+import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
+import type { FactValues } from '../../facts-for-claims.ts';
+import type { ClaimKind } from './claim-kinds.ts';
+import { factTexts } from './fact-texts.ts';
+import { type Phrase, phrasesOf, type Said } from './phrases.ts';
+import { CASES, tellingWords, wordSet } from './wording.ts';
+
+export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
+
+export interface Claim extends Said, Phrase {
+  /** The values of the claims of its kind that stand near it. */
+  beside: ReadonlySet<string>;
+}
+
+/** What a fact says, and of what. */
+export interface Statement {
+  factKey: string;
+  value: string;
+  text: string;
+  keyWords: ReadonlySet<string>;
+  /** Its own words, from its key and around its value. */
+  words: ReadonlySet<string>;
+}
+
+/** What the facts say that claims of a kind can be held against. */
+export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
+  return factTexts(facts).flatMap((fact) => {
+    const stated = kind.stated(fact);
+    const keyWords = tellingWords(fact.key, kind.common);
+    const phrases = phrasesOf(fact.text, stated, kind.common);
+    return stated.map(({ value }, at) => ({
+      ...{ factKey: fact.factKey, value, text: fact.text, keyWords },
+      words: new Set([...keyWords, ...phrases[at]!.words]),
+    }));
+  });
+}
+
+/**
+ * Whether the facts back a claim or contradict it. Either doubt holds the work up. But a contradiction says that the text
+ * is wrong, so it takes words that speak of what the fact speaks of, and of nothing besides.
+ */
+export function judgeClaim(
+  { category }: ClaimKind,
+  claim: Claim,
+  statements: readonly Statement[],
+): Judgement {
+  const named = namedBy(category, claim, statements);
+  const backing = backingOf(category, claim, statements, named);
+  if (backing) {
+    return { status: 'verified', matchedFactKey: backing.factKey, detail: 'It matches the verified fact.' };
+  }
+  const contradicted = contradictedBy(category, claim, statements, named);
+  if (contradicted) {
+    const detail = `The verified fact says “${contradicted.text.slice(0, 200)}”.`;
+    return { status: 'mismatch', matchedFactKey: contradicted.factKey, detail };
+  }
+  const about = category === 'price' ? ` of “${claim.text.slice(0, 120)}”` : '';
+  return { status: 'unverified', matchedFactKey: null, detail: `No verified fact says so${about}.` };
+}
+
+/** The statements that the claim's words are about, those with most of them in common. */
+function namedBy(
+  category: ClaimKind['category'],
+  { words, around }: Claim,
+  statements: readonly Statement[],
+): Statement[] {
+  const said = category === 'licence' ? words : words.union(around);
+  const scores = statements.map((each) => {
+    const shared = each.words.intersection(said).size;
+    // A business has many prices, so one is only named by the whole of its name.
+    if (category === 'price' && !(each.keyWords.size > 0 && each.keyWords.isSubsetOf(said))) return 0;
+    return shared;
+  });
+  const most = Math.max(1, ...scores);
+  return statements.filter((_, at) => scores[at] === most);
+}
+
+function backingOf(
+  category: ClaimKind['category'],
+  claim: Claim,
+  statements: readonly Statement[],
+  named: readonly Statement[],
+): Statement | undefined {
+  const says = ({ value }: Statement) => isSame(category, value, claim.value);
+  switch (category) {
+    case 'abn':
+    case 'phone':
+      return statements.find(says);
+    case 'licence': {
+      const own = statements.find(says);
+      // The number of one licence under the name of another is wrong.
+      const isSwapped = own && own.words.size > 0 && contradictedBy(category, claim, statements, named);
+      return isSwapped ? undefined : own;
+    }
+    case 'warranty': {
+      const words = claim.words.union(claim.around);
+      if (!words.isDisjointFrom(GOODS))
+        return named.find((each) => says(each) && !each.words.isDisjointFrom(GOODS));
+      if (named.length > 0) return named.every(says) ? named[0] : undefined;
+      return claim.words.isSubsetOf(OWN_WORK) ? statements.find(says) : undefined;
+    }
+    case 'price':
+      return named.find((each) => says(each) && !isOfAnother(claim, each));
+  }
+}
+
+function contradictedBy(
+  category: ClaimKind['category'],
+  claim: Claim,
+  statements: readonly Statement[],
+  named: readonly Statement[],
+): Statement | undefined {
+  const says = ({ value }: Statement) => isSame(category, value, claim.value);
+  const words = claim.words.union(claim.around);
+  if (named.length > 0) {
+    const own = new Set(named.flatMap((each) => [...each.words]));
+    const isMore =
+      !words.isSubsetOf(own) ||
+      (category === 'price' && (OF_ANOTHER.test(claim.text) || /\bGST\b/i.test(claim.text)));
+    return isMore || named.some(says) ? undefined : named[0];
+  }
+  // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
+  const general = statements.filter((each) => each.words.size === 0);
+  const isBare = words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
+  if (category === 'price' || !isBare || general.length === 0 || statements.some(says)) return undefined;
+  if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? general[0] : undefined;
+  const [only, another] = general;
+  const isAlike = sortOf(category, only!.value) === sortOf(category, claim.value);
+  return another || !isAlike || claim.beside.has(only!.value) ? undefined : only;
+}
+
+/** A licence is often written without the letters that it begins or ends with. */
+function isSame(category: ClaimKind['category'], stated: string, claimed: string): boolean {
+  if (stated === claimed || category !== 'licence') return stated === claimed;
+  const bare = (value: string) => value.replaceAll(/\D/g, '');
+  return bare(stated) === bare(claimed) && [stated, claimed].some((value) => /^\d+$/.test(value));
+}
+
+/** Numbers of two sorts say nothing against each other: a mobile phone, and one on a desk. */
+function sortOf(category: ClaimKind['category'], value: string): string {
+  if (category === 'phone') return value.slice(0, 2);
+  return category === 'licence' ? value.replace(/\d.*/, '') : '';
+}
+
+/** Words with which an amount is no price, or that of another case than the usual one. */
+const OF_ANOTHER =
+  /\b(?:not?|never|without|waived?|sav(?:e|ing)s?|off|was|than|over|under|above|below|discount|deposit|credit|refund|cash ?back|extra|spend)\b|n['’]t\b/i;
+
+function isOfAnother({ text, words }: Claim, { words: own }: Statement): boolean {
+  return OF_ANOTHER.test(text) || !words.intersection(CASES).isSubsetOf(own);
+}
+
+const NOTHING: ReadonlySet<string> = new Set();
+const ALL_IT_DOES = wordSet('work');
+/** What makers give a warranty on. */
+const GOODS =
+  wordSet(`appliance battery boiler brand component compressor cylinder device equipment fan fitting fixture fixtures
+  gear heater inverter maker manufacturer material membrane motor panel part product pump shingle spare system tank tap tapware
+  tile unit valve ware`);
+/** What a business speaks of when it means all that it does. */
+const OWN_WORK =
+  wordSet(`work install repair service project replacement maintenance plumbing drain blocked drainage gas
+  electrical roofing roof gutter tiling painting building carpentry landscaping cleaning renovation renovate bathroom kitchen
+  flooring fencing decking paving concreting restoration hot water leak emergency residential commercial domestic home house
+  complete completed carry carried offer back`);

@@ -1,0 +1,103 @@
+import { CASES, tellingWords } from './wording.ts';
+
+/** Something that a text says, where it stands. */
+export interface Said {
+  /** As it is written. */
+  extracted: string;
+  /** One spelling for the same, however it is written. */
+  value: string;
+  start: number;
+  end: number;
+}
+
+export interface Phrase {
+  /** What the words with it speak of. */
+  words: ReadonlySet<string>;
+  /** Where it stands by itself: what stands before or after it, such as the name of a price. */
+  around: ReadonlySet<string>;
+  text: string;
+}
+
+/** Pages are often stored as one line. */
+const NEAR = 240;
+const MOST_PIECES_AROUND = 3;
+/** A full stop ends a sentence, except after words that are mostly cut short. */
+const PIECE_ENDS =
+  /[\n;|•·!?{}]|(?<!\b(?:lic|nos?|inc|incl|excl|approx|ph|tel|mob|vs|min|max|hrs?|yrs?|st|pty|ltd))\.(?=\s|["'<]|$)/gi;
+const SPLITS = /,|\(|&|\/|\b(?:and|or|plus|then|but)\b/gi;
+/** With nothing but these, it stands by itself. */
+const OF_A_FIELD =
+  /\b(?:amount|aud|content|cost|fee|from|gst|guarantee[ds]?|incl?|just|label|licen[cs]e|now|number|only|per|phone|price|tel|telephone|text|value|warranty)\b/gi;
+
+/**
+ * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from
+ * $1,850" each price has its own.
+ */
+export function phrasesOf(text: string, said: readonly Said[], common: ReadonlySet<string>): Phrase[] {
+  const words = (from: number, to: number) => tellingWords(text.slice(from, to), common);
+  const pieces = said.map(({ start, end }) => {
+    return { from: pieceStart(text, start), to: pieceEnd(text, end), isFurther: false };
+  });
+  let areLabelsFirst = false;
+  for (const [at, piece] of pieces.entries()) {
+    const before = pieces[at - 1];
+    const { start } = said[at]!;
+    const endBefore = said[at - 1]?.end ?? 0;
+    if (!before || endBefore <= piece.from) {
+      areLabelsFirst = words(piece.from, start).size > 0;
+      continue;
+    }
+    const between = text.slice(endBefore, start);
+    const splits = [...between.matchAll(SPLITS)].map(({ index }) => index);
+    const cut =
+      endBefore + ((areLabelsFirst ? splits[0] : splits.at(-1)) ?? (areLabelsFirst ? 0 : between.length));
+    before.to = Math.min(before.to, cut);
+    piece.from = Math.min(cut, start);
+    piece.isFurther = true;
+  }
+  let last: ReadonlySet<string> = new Set();
+  return pieces.map(({ from, to, isFurther }, at) => {
+    const { start, end } = said[at]!;
+    const own = words(from, to);
+    // "Call-out $89, or $180 after hours" speaks of one thing twice.
+    last = isFurther && own.size > 0 && own.isSubsetOf(CASES) ? own.union(last) : own;
+    const rest = `${text.slice(from, start)} ${text.slice(end, to)}`;
+    const isAlone = !/[a-z]{2}/i.test(rest.replaceAll(OF_A_FIELD, ''));
+    return {
+      words: last,
+      around: isAlone ? wordsAround(text, from, to, said, at, common) : new Set<string>(),
+      text: text.slice(from, to).replaceAll(/\s+/g, ' ').trim(),
+    };
+  });
+}
+
+/** What the nearest piece before it speaks of, or else the one after it. Others of its kind have their own. */
+function wordsAround(
+  text: string,
+  from: number,
+  to: number,
+  said: readonly Said[],
+  at: number,
+  common: ReadonlySet<string>,
+): Set<string> {
+  const earlier = text.slice(Math.max(from - NEAR, said[at - 1]?.end ?? 0, 0), from);
+  const later = text.slice(to, Math.min(to + NEAR, said[at + 1]?.start ?? text.length));
+  for (const pieces of [earlier.split(PIECE_ENDS).reverse(), later.split(PIECE_ENDS)]) {
+    for (const piece of pieces.slice(0, MOST_PIECES_AROUND)) {
+      const found = tellingWords(piece, common);
+      if (found.size > 0) return found;
+    }
+  }
+  return new Set();
+}
+
+function pieceStart(text: string, at: number): number {
+  const from = Math.max(at - NEAR, 0);
+  const last = [...text.slice(from, at).matchAll(PIECE_ENDS)].at(-1);
+  return last ? from + last.index + 1 : from;
+}
+
+function pieceEnd(text: string, at: number): number {
+  const next = text.slice(at, at + NEAR).search(PIECE_ENDS);
+  return next === -1 ? Math.min(at + NEAR, text.length) : at + next;
+}

@@ -1,0 +1,75 @@
+import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
+import type { Said } from './phrases.ts';
+import { isThing, KNOWN_SUBURB } from './suburb-names.ts';
+
+/** Also "O’Connor" and "McMahons". */
+const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
+const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
+/** Who or what is said to be in a place: "plumbers in", "repairs across". */
+const OF_THE_TRADE =
+  '[A-Za-z]{1,20}(?:er|or|ian|ist|ant|agent|mechanic|clinic|salon|office|firm|company|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?';
+const SERVED = new RegExp(
+  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
+  'g',
+);
+const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
+const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
+const NO_SUBURB =
+  /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
+
+/** Headings write these with a capital letter too: "Serving Fremantle Since 2001". */
+const AFTER_NAME = / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via)\b.*$/;
+
+/** The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what is said of them. */
+export function suburbsIn(text: string): Said[] {
+  return [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
+    [...text.matchAll(pattern)].flatMap((found) =>
+      found[1]!
+        .split(/,|&|\band\b/)
+        .map((name) =>
+          name
+            .replaceAll(/["[\]]/g, '')
+            .replace(AFTER_NAME, '')
+            .trim(),
+        )
+        .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
+        .map((name) => {
+          // "Serving Fremantle Homes" speaks of Fremantle.
+          const [known = name] = pattern === KNOWN_SUBURB ? [] : (name.match(KNOWN_SUBURB) ?? []);
+          const { index: start } = found;
+          return { extracted: known, value: placeOf(known), start, end: start + found[0].length };
+        })
+        .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
+    ),
+  );
+}
+
+/** These make another suburb of one: East Fremantle isn't Fremantle. */
+const BEFORE = '(?:north|south|east|west|upper|lower|new|mount|port|point|lake)';
+const AFTER =
+  '(?:north|south|east|west|beach|creek|downs|gardens|grove|heights|hill|hills|lakes|park|point|springs|vale|valley)';
+
+/** Whether a record that names places, as in a list or an address, names this one. */
+export function namesPlace(record: string, claimed: string): boolean {
+  if (/\b(?:not?|never|except|excluding|outside)\b|n['’]t\b/i.test(record)) return false;
+  // Commas part "Perth, North Fremantle".
+  return record
+    .split(/[,;/&\n]|\band\b/)
+    .some((part) => new RegExp(`(?<!\\b${BEFORE} )\\b${claimed}\\b(?! ${AFTER}\\b)`).test(placeOf(part)));
+}
+
+/** The cities that the places in a record are suburbs of: who works in Fremantle works in Perth. */
+export function citiesOf(record: string): string[] {
+  const suburbs = AU_LOCALITIES.filter(
+    ({ name }) => record.includes(name) && namesPlace(record, placeOf(name)),
+  );
+  return [...new Set(suburbs.map(({ metro }) => placeOf(metro)))];
+}
+
+/** A place as it is compared. */
+function placeOf(name: string): string {
+  return name
+    .toLowerCase()
+    .replaceAll(/[^a-z]+/g, ' ')
+    .trim();
+}

@@ -1,0 +1,58 @@
+/** Words that are written in several ways, and several that mean the same on the pages of a trade. */
+const ONE_WORD: readonly (readonly [RegExp, string])[] = [
+  [/\bcall[\s-]?outs?\b/g, 'callout'],
+  [/\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours)\b/g, 'afterhours'],
+  [/\bgas[\s-]?fit\w*/g, 'gas'],
+  [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
+  [/\b(?:hourly|hrs?)\b/g, 'hour'],
+  [/\b(?:mob|cell)\b/g, 'mobile'],
+];
+const ENDINGS = /(?:ations?|ances?|ments?|ings?|ians?|als?|ers?|ors?|ed|es|s|e)$/;
+
+/** What nothing can be told by: small words, praise, and what programs and tags are written with. */
+const SAY_NOTHING =
+  wordSet(`a about all also always an and any are around as at aussie australia australian award be because been
+  before best both brand but by can come comes do does each enjoy ensure every everything excellent expect experience
+  experienced expert family first for friendly from full fully get give gives giving good great guaranteed had happy has have
+  having here high highest his honest how i if in include included includes including into is it its just keep know leading
+  let like local locally look made make many me more most my new now of offer offers offering on once one only or our ours
+  own please plus professional proud proudly provide provided provides quality quick real reliable right same see set so
+  some stand standard such sure team that the their them then there these they this those through to today together top
+  trust trusted us use very want we well what when where which while who why will with within
+  you your yours aria class color content currency data default description div double em export false footer function h1 h2
+  h3 header heading href html id img import item items key label li link main meta name null object offer p paragraph section
+  span string strong style subtitle summary svg table tbody td text th title tr true type ul url value width height br const
+  let var return schema org context property`);
+
+/** They tell apart what else goes by one name: a call-out, and one after hours. */
+export const CASES = wordSet(
+  `afterhours weekend night saturday sunday holiday emergency urgent commercial pensioner senior hour metre month annual`,
+);
+
+/** A word in one form for all its endings: plumber, plumbers and plumbing. */
+function stem(word: string): string {
+  const single = word.replace(/(?<=[^s])s$/, '');
+  const cut = single.replace(ENDINGS, '');
+  return cut.length < 3 ? single : cut.replace(/(.)\1$/, '$1');
+}
+
+export function wordSet(text: string): ReadonlySet<string> {
+  return new Set(
+    joined(text)
+      .match(/[a-z\d]+/g)
+      ?.map(stem),
+  );
+}
+
+function joined(text: string): string {
+  return ONE_WORD.reduce(
+    (known, [written, word]) => known.replaceAll(written, word),
+    text.toLowerCase().replaceAll(/['’](?:s\b)?/g, ''),
+  );
+}
+
+/** What a text speaks of, besides the words that are common where it stands. */
+export function tellingWords(text: string, common: ReadonlySet<string>): Set<string> {
+  const words = joined(text.replaceAll(/([a-z])([A-Z])/g, '$1 $2')).match(/[a-z]{2,}/g) ?? [];
+  return new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
+}

@@ -99,8 +99,19 @@ const SEVERAL = {
   ...{ licence_plumbing: '48213', licence_gas: 'GF 77001', licence_electrical: 'EC 10234' },
   ...{ warranty: '7 years on workmanship', warranty_parts: '2 years on parts' },
   ...{ callout_fee: 89, callout_fee_after_hours: 180, price_hot_water: 'from $1,850 installed' },
-  ...{ hourly_rate: 120, price_blocked_drain: '$165', public_liability: '$20 million' },
-  ...{ service_areas: ['Fremantle', 'East Fremantle'], years_in_business: 25, google_rating: 4.9 },
+  ...{
+    price_massage_60_min: 95,
+    price_massage_30_min: 60,
+    hourly_rate: 120,
+    price_blocked_drain: '$165',
+    public_liability: '$20 million',
+  },
+  ...{
+    notes: 'No lifetime warranties',
+    service_areas: ['Fremantle', 'East Fremantle'],
+    years_in_business: 25,
+    google_rating: 4.9,
+  },
 };
 
 const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 10234
@@ -117,6 +128,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   <li>$89 call-out</li><li>$165 blocked drain</li>
   {"@type": "Offer", "name": "Call-out fee", "price": "89.00"}
   $120 per hour
+  60 min massage $95
   We carry $20m public liability cover
   Hot water systems from $1,850 installed
   After hours: 0412 345 678
@@ -144,12 +156,14 @@ const FALSE = `Plumbing licence 77001
   7-year warranty on parts and labour
   Rheem gives a 7-year warranty on every tank
   We give a 20-year warranty
+  Lifetime warranty
   Blocked drains cleared from $89
   Call-out fee $120. Taps from $89
   <tr><td>Call-out</td><td>$165</td></tr><tr><td>Blocked drain</td><td>$89</td></tr>
   After hours call-out fee: $89
   Call-out fee $180
   Gas heater service $89
+  60 min massage $60
   Fully insured to $50 million
   Call us on 0400 000 000
   ABN 51 824 753 557
@@ -165,6 +179,7 @@ const CONTRADICTED = `Plumbing licence 48214
 
 const NO_CLAIMS = `Plumbers in Action
   Serving Dinner
+  Leaders in Drain Cleaning
   Serving Families Since 2001
   Claim up to $1,400 in government rebates
   Fines of up to $25,000 apply to unlicensed work

@@ -18,7 +18,7 @@ const NUMBERS = [
 ];
 const UNITS = '(years?|yrs?|months?|mths?|days?)';
 /** A number without a unit is of something else, also right before the warranty's own. */
-const DURATION = `(?:(lifetime)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
+const DURATION = `(?:(lifetime|for life)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
 const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
 const WARRANTY_OF = new RegExp(
   `\\b${DURATION}['’.]?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
@@ -138,7 +138,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     common:
       wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low
       lowest start starts starting total flat fixed upfront gst inc incl including per aud dollar dollars value amount offer
-      list standard basic normal usual minimum min max`),
+      list standard basic normal usual max`),
   },
 ];
 

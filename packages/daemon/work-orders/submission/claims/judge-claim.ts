@@ -18,6 +18,8 @@ export interface Statement {
   value: string;
   text: string;
   keyWords: ReadonlySet<string>;
+  /** The numbers in its key, such as the minutes of a massage. */
+  sizes: ReadonlySet<string>;
   /** Its own words, from its key and around its value. */
   words: ReadonlySet<string>;
 }
@@ -28,12 +30,19 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
     const stated = kind.stated(fact);
     const keyWords = tellingWords(fact.key, kind.common);
     const phrases = phrasesOf(fact.text, stated, kind.common);
-    return stated.map(({ value }, at) => ({
-      ...{ factKey: fact.factKey, value, text: fact.text, keyWords },
-      words: new Set([...keyWords, ...phrases[at]!.words]),
-    }));
+    return stated.flatMap(({ value, extracted }, at) => {
+      const phrase = phrases[at]!;
+      // "No lifetime warranties" states none.
+      if (DENIED.test(phrase.text.split(extracted)[0]!)) return [];
+      return {
+        ...{ factKey: fact.factKey, value, text: fact.text, keyWords, sizes: sizesIn(fact.key) },
+        words: keyWords.union(phrase.words),
+      };
+    });
   });
 }
+
+const DENIED = /\b(?:no|not|never|without)\b|n['’]t\b/i;
 
 /**
  * Whether the facts back a claim or contradict it. Either doubt holds the work up. But a contradiction says that the text
@@ -61,14 +70,16 @@ export function judgeClaim(
 /** The statements that the claim's words are about, those with most of them in common. */
 function namedBy(
   category: ClaimKind['category'],
-  { words, around }: Claim,
+  { words, around, text, extracted }: Claim,
   statements: readonly Statement[],
 ): Statement[] {
   const said = category === 'licence' ? words : words.union(around);
+  const sizes = sizesIn(text.replace(extracted, ''));
   const scores = statements.map((each) => {
     const shared = each.words.intersection(said).size;
-    // A business has many prices, so one is only named by the whole of its name.
-    if (category === 'price' && !(each.keyWords.size > 0 && each.keyWords.isSubsetOf(said))) return 0;
+    // A business has many prices, so one is only named by the whole of its name, with the sizes in it.
+    const isWhole = each.keyWords.size > 0 && each.keyWords.isSubsetOf(said) && each.sizes.isSubsetOf(sizes);
+    if (category === 'price' && !isWhole) return 0;
     return shared;
   });
   const most = Math.max(1, ...scores);
@@ -127,6 +138,10 @@ function contradictedBy(
   const [only, another] = general;
   const isAlike = sortOf(category, only!.value) === sortOf(category, claim.value);
   return another || !isAlike || claim.beside.has(only!.value) ? undefined : only;
+}
+
+function sizesIn(text: string): ReadonlySet<string> {
+  return new Set(text.match(/\d+(?:\.\d+)?/g));
 }
 
 /** A licence is often written without the letters that it begins or ends with. */

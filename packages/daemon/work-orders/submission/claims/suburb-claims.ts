@@ -7,7 +7,7 @@ const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
 const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
 /** Who or what is said to be in a place: "plumbers in", "repairs across". */
 const OF_THE_TRADE =
-  '[A-Za-z]{1,20}(?:er|or|ian|ist|ant|agent|mechanic|clinic|salon|office|firm|company|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?';
+  '[A-Za-z]{1,20}(?:er|or|ian|ist|ant|agent|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?|[Pp]hysios?|[Mm]echanics?|[Cc]linics?|[Ss]alons?|[Oo]ffices?|[Ff]irms?';
 const SERVED = new RegExp(
   `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
   'g',
@@ -18,7 +18,7 @@ const NO_SUBURB =
   /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
 
 /** Headings write these with a capital letter too: "Serving Fremantle Since 2001". */
-const AFTER_NAME = / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via)\b.*$/;
+const AFTER_NAME = / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via|First)\b.*$/;
 
 /** The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what is said of them. */
 export function suburbsIn(text: string): Said[] {

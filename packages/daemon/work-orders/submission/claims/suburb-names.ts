@@ -70,6 +70,7 @@ export function isThing(name: string): boolean {
   if (SUBURBS.has(name) || PLACES.test(name)) return false;
   return (
     THINGS.test(name) ||
+    / \w+ing$/.test(name) ||
     name.split(' ').every((word) => ORDINARY.has(word) || /(?<!junc)tion$|[sm]ent$/.test(word))
   );
 }

@@ -53,6 +53,6 @@ function joined(text: string): string {
 
 /** What a text speaks of, besides the words that are common where it stands. */
 export function tellingWords(text: string, common: ReadonlySet<string>): Set<string> {
-  const words = joined(text.replaceAll(/([a-z])([A-Z])/g, '$1 $2')).match(/[a-z]{2,}/g) ?? [];
+  const words = joined(text).match(/[a-z]{2,}/g) ?? [];
   return new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
 }

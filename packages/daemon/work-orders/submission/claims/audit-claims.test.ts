@@ -124,6 +124,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Our work is guaranteed for seven (7) years
   We offer an 84-month workmanship guarantee
   Call-out $89 (after hours $180)
+  With over 25 years behind us, a call-out costs just $89, with no hidden fees
   <tr><td>Call-out</td><td>$89</td></tr><tr><td>Blocked drain</td><td>$165</td></tr>
   <li>$89 call-out</li><li>$165 blocked drain</li>
   {"@type": "Offer", "name": "Call-out fee", "price": "89.00"}
@@ -163,6 +164,7 @@ const FALSE = `Plumbing licence 77001
   After hours call-out fee: $89
   Call-out fee $180
   Gas heater service $89
+  Get $89 off your call-out fee
   60 min massage $60
   Fully insured to $50 million
   Call us on 0400 000 000

@@ -77,15 +77,13 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
 function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Auditor<Claim> {
   const statements = statementsOf(kind, facts);
   const doubtful = statementsOf(kind, unconfirmed);
+  // What the business is called tells nothing of a claim beside it: "Harbour Plumbing, gas licence 77001".
+  const known = names.filter((name) => name.trim().length > 2).map((name) => RegExp.escape(name.trim()));
+  const called = new RegExp(`(?<!\\w)(?:${known.join('|') || '(?!)'})(?!\\w)`, 'gi');
   return {
     category: kind.category,
     find(text) {
-      // What the business is called tells nothing of a claim beside it: "Harbour Plumbing, gas licence 77001".
-      const unnamed = names.reduce(
-        (known, name) => known.replaceAll(new RegExp(RegExp.escape(name), 'gi'), ' '),
-        text,
-      );
-      return claimsIn(kind, unnamed);
+      return claimsIn(kind, text.replaceAll(called, ' '));
     },
     judge(claim) {
       if (kind.category === 'price' && OF_THE_STATE.test(claim.text)) return null;

@@ -99,9 +99,9 @@ function backingOf(
       return statements.find(says);
     case 'licence': {
       const own = statements.find(says);
-      // The number of one licence under the name of another is wrong.
-      const isSwapped = own && own.words.size > 0 && contradictedBy(category, claim, statements, named);
-      return isSwapped ? undefined : own;
+      // The number of one licence under the name of another backs nothing.
+      const isSwapped = own && own.words.size > 0 && named.length > 0 && !named.some(says);
+      return isSwapped && speaksOnlyOf(claim, named) ? undefined : own;
     }
     case 'warranty': {
       const words = claim.words.union(claim.around);
@@ -122,22 +122,23 @@ function contradictedBy(
   named: readonly Statement[],
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  const words = claim.words.union(claim.around);
+  if ((category === 'licence' ? statements : named).some(says)) return undefined;
   if (named.length > 0) {
-    const own = new Set(named.flatMap((each) => [...each.words]));
-    const isMore =
-      !words.isSubsetOf(own) ||
-      (category === 'price' && (OF_ANOTHER.test(claim.text) || /\bGST\b/i.test(claim.text)));
-    return isMore || named.some(says) ? undefined : named[0];
+    // With and without tax, one price has two amounts.
+    const isSure = speaksOnlyOf(claim, named) && !(category === 'price' && /\bGST\b/i.test(claim.text));
+    return isSure ? named[0] : undefined;
   }
   // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
-  const general = statements.filter((each) => each.words.size === 0);
-  const isBare = words.isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
-  if (category === 'price' || !isBare || general.length === 0 || statements.some(says)) return undefined;
-  if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? general[0] : undefined;
-  const [only, another] = general;
-  const isAlike = sortOf(category, only!.value) === sortOf(category, claim.value);
-  return another || !isAlike || claim.beside.has(only!.value) ? undefined : only;
+  const [only, another] = statements.filter((each) => each.words.size === 0);
+  const isBare = claim.words.union(claim.around).isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
+  if (!only || !isBare || category === 'price') return undefined;
+  if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? only : undefined;
+  const isAlike = sortOf(category, only.value) === sortOf(category, claim.value);
+  return another || !isAlike || claim.beside.has(only.value) ? undefined : only;
+}
+
+function speaksOnlyOf({ words, around }: Claim, named: readonly Statement[]): boolean {
+  return words.union(around).isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
 }
 
 function sizesIn(text: string): ReadonlySet<string> {
@@ -157,12 +158,16 @@ function sortOf(category: ClaimKind['category'], value: string): string {
   return category === 'licence' ? value.replace(/\d.*/, '') : '';
 }
 
-/** Words with which an amount is no price, or that of another case than the usual one. */
-const OF_ANOTHER =
-  /\b(?:not?|never|without|waived?|sav(?:e|ing)s?|off|was|than|over|under|above|below|discount|deposit|credit|refund|cash ?back|extra|spend)\b|n['’]t\b/i;
+/** What stands right before or behind an amount that is no price, such as "save" or "off". */
+const BEFORE_OTHERS =
+  /\b(?:no|not|never|without|sav(?:e|es|ing)|was|than|over|under|above|below|spend|worth)(?: up to| of)?$|n['’]t .{0,40}$/i;
+const BEHIND_OTHERS = /^(?:off|discount|deposit|credit|refund|cash ?back|extra|less|more|savings?)\b/i;
 
-function isOfAnother({ text, words }: Claim, { words: own }: Statement): boolean {
-  return OF_ANOTHER.test(text) || !words.intersection(CASES).isSubsetOf(own);
+/** Whether an amount is none that the business takes for this, or what it takes in another case than the fact's. */
+function isOfAnother({ text, extracted, words }: Claim, { words: own }: Statement): boolean {
+  const [before = '', behind = ''] = text.split(extracted).map((part) => part.trim());
+  const isNoPrice = BEFORE_OTHERS.test(before) || BEHIND_OTHERS.test(behind) || /\bwaive/i.test(text);
+  return isNoPrice || !words.intersection(CASES).isSubsetOf(own);
 }
 
 const NOTHING: ReadonlySet<string> = new Set();
@@ -177,4 +182,4 @@ const OWN_WORK =
   wordSet(`work install repair service project replacement maintenance plumbing drain blocked drainage gas
   electrical roofing roof gutter tiling painting building carpentry landscaping cleaning renovation renovate bathroom kitchen
   flooring fencing decking paving concreting restoration hot water leak emergency residential commercial domestic home house
-  complete completed carry carried offer back`);
+  complete completed carry carried offer back over perth sydney melbourne brisbane adelaide canberra hobart darwin`);

@@ -4,6 +4,7 @@ const ONE_WORD: readonly (readonly [RegExp, string])[] = [
   [/\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours)\b/g, 'afterhours'],
   [/\bgas[\s-]?fit\w*/g, 'gas'],
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
+  [/\b(?:business|office|opening|24|round)[\s-]?hours?\b/g, ' '],
   [/\b(?:hourly|hrs?)\b/g, 'hour'],
   [/\b(?:mob|cell)\b/g, 'mobile'],
 ];

@@ -134,7 +134,8 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Hot water systems from $1,850 installed
   After hours: 0412 345 678
   ABN 51 824 753 556
-  Plumbers in Fremantle and Perth`;
+  Plumbers in Fremantle and Perth
+  Fremantle Electricians`;
 
 /** Of others, or of what no fact speaks of. */
 const TRUE_OF_OTHERS = `Roof plumbing licence 99881
@@ -170,6 +171,8 @@ const FALSE = `Plumbing licence 77001
   Call us on 0400 000 000
   ABN 51 824 753 557
   Serving North Fremantle
+  Emergency Plumber Parramatta
+  Plumbing Services Mount Druitt
   Accountants in Penrith`;
 
 const CONTRADICTED = `Plumbing licence 48214
@@ -181,6 +184,7 @@ const CONTRADICTED = `Plumbing licence 48214
 
 const NO_CLAIMS = `Plumbers in Action
   Serving Dinner
+  Martin Plumbing
   Leaders in Drain Cleaning
   Serving Families Since 2001
   Claim up to $1,400 in government rebates

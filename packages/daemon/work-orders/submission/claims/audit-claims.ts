@@ -117,9 +117,10 @@ function claimsIn(kind: ClaimKind, text: string): Claim[] {
   }));
 }
 
-function suburbAuditor({ facts, unconfirmed, places }: Grounds): Auditor<Said> {
+function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Auditor<Said> {
   const known = Object.entries(facts).map(([key, fact]) => ({ key, texts: textsIn(fact) }));
   const doubtful = Object.entries(unconfirmed).map(([key, fact]) => ({ key, texts: textsIn(fact) }));
+  const places = [...records.places, ...names];
   const cities = new Set([...places, ...known.flatMap(({ texts }) => texts)].flatMap(citiesOf));
   return {
     category: 'suburb',

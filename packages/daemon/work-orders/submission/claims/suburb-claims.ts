@@ -1,6 +1,6 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import type { Said } from './phrases.ts';
-import { isThing, KNOWN_SUBURB } from './suburb-names.ts';
+import { isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
 
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
@@ -12,6 +12,10 @@ const SERVED = new RegExp(
   `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
   'g',
 );
+/** Headings leave the "in" out: "Emergency Plumber Parramatta", "Penrith Electricians". */
+const TRADE = '[A-Za-z]{1,20}(?:ers?|ians?|ists?|ants?|ing|epairs?|ervices?)';
+const BEHIND_TRADE = new RegExp(`\\b(?=${TRADE} (${NAME})\\b)`, 'g');
+const BEFORE_TRADE = new RegExp(`\\b(?=(${NAME}) ${TRADE}\\b)`, 'g');
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
 const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
 const NO_SUBURB =
@@ -22,7 +26,11 @@ const AFTER_NAME = / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|R
 
 /** The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what is said of them. */
 export function suburbsIn(text: string): Said[] {
-  return [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
+  const besideTrades = [
+    ...besideTrade(text, BEHIND_TRADE, 'start'),
+    ...besideTrade(text, BEFORE_TRADE, 'end'),
+  ];
+  const told = [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
     [...text.matchAll(pattern)].flatMap((found) =>
       found[1]!
         .split(/,|&|\band\b/)
@@ -42,6 +50,14 @@ export function suburbsIn(text: string): Said[] {
         .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
     ),
   );
+  return [...told, ...besideTrades];
+}
+
+function besideTrade(text: string, pattern: RegExp, at: 'start' | 'end'): Said[] {
+  return [...text.matchAll(pattern)].flatMap(({ 1: words, index: start }) => {
+    const place = placeAmong(words!.replace(/ (?:Emergency|Local)$/i, '').split(' '), at);
+    return place ? { extracted: place, value: placeOf(place), start, end: start + words!.length } : [];
+  });
 }
 
 /** These make another suburb of one: East Fremantle isn't Fremantle. */

@@ -1,4 +1,5 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
+import codes from '#shared/localities/place-codes.json' with { type: 'json' };
 
 /** Suburbs that are also words, plants, people or places elsewhere: their name alone says nothing of where one works. */
 const ALSO_OTHER_THINGS = new Set(
@@ -42,6 +43,27 @@ export const KNOWN_SUBURB = new RegExp(
   `(?<![\\w/.-])((?:(?:North|South|East|West) )?(?:${NAMES}))(?![\\w/-]| (?:Ave|Avenue|Cres|Crescent|Dr|Drive|Highway|Hwy|Lane|Parade|Pde|Place|Rd|Road|St|Street|Tce|Terrace|Way)\\b)`,
   'g',
 );
+
+/** Towns and suburbs of the whole country, in small letters. */
+const PLACE_NAMES: ReadonlySet<string> = new Set(
+  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)].map((name) => name.toLowerCase()),
+);
+const CITY_NAMES = new Set([...CITIES].map((name) => name.toLowerCase()));
+/** Even beside a trade these mostly mean the thing. */
+const MOSTLY_THINGS =
+  /^(?:austral|casino|civic|emerald|falcon|flagstone|gables|grange|officer|orange|panorama|paradise|plenty|prospect|reservoir|sale|success|sunshine|young)$/;
+
+/** The place that some words with capital letters begin with, or end with, such as "Penrith Reviews". */
+export function placeAmong(words: readonly string[], at: 'start' | 'end'): string | null {
+  for (let count = words.length; count > 0; count -= 1) {
+    const name = (at === 'start' ? words.slice(0, count) : words.slice(-count)).join(' ');
+    const known = name.toLowerCase();
+    if (!PLACE_NAMES.has(known) || CITY_NAMES.has(known) || MOSTLY_THINGS.test(known)) continue;
+    // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
+    return at === 'end' && ALSO_OTHER_THINGS.has(name) ? null : name;
+  }
+  return null;
+}
 
 const THINGS =
   /(?:s|\b(?:Detail|Gas|Solar|Water|Person|Electrical|Plumbing|Heating|Cooling|Roofing|Tiling|Painting|Landscaping))$/;

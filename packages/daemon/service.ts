@@ -90,7 +90,11 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   });
   await using started = new AsyncDisposableStack();
   const damage: string[] = [];
-  started.defer(() => stores.closeSaving(damage));
+  started.defer(async () => {
+    for (const error of await stores.closeSaving(damage)) {
+      log.error('What a database held that was replaced could not be kept.', error);
+    }
+  });
   deleteLeftCopies(layout);
   beginToNoteTime(stores.control);
   // By a wrong clock, what was paid for would have expired, and be bought again.

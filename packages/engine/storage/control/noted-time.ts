@@ -1,10 +1,15 @@
-import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { get } from '../query.ts';
 import type { ControlStore } from './control-store.ts';
 import { getConfig, setOwnConfig } from './service-config.ts';
 
 const NOTED = 'clock.noted_at';
+/**
+ * A service that only the daily run starts notes the time once a day: a quarter of an hour later on some days, and another
+ * hour where summer time ends.
+ */
+const LONGEST_PAUSE_MS = DAY_MS + 2 * HOUR_MS;
 /** A clock is put right by seconds all the time. */
 export const CLOCK_SLACK_MS = 5 * MINUTE_MS;
 
@@ -30,7 +35,7 @@ export function steadyTime(control: Pick<ControlStore, 'db'>): Date {
   return new Date(timeBeforeJump(control) ?? Date.now());
 }
 
-/** Whether the clock stands before the time that was noted last, or more than a day after it. */
+/** Whether the clock stands before the time that was noted last, or much more than a day after it. */
 export function hasClockJumped(control: Pick<ControlStore, 'db'>): boolean {
   return timeBeforeJump(control) !== null;
 }
@@ -38,5 +43,5 @@ export function hasClockJumped(control: Pick<ControlStore, 'db'>): boolean {
 function timeBeforeJump(control: Pick<ControlStore, 'db'>): number | null {
   const noted = Date.parse(getConfig(control, NOTED) ?? isoUtcNow());
   const passed = Date.now() - noted;
-  return passed < -CLOCK_SLACK_MS || passed > DAY_MS ? noted : null;
+  return passed < -CLOCK_SLACK_MS || passed > LONGEST_PAUSE_MS ? noted : null;
 }

@@ -172,15 +172,13 @@ export class WorkspaceManager {
     }
   }
 
-  /** As `close`, but first keeps what those stores hold. */
-  async closeSaving(warehouseProblems: string[] = []): Promise<void> {
+  /** As `close`, but first keeps what those stores hold. Answers why that failed for some. */
+  async closeSaving(warehouseProblems: string[] = []): Promise<unknown[]> {
     const replaced = !this.closed && this.isInPlace() ? this.replacedFiles() : [];
-    try {
-      for (const file of replaced) await file.saveCopy();
-    } finally {
-      this.close(warehouseProblems);
-      for (const file of replaced) file.removeLeftLog();
-    }
+    const copies = await Promise.allSettled(replaced.map((file) => file.saveCopy()));
+    this.close(warehouseProblems);
+    for (const file of replaced) file.removeLeftLog();
+    return copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason] : []));
   }
 
   /** Given what a check found wrong with the warehouse, no later opening accepts that file. */

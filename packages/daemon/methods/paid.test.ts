@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { deleteJobs } from '#engine/storage/control/jobs.ts';
+import { all, run } from '#engine/storage/query.ts';
 import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
 import { listPendingTasks } from '#engine/storage/spend/pending-tasks.ts';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
@@ -289,7 +290,9 @@ test('a live request that nobody can tell of any more is cleared by the owner on
   const { call, clock } = world;
   provider.hasList = false;
   provider.troubles.push('answer lost');
-  await confirm((await price(['a'], { mode: 'live' })).previewId);
+  expect(await confirm((await price(['a'], { mode: 'live' })).previewId)).toMatchObject({
+    error: { next: expect.stringContaining('Running it again is charged again.') },
+  });
   const heldUntil = isoUtcNow(new Date(Date.now() + DAY_MS));
   const { estimates } = await call('spend.estimates');
   expect(estimates).toMatchObject([{ waitingForPickup: true, heldUntil }]);
@@ -305,6 +308,27 @@ test('a live request that nobody can tell of any more is cleared by the owner on
   expect(await call('spend.estimates')).toMatchObject({ estimates: [{ ledgerId, waitingForPickup: false }] });
   expect(await clear()).toMatchObject({ cleared: true, clearedMicros: 2_000 });
   expect(spent(world)).toBe(2_000);
+});
+
+test('a confirmed price is never forgotten, though later prices no longer look through it', async () => {
+  const { world, provider, price, confirm } = await startPaid();
+  const { db } = world.service.context.stores.control;
+  const { previewId } = await price(['a']);
+  await confirm(previewId);
+  const keys = () =>
+    all<{ key: string }>(db, `SELECT key FROM service_config WHERE key LIKE 'paid.preview.%'`);
+  const own = [{ key: `paid.preview.confirmed.${previewId}` }];
+  expect(keys()).toEqual(own);
+  // As it was stored before it had a key of its own.
+  run(db, `UPDATE service_config SET key = replace(key, 'confirmed.', '')`);
+  expect(await confirm(previewId)).toMatchObject({ state: 'succeeded' });
+  run(db, `UPDATE service_config SET key = replace(key, 'confirmed.', '')`);
+  await world.clock.advance(2 * DAY_MS);
+  await price(['b']);
+  expect(keys()).toEqual(expect.arrayContaining(own));
+  expect(keys()).toHaveLength(2);
+  expect(await confirm(previewId)).toMatchObject({ state: 'succeeded' });
+  expect(provider.book).toHaveLength(1);
 });
 
 test('an error inside a success is charged nothing, and a live answer that got lost is charged once', async () => {

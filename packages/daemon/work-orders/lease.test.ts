@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { listWorkOrderEvents } from '#engine/storage/control/work-order-events.ts';
 import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { createWorkOrder, getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { endLease, renewLease, takeLease } from './lease.ts';
+import { logEvent } from './log-event.ts';
 
 const AGENT = { name: 'a', tokenId: 'token-a' };
 const OTHER = { name: 'b', tokenId: 'token-b' };
@@ -17,7 +19,13 @@ test('a lease is whole in both databases, whatever fails between them', async ()
     ...{ briefMd: '', status: 'ready' },
   });
   const lease = () => getWorkOrderLease(control, id);
-  const end = (agentId?: string) => endLease(stores, id, () => releaseWorkOrderClaim(workspace, id, agentId));
+  const end = (agentId?: string) =>
+    endLease(
+      stores,
+      id,
+      () => releaseWorkOrderClaim(workspace, id, agentId),
+      () => logEvent(stores, getWorkOrder(workspace, id)!, 'owner', 'release'),
+    );
 
   takeLease(stores, id, AGENT, { ref: 'main', commit: 'c1' });
   const taken = { token_id: 'token-a', holder: 'a', base_ref: 'main', base_commit: 'c1' };
@@ -30,6 +38,7 @@ test('a lease is whole in both databases, whatever fails between them', async ()
     `CREATE TRIGGER full BEFORE DELETE ON work_order_leases BEGIN SELECT RAISE(ABORT, 'full'); END`,
   );
   expect(() => end()).toThrow('full');
+  expect(listWorkOrderEvents(control, id)).toEqual([]);
   expect(getWorkOrder(workspace, id)).toMatchObject({ status: 'claimed', lease_token_id: 'token-a' });
   control.db.exec('DROP TRIGGER full');
 
@@ -39,6 +48,7 @@ test('a lease is whole in both databases, whatever fails between them', async ()
   expect(lease()).toMatchObject({ ...taken, base_ref: null });
   expect(end()).toMatchObject({ status: 'ready', claimed_by_agent: null, lease_token_id: null });
   expect(lease()).toBeNull();
+  expect(listWorkOrderEvents(control, id)).toMatchObject([{ kind: 'release' }]);
   takeLease(stores, id, OTHER, { ref: null, commit: 'c2' });
   expect(lease()).toMatchObject({ token_id: 'token-b', base_commit: 'c2' });
 });

@@ -29,6 +29,9 @@ import {
   sendPurchase,
 } from './purchases.ts';
 
+const LOST_FOR_GOOD =
+  'DataForSEO keeps no live answers, so this one is lost. Running it again is charged again.';
+
 const ACTIONS = {
   serp: 'serp',
   maps_grid: 'maps_grid',
@@ -174,7 +177,7 @@ function nothingBought(sent: readonly Fate[], mode: PaidPlan['mode']): AppError 
       'DataForSEO gave no answer, so it is not known yet whether it charged for this run.',
       { reason: 'answer_lost', why: unsure.why },
       mode === 'live'
-        ? 'DataForSEO keeps no live answers, so this one is lost. Running it again is charged again.'
+        ? LOST_FOR_GOOD
         : 'The service looks it up by itself, and collects what was bought. Nothing is sent twice.',
     );
   }

@@ -1,4 +1,5 @@
-import { addDays } from '#shared/calendar-day.ts';
+import { isAroundChristmas } from '#shared/around-christmas.ts';
+import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 
 /** How often something was counted in two periods of one length. */
@@ -63,12 +64,8 @@ export function seasonOf(
 ): Season {
   return {
     yearBefore: previous === null || current === null ? null : { previous, current },
-    isChristmas: [periods.previous, periods.current].some(touchesChristmas),
+    isChristmas: [periods.previous, periods.current].some(({ startDate, endDate }) =>
+      datesBetween(startDate, endDate).some(isAroundChristmas),
+    ),
   };
-}
-
-/** Whether some days reach into those in which Australia is on holiday. */
-function touchesChristmas({ startDate, endDate }: Period): boolean {
-  const year = Number(startDate.slice(0, 4));
-  return startDate <= `${year}-01-10` || endDate >= `${year}-12-20`;
 }

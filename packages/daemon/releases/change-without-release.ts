@@ -1,4 +1,5 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { sumOf } from '#shared/sum.ts';
 import { METHOD } from './metric-tests.ts';
 import { dispersion } from './statistics/dispersion.ts';
@@ -72,11 +73,6 @@ function matching(
 function clicksADay({ before, after }: Matched): number {
   const days = [...before, ...after];
   return days.length === 0 ? 0 : sumOf(days, ({ clicks }) => clicks) / days.length;
-}
-
-function isAroundChristmas(date: string): boolean {
-  const day = date.slice(5);
-  return day >= '12-20' || day <= '01-10';
 }
 
 /**

@@ -3,6 +3,9 @@ import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { collectedSite } from '#test/judgements/collected-site.ts';
+import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
 import { addSearchDays, type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -130,6 +133,34 @@ test('without two whole and recent weeks nothing is judged', async () => {
     path: '/a',
     week: null,
     longer: { postClicks: 63 },
+  });
+});
+
+test('a loss is told apart from what Christmas brings, also while Google has yet to name the latest pages', async () => {
+  const { service, call } = await startWorld();
+  const review = (
+    slug: string,
+    last: string,
+    daysWithoutPages: number,
+    changes: MadeUpSite['changes'] = [],
+  ) => {
+    const site: MadeUpSite = { slug, kind: 'trade', clicks: 40, pages: { '/': 0.6, '/menu': 0.4 }, changes };
+    const days = { first: addDays(last, -62), last, daysWithoutPages };
+    return call('site.opportunityReview', { siteUid: collectedSite(service.context.stores, site, days) });
+  };
+  expect(await review('late', LAST, 2, [{ from: '2026-11-26', pages: ['/menu'], times: 0.2 }])).toMatchObject(
+    {
+      state: 'investigate',
+      confidence: 'strong',
+      headline: '/menu is losing Google clicks',
+      through: '2026-12-02',
+      week: { postEnd: '2026-12-02' },
+    },
+  );
+  expect(await review('festive', '2026-12-29', 0)).toMatchObject({
+    state: 'investigate',
+    confidence: 'limited',
+    headline: expect.stringContaining('can happen by chance'),
   });
 });
 

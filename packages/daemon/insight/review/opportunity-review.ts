@@ -1,4 +1,8 @@
+import { getFinalDays } from '#engine/storage/warehouse/coverage.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
 import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -25,6 +29,8 @@ export interface Review extends PageHold {
   page: ReviewedPage | null;
 }
 
+const MOST_DAYS_WITHOUT_PAGES = 3;
+
 type Judged = Pick<Review, 'state' | 'confidence'>;
 
 /** Most urgent first, as the Inbox ranks the sites. */
@@ -44,8 +50,8 @@ export function opportunityReview(
 ): OpportunityReview {
   const site = requireSite(stores.workspace, { siteUid });
   const property = searchPropertyOf(stores.gsc, site);
-  const through = property?.dataThrough ?? null;
-  const review = reviewSite(stores, site, property, path, now);
+  const through = property && lastDayWithPages(stores.gsc, property);
+  const review = reviewSite(stores, site, property, through, path, now);
   const { state, confidence, page, freeze, order } = review;
   return {
     siteUid,
@@ -69,6 +75,7 @@ function reviewSite(
   stores: TaskStores,
   site: SiteRow,
   property: SearchProperty | null,
+  through: string | null,
   path: string | undefined,
   now: Date,
 ): Review {
@@ -78,7 +85,6 @@ function reviewSite(
     ...pageHold(stores.workspace, site, page?.url ?? null, now),
   });
   const named = path === undefined ? null : unreadPage(site, path);
-  const through = property?.dataThrough ?? null;
   const pages = property && through && reviewedPages(stores, site, property, through, path);
   if (!pages) {
     const state = site.gsc_property?.trim() ? 'incomplete' : 'unlinked';
@@ -92,6 +98,19 @@ function reviewSite(
   const [first] = reviews.sort(compareReviews);
   const review = first ?? reviewed(named, { state: 'clear', confidence: 'strong' });
   return isStale ? { ...review, state: 'stale', confidence: 'unknown' } : review;
+}
+
+/** Google names the pages of its latest days later than their totals. Until then, the weeks end before these days. */
+function lastDayWithPages(gsc: GscStore, { sourceId, dataThrough }: SearchProperty): string | null {
+  if (dataThrough === null) return null;
+  const latest = { startDate: addDays(dataThrough, -MOST_DAYS_WITHOUT_PAGES), endDate: dataThrough };
+  const known = getFinalDays(gsc, sourceId, { grain: 'page', filterScope: UNFILTERED }, latest);
+  return (
+    known
+      .map(({ date }) => date)
+      .sort()
+      .at(-1) ?? dataThrough
+  );
 }
 
 /** Nobody should start on a page that a Work Order is open on, or that has to stay as it is. */

@@ -97,7 +97,11 @@ test('what the page said before counts only when it is known to be wrong', async
 const SEVERAL = {
   ...{ business_reg: '51 824 753 556', phone_primary: '(08) 9335 1234', phone_after_hours: '0412 345 678' },
   ...{ licence_plumbing: '48213', licence_gas: 'GF 77001', licence_electrical: 'EC 10234' },
-  ...{ warranty: '7 years on workmanship', warranty_parts: '2 years on parts' },
+  ...{
+    warranty: '7 years on workmanship',
+    warranty_parts: '2 years on parts',
+    warranty_hot_water: '10 years',
+  },
   ...{ callout_fee: 89, callout_fee_after_hours: 180, price_hot_water: 'from $1,850 installed' },
   ...{
     price_massage_60_min: 95,
@@ -130,6 +134,8 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   {"@type": "Offer", "name": "Call-out fee", "price": "89.00"}
   $120 per hour
   60 min massage $95
+  10-year hot water warranty
+  callOutFee: '$89',
   We carry $20m public liability cover
   Hot water systems from $1,850 installed
   After hours: 0412 345 678
@@ -158,6 +164,7 @@ const FALSE = `Plumbing licence 77001
   7-year warranty on parts and labour
   Rheem gives a 7-year warranty on every tank
   We give a 20-year warranty
+  10 years guarantee on everything we do
   Lifetime warranty
   Blocked drains cleared from $89
   Call-out fee $120. Taps from $89
@@ -171,6 +178,8 @@ const FALSE = `Plumbing licence 77001
   Call us on 0400 000 000
   ABN 51 824 753 557
   Serving North Fremantle
+  Serving Mandurah
+  Call 08 9999 0000
   Emergency Plumber Parramatta
   Plumbing Services Mount Druitt
   Accountants in Penrith`;

@@ -1,12 +1,12 @@
 import { setImmediate } from 'node:timers/promises';
 import type { ClaimAudit } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { CLAIM_KINDS, type ClaimKind } from './claim-kinds.ts';
+import { type FactText, factTexts } from './fact-texts.ts';
 import type { Grounds } from './grounds.ts';
 import { type Claim, type Judgement, judgeClaim, statementsOf } from './judge-claim.ts';
 import { phrasesOf, type Said } from './phrases.ts';
 import { shownTexts } from './shown-text.ts';
 import { citiesOf, namesPlace, suburbsIn } from './suburb-claims.ts';
-import { textsIn } from './texts-in.ts';
 
 /** What a change says that wasn't said before, and what it took away. */
 export interface ChangedText {
@@ -118,24 +118,25 @@ function claimsIn(kind: ClaimKind, text: string): Claim[] {
 }
 
 function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Auditor<Said> {
-  const known = Object.entries(facts).map(([key, fact]) => ({ key, texts: textsIn(fact) }));
-  const doubtful = Object.entries(unconfirmed).map(([key, fact]) => ({ key, texts: textsIn(fact) }));
+  const known = factTexts(facts);
+  const doubtful = factTexts(unconfirmed);
   const places = [...records.places, ...names];
-  const cities = new Set([...places, ...known.flatMap(({ texts }) => texts)].flatMap(citiesOf));
+  const cities = new Set([...places, ...known.map(({ text }) => text)].flatMap(citiesOf));
   return {
     category: 'suburb',
     find: suburbsIn,
     judge({ value }) {
-      const isNamed = ({ texts }: { texts: string[] }) => texts.some((text) => namesPlace(text, value));
+      // A key can name one too, as that of a branch's phone does.
+      const isNamed = ({ key, text }: FactText) => namesPlace(text, value) || namesPlace(key, value);
       const fact = known.find(isNamed);
       if (fact)
-        return { status: 'verified', matchedFactKey: fact.key, detail: 'It matches the verified fact.' };
+        return { status: 'verified', matchedFactKey: fact.factKey, detail: 'It matches the verified fact.' };
       if (cities.has(value) || places.some((place) => namesPlace(place, value))) {
         return { status: 'verified', matchedFactKey: null, detail: 'The business is known to work there.' };
       }
       const inFile = doubtful.find(isNamed);
       return {
-        ...{ status: 'unverified', matchedFactKey: inFile?.key ?? null },
+        ...{ status: 'unverified', matchedFactKey: inFile?.factKey ?? null },
         ...(inFile
           ? ONLY_IN_FILE
           : { detail: 'No verified fact or job says that the business works there.' }),

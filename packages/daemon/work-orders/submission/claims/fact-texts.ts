@@ -8,8 +8,14 @@ export interface FactText {
   text: string;
 }
 
+/** Keys such as "areas_not_served" and "old_phone", whose values nobody may claim. */
+const OF_NO_USE =
+  /\b(?:not?|never|excl\w*|except|outside|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
+
 export function factTexts(facts: FactValues): FactText[] {
-  return Object.entries(facts).flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value));
+  return Object.entries(facts)
+    .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
+    .filter(({ key }) => !OF_NO_USE.test(key));
 }
 
 function textsOf(factKey: string, key: string, value: unknown): FactText[] {

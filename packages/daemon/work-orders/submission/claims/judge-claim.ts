@@ -108,7 +108,12 @@ function backingOf(
       if (!words.isDisjointFrom(GOODS))
         return named.find((each) => says(each) && !each.words.isDisjointFrom(GOODS));
       if (named.length > 0) return named.every(says) ? named[0] : undefined;
-      return claim.words.isSubsetOf(OWN_WORK) ? statements.find(says) : undefined;
+      // Without a word of what it is on, it is the warranty on the work.
+      return claim.words.isSubsetOf(OWN_WORK)
+        ? statements.find(
+            (each) => says(each) && (each.words.size === 0 || !each.words.isDisjointFrom(ALL_IT_DOES)),
+          )
+        : undefined;
     }
     case 'price':
       return named.find((each) => says(each) && !isOfAnother(claim, each));

@@ -54,6 +54,6 @@ function joined(text: string): string {
 
 /** What a text speaks of, besides the words that are common where it stands. */
 export function tellingWords(text: string, common: ReadonlySet<string>): Set<string> {
-  const words = joined(text).match(/[a-z]{2,}/g) ?? [];
+  const words = joined(text.replaceAll(/(?<=[a-z]{2})(?=[A-Z][a-z])/g, ' ')).match(/[a-z]{2,}/g) ?? [];
   return new Set(words.map(stem).filter((word) => !SAY_NOTHING.has(word) && !common.has(word)));
 }

@@ -5,8 +5,7 @@ import { failure } from './call-tool.ts';
 
 /** What an agent has asked for and has no answer to yet. */
 export class OpenCalls {
-  readonly #open = new Set<Promise<CallToolResult>>();
-  readonly #refusal = Promise.withResolvers<CallToolResult>();
+  readonly #open = new Set<PromiseWithResolvers<CallToolResult>>();
 
   get areNone(): boolean {
     return this.#open.size === 0;
@@ -14,10 +13,11 @@ export class OpenCalls {
 
   /** The call's answer, or the refusal that comes before it. */
   async answerTo(call: Promise<CallToolResult>): Promise<CallToolResult> {
-    const answer = Promise.race([call, this.#refusal.promise]);
+    const answer = Promise.withResolvers<CallToolResult>();
     this.#open.add(answer);
+    call.then(answer.resolve, answer.reject);
     try {
-      return await answer;
+      return await answer.promise;
     } finally {
       this.#open.delete(answer);
     }
@@ -25,13 +25,13 @@ export class OpenCalls {
 
   /** Once every answer is on its way to the agent. */
   async settled(): Promise<void> {
-    await Promise.allSettled(this.#open);
+    await Promise.allSettled([...this.#open].map(({ promise }) => promise));
     await setImmediate();
   }
 
   /** Clients take no notice of a connection that ends, so whoever waits for an answer is to be refused before it does. */
   async refuse(refusal: AppError): Promise<void> {
-    this.#refusal.resolve(failure(refusal));
+    for (const { resolve } of this.#open) resolve(failure(refusal));
     await this.settled();
   }
 }

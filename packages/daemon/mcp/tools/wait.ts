@@ -8,7 +8,7 @@ const LONGEST_WAIT_MS = 50_000;
 
 export const wait = madeTool({
   about:
-    'Waits until a Work Order leaves the given status or its question is answered, or until a background job ends. Call it again when the time is up.',
+    'Waits until a Work Order leaves the given status or its question is answered, or until a background job ends. "submitted" lasts until the submission has been checked. Call it again when the time is up.',
   takes: z.strictObject({
     workOrderId: z.string().exactOptional(),
     sinceStatus: workOrderStatusSchema.exactOptional().describe('The status of the Work Order you last saw.'),

@@ -12,6 +12,7 @@ import { isIsoDate } from '#shared/calendar-day.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { asItReads } from '#shared/unseen-characters.ts';
 import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -68,7 +69,7 @@ function checked(
   { siteUid, date, clientVisible, ...note }: TimelineNote,
 ): TimelineNote {
   if (siteUid !== null) requireSite(workspace, { siteUid });
-  const text = note.text.trim();
+  const text = asItReads(note.text).trim();
   if (text === '') throw new AppError('invalid_input', 'A note needs some text.', { field: 'text' });
   if ([...text].length > MAX_LENGTH) {
     throw new AppError('invalid_input', `A note can have at most ${MAX_LENGTH} characters.`, {

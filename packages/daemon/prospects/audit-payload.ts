@@ -3,6 +3,7 @@ import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { inOneLine } from '#shared/unseen-characters.ts';
 import { validateGridArea } from '#shared/validate-grid-area.ts';
 import { homePage, hostIn } from '../sites/site-address.ts';
 import { placeCode, readPlace } from './typed-place.ts';
@@ -14,8 +15,6 @@ const LONGEST_NAME = 140;
 const LONGEST_WORDS = 120;
 const LONGEST_QUERY = 200;
 const MOST_QUERIES = 20;
-/** Line breaks and other blanks, and what turns the direction of the text after it: all of it is shown in one line. */
-const UNSEEN = /[\s\p{Cc}\u202A-\u202E\u2066-\u2069]+/gu;
 
 /** Exactly what an audit looks at, worked out from the request alone. A free look asks the paid provider nothing. */
 export function auditPayload(asked: Asked): AuditPayload {
@@ -87,7 +86,7 @@ function gridArea({ centerLat, centerLng, radiusKm = 10 }: Asked) {
 
 /** Null for one that was left out or is blank. */
 function text(typed: string | undefined, field: string, longest: number): string | null {
-  const words = (typed ?? '').replace(UNSEEN, ' ').trim();
+  const words = inOneLine(typed ?? '');
   if (words.length > longest) {
     throw new AppError('invalid_input', `This text has at most ${longest} characters.`, { field });
   }

@@ -7,6 +7,7 @@ import { addDays, isIsoDate } from '#shared/calendar-day.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
+import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { typedPath } from '../sites/page-address.ts';
 
@@ -59,8 +60,8 @@ export function checkDay(day: string, field: string): void {
 }
 
 function textOf(field: keyof typeof LONGEST, text: string | null | undefined): string {
-  const trimmed = text?.trim() ?? '';
-  if (trimmed.length <= LONGEST[field]) return trimmed;
+  const written = field === 'notes' ? asItReads(text ?? '').trim() : inOneLine(text ?? '');
+  if (written.length <= LONGEST[field]) return written;
   throw refused(field, `This is longer than ${LONGEST[field]} characters.`);
 }
 

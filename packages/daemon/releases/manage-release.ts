@@ -11,6 +11,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { asItReads } from '#shared/unseen-characters.ts';
 import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -135,7 +136,7 @@ function signOff(
   const now = readBackNow(judgedSite(stores, site), release, windowDays && checkedWindow(windowDays));
   signOffReleaseVerdict(workspace, release.id, verdict, now ? evidenceOf(now) : {}, {
     liftFreeze: true,
-    notes: notes?.trim() || undefined,
+    notes: asItReads(notes ?? '').trim() || undefined,
   });
   setReleaseReadiness(workspace, release.id, now ?? { isFinal: true, readyDate: null });
   return getRelease(workspace, release.id)!;

@@ -7,6 +7,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
+import { hasUnseen } from '#shared/unseen-characters.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
@@ -19,8 +20,6 @@ import { homePage, hostIn, webAddress } from './site-address.ts';
 import { storedSettings } from './site-settings.ts';
 
 const LONGEST_NAME = 120;
-/** Control characters, and those that turn the direction of the text after them, wherever the name is shown. */
-const UNSEEN = /[\p{Cc}\u202A-\u202E\u2066-\u2069]/u;
 
 export function createSite(service: ServiceContext, input: DaemonInput<'sites.create'>): SiteRow {
   const { workspace } = service.stores;
@@ -83,7 +82,7 @@ export function givenName(typed: string): string {
       ? 'A site needs a name.'
       : name.length > LONGEST_NAME
         ? `The name is too long: a site's name has ${LONGEST_NAME} characters at most.`
-        : UNSEEN.test(name) && 'The name holds line breaks or other characters that cannot be seen.';
+        : hasUnseen(name) && 'The name holds line breaks or other characters that cannot be seen.';
   if (problem) throw new AppError('invalid_input', problem, { field: 'name' });
   return name;
 }

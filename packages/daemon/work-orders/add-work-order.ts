@@ -6,6 +6,7 @@ import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
+import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
 import type { Caller } from '../caller.ts';
 import { isToCome, provenJobs } from '../proof/proven-jobs.ts';
@@ -19,9 +20,6 @@ import { requirePlaybook } from './playbooks.ts';
 import { targetAddress, targetFreezes, writtenTarget } from './targets.ts';
 
 type Input = DaemonInput<'workOrders.create'>;
-
-/** Titles stand in one line, also in the history of the site's repository. */
-const UNSEEN = /[\p{Cc}\u2028-\u202E\u2066-\u2069]+/gu;
 
 /** What an order asks for when nobody said what it takes for its pages to be right. */
 const USUAL_CHECKS = [
@@ -37,7 +35,8 @@ export function addWorkOrder(
   caller: Caller,
 ): DaemonOutput<'workOrders.create'> {
   const site = requireSite(workspace, input);
-  const title = required(input.title.replaceAll(UNSEEN, ' '), 'title');
+  // It stands in one line, also in the history of the site's repository.
+  const title = required(inOneLine(input.title), 'title');
   const targetUrls = input.targetUrls.map((target) => writtenTarget(site, target));
   if (targetUrls.includes('')) {
     throw new AppError('invalid_input', 'A target address is empty.', { field: 'targetUrls' });
@@ -66,7 +65,7 @@ export function addWorkOrder(
     redirectRules: input.redirectRules,
     briefMd: briefWith(input),
     factsSnapshot: factsForClaims(workspace, site.site_uid, caller),
-    acceptanceChecks: input.acceptanceChecks ?? USUAL_CHECKS,
+    acceptanceChecks: input.acceptanceChecks?.map(asItReads) ?? USUAL_CHECKS,
     priorityScore: input.priorityScore,
     status: heldByFreeze ? 'held_freeze' : 'ready',
     scopeJson: scopeJson(input.scope),
@@ -138,5 +137,5 @@ const ASK_PLACE = 'Fill in the target locality.';
 
 function briefWith({ briefMd = '', locality = '' }: Input): string {
   const place = locality.trim() && `Target locality: ${locality.trim()}`;
-  return [briefMd.trim(), place].filter((text) => text !== '').join('\n\n');
+  return [asItReads(briefMd).trim(), place].filter((text) => text !== '').join('\n\n');
 }

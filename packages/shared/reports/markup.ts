@@ -1,3 +1,5 @@
+import { asItReads } from '../unseen-characters.ts';
+
 /** HTML that is safe to insert. Only `html` makes it. */
 export interface Markup {
   readonly __html: string;
@@ -14,7 +16,10 @@ const ENTITIES: Readonly<Record<string, string>> = {
   "'": '&#39;',
 };
 
-/** Escapes whatever is put into the template, save for markup that was made the same way. */
+/**
+ * Escapes whatever is put into the template, save for markup that was made the same way. What can't be seen is left out:
+ * it could turn the text around it.
+ */
 export function html(texts: TemplateStringsArray, ...parts: readonly Part[]): Markup {
   const markup = {
     __html: texts.map((text, at) => text + (at < parts.length ? written(parts[at]!) : '')).join(''),
@@ -26,5 +31,5 @@ export function html(texts: TemplateStringsArray, ...parts: readonly Part[]): Ma
 function written(part: Part): string {
   if (Array.isArray(part)) return part.map(written).join('');
   if (typeof part === 'object' && made.has(part)) return (part as Markup).__html;
-  return String(part).replace(/[&<>"']/g, (character) => ENTITIES[character]!);
+  return asItReads(String(part)).replace(/[&<>"']/g, (character) => ENTITIES[character]!);
 }

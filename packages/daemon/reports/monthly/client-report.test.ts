@@ -78,11 +78,11 @@ test('a report says what is known of its month, and why something is not', async
   const log = (releaseDate: string, label: string) =>
     call('releases.manage', { action: 'log', siteUid, releaseDate, label, notes: 'Not for the client.' });
   await log('2026-11-30', 'Last');
-  await log('2026-11-09', 'Measured');
+  await log('2026-11-09', 'Measured\u202E');
   await log('2026-12-01', 'Next month');
   const note = (date: string, text: string, clientVisible: boolean, site: string | null = siteUid) =>
     call('annotations.save', { siteUid: site, date, text, clientVisible });
-  await note('2026-11-30', 'New van', true);
+  await note('2026-11-30', 'New \u202E\u0007van', true);
   await note('2026-11-02', 'Phones were down', true, null);
   await note('2026-11-05', 'Owes us money', false);
   await note('2026-12-01', 'Later', true);

@@ -96,7 +96,7 @@ test.runIf(process.platform === 'linux')(
     const env = standInLogin(home);
     const target = { dataDir: join(home, 'data/drumel'), socketPath: join(home, 'run/drumel/daemon.sock') };
     onTestFinished(async () => {
-      const left = await pingDaemon(target);
+      const left = await pingDaemon(target, 60_000);
       if (left) process.kill(left.pid);
     });
     const launchedBy = async () =>

@@ -6,7 +6,8 @@ import { installedBuild } from '#engine/install/install-manifest.ts';
 import { CLI_NAME, DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import { loginService, ownProgram } from './login-service.ts';
 
-const START_TIMEOUT_MS = 12_000;
+/** Right after a login everything starts at once. One that ends early is told of without waiting. */
+const START_TIMEOUT_MS = 60_000;
 
 /** Starts a service where none answers: by the login service where that is on, or else one that outlives us. */
 export async function ensureService(target: DaemonTarget): Promise<void> {

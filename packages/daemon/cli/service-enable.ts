@@ -10,8 +10,8 @@ import { command } from './command.ts';
 import { ensureService } from './ensure-service.ts';
 import { loginService, ownProgram, ownService, reportChange } from './login-service.ts';
 
-/** The login service reads its new definitions before it starts anything. */
-const START_TIMEOUT_MS = 20_000;
+/** The login service reads its new definitions before it starts anything, and the computer may be busy. */
+const START_TIMEOUT_MS = 60_000;
 
 export default command({
   options: {},

@@ -27,7 +27,10 @@ function startProcess(...[command, args, options]: Parameters<typeof spawn>): Ch
 
 function connect(options: DaemonConnectorOptions) {
   const spawnImpl = vi.fn(startProcess);
-  const connector = new DaemonConnector({ cliEntryPath, spawnImpl, serviceManager: null, ...options });
+  const connector = new DaemonConnector({
+    ...{ cliEntryPath, spawnImpl, serviceManager: null, startTimeoutMs: 120_000 },
+    ...options,
+  });
   onTestFinished(() => connector.dispose());
   const heard: unknown[][] = [];
   connector.onConnectionChange((...change) => heard.push(change));

@@ -17,17 +17,21 @@ test('the page asks the service and hears of its changes, and reaches nothing el
   const world = await startWorld();
   const page = await world.window();
   expect(await callBridge(page, 'app.status', {})).toMatchObject({ ok: true, data: { siteCount: 0 } });
-  const heard = page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        const { drumel } = globalThis as unknown as {
-          drumel: { on(listener: (message: unknown) => void): void };
-        };
-        drumel.on(resolve);
-      }),
-  );
+  // It listens before anything changes.
+  await page.evaluate(() => {
+    const heard = new Promise((resolve) => {
+      const { drumel } = globalThis as unknown as {
+        drumel: { on(listener: (message: { name: string }) => void): void };
+      };
+      drumel.on((message) => message.name === 'daemon.event' && resolve(message));
+    });
+    Object.assign(globalThis, { heard });
+  });
   await world.call('sites.create', { slug: 'a', name: 'A', domain: 'a.example', url: 'https://a.example/' });
-  expect(await heard).toMatchObject({ name: 'daemon.event', payload: { type: 'invalidate' } });
+  expect(await page.evaluate('heard')).toMatchObject({
+    name: 'daemon.event',
+    payload: { type: 'invalidate' },
+  });
   expect(await page.evaluate(() => fetch('https://example.com/').catch((error) => error.name))).toBe(
     'TypeError',
   );

@@ -6,6 +6,7 @@ import { checkAnswer } from '#daemon/server/check-answer.ts';
 import { type RunningService, type ServiceOptions, startService } from '#daemon/service.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { freePort } from '../support/free-port.ts';
 import { memorySecrets } from '../support/memory-secrets.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
@@ -14,6 +15,9 @@ import { Internet } from './internet/internet.ts';
 import { StandInNotifier } from './notifier.ts';
 import { openSeeded } from './seeded/open-seeded.ts';
 import { SetClock, START } from './set-clock.ts';
+
+/** More than any answer takes, also on a busy machine. */
+const LONGEST_MS = 10 * MINUTE_MS;
 
 export interface World {
   readonly dataDir: string;
@@ -73,7 +77,7 @@ export async function startWorld({ seeded = false, ...options }: WorldOptions = 
       mcpPort,
     });
   const connect = () => {
-    const client = new DaemonClient({ socketPath: service.socketPath });
+    const client = new DaemonClient({ socketPath: service.socketPath, timeoutMs: LONGEST_MS });
     client.onEvent((event) => events.push(event));
     return client;
   };
@@ -101,7 +105,11 @@ export async function startWorld({ seeded = false, ...options }: WorldOptions = 
     get client() {
       return client;
     },
-    call: (...request) => client.call(...request),
+    async call(...request) {
+      // By itself it would give up after five seconds, which the service may keep this very thread busy for.
+      await client.connect(LONGEST_MS);
+      return client.call(...request);
+    },
     async restart() {
       await stop();
       service = await start();

@@ -28,14 +28,22 @@ export async function assertHoldsNoToken(
   for await (const content of readBlobs(repository, objects)) {
     const { path } = listed[at]!;
     at += 1;
-    if (!holdsToken(control, content)) continue;
-    throw new AppError(
-      'conflict',
-      `The work holds an access token for this service, in ${path || 'the message of a commit'}. Whoever reads the repository could act with it.`,
-      { reason: 'holds_token', path: path || null },
-      'Take it out of every commit of the branch, then submit the work again. If it was pushed, ask the owner to revoke it.',
-    );
+    if (holdsToken(control, content)) throw refusal(path || 'the message of a commit');
   }
+}
+
+/** What an agent says of its work is kept and shown too. */
+export function assertSaysNoToken(control: ControlStore, summary: string | null): void {
+  if (holdsToken(control, Buffer.from(summary ?? ''))) throw refusal('the summary');
+}
+
+function refusal(where: string): AppError {
+  return new AppError(
+    'conflict',
+    `The work holds an access token for this service, in ${where}. Whoever reads it could act with it.`,
+    { reason: 'holds_token', where },
+    'Take it out of the summary and of every commit of the branch, then submit the work again. If it was pushed, ask the owner to revoke it.',
+  );
 }
 
 function holdsToken(control: ControlStore, content: Buffer): boolean {

@@ -160,8 +160,12 @@ test('work that holds one of our tokens is refused, also when a later commit too
   repository.commit({ '.mcp.json': null, 'src/menu.md': '# Menu of today\n' });
   repository.git('switch', '-q', 'main');
   await expect(submit({ branchName })).rejects.toMatchObject({
-    ...{ details: { reason: 'holds_token', path: '.mcp.json' }, message: expect.not.stringContaining(token) },
+    ...{
+      details: { reason: 'holds_token', where: '.mcp.json' },
+      message: expect.not.stringContaining(token),
+    },
   });
+  await expect(submit({ branchName, summary: `Used ${token}.` })).rejects.toThrow('in the summary');
   await world.call('mcp.tokens.revoke', { profileId: profile.profile_id });
   expect(await submit({ branchName })).toMatchObject({ workOrder: { status: 'pr_open' } });
 });

@@ -10,6 +10,8 @@ import { LONGEST_MS, RenderTab, type ServedPage } from './render-tab.ts';
 export const CRAWL_BROWSER_DIRNAME = 'crawl-browser';
 /** A browser keeps something of every page it has shown. */
 const PAGES_EACH = 100;
+/** On a busy computer a browser takes longer to start than any page may take. */
+const LONGEST_START_MS = 60_000;
 /** In a row. Then it's the browser, and not the pages. */
 const MOST_FAILURES = 3;
 
@@ -54,12 +56,13 @@ export class PageRenderer {
   async render(page: ServedPage): Promise<string | null> {
     if (this.hasGivenUp) return null;
     if (this.#shown >= PAGES_EACH) await this.end();
+    const startMs = this.#browser ? 0 : LONGEST_START_MS;
     this.#browser ??= this.#start();
     this.#shown += 1;
     const browser = this.#browser;
     this.#tab ??= RenderTab.open(browser, this.#resources);
     // Scripts can keep a page from answering at all.
-    const timer = setTimeout(() => browser.kill(), 2 * LONGEST_MS);
+    const timer = setTimeout(() => browser.kill(), startMs + 2 * LONGEST_MS);
     const html = await Promise.race([
       this.#tab.then((tab) => tab.show(page)).catch(() => null),
       browser.ended.then(() => null),

@@ -32,6 +32,8 @@ export interface Demand {
   /** By weekday, Monday first, and by month: around 1. */
   week: readonly number[];
   season: readonly number[];
+  /** How much of that is left in the fortnight around Christmas. */
+  christmas: number;
   /** Where its pages usually stand. */
   position: number;
   /** What people type who look for this business, and how much of its clicks they make. */

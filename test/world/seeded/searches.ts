@@ -72,11 +72,20 @@ export function busyness(demand: Demand, date: string, { today, holidays }: Days
   const next = addDays(date, 1);
   const ofDay = (day: string) => {
     const weekday = (new Date(day).getUTCDay() + 6) % 7;
-    return Math.min(demand.week[weekday]!, holidays.has(day) ? demand.week[6]! : Number.POSITIVE_INFINITY);
+    const usual = Math.min(
+      demand.week[weekday]!,
+      holidays.has(day) ? demand.week[6]! : Number.POSITIVE_INFINITY,
+    );
+    return isAroundChristmas(day) ? demand.christmas * usual : usual;
   };
   const season = demand.season[Number(date.slice(5, 7)) - 1]!;
   const growth = demand.growth ** (-daysBetween(date, today) / YEAR);
   return season * growth * (OF_NEXT_DAY * ofDay(next) + (1 - OF_NEXT_DAY) * ofDay(date));
+}
+
+/** Two weeks in which much of Australia is on holiday. */
+function isAroundChristmas(day: string): boolean {
+  return day.slice(5) >= '12-22' || day.slice(5) <= '01-04';
 }
 
 const known = new Map<string, Interest[]>();

@@ -59,10 +59,19 @@ export function plainDate(value: string | null | undefined, opts: PlainDateOptio
 /** An instant with its time; a calendar day never gets one. */
 export function plainDateTime(value: string | null | undefined, opts: PlainDateOptions = {}): string | null {
   const parts = value ? zonedParts(value, opts.timeZone) : null;
-  if (!parts) return plainDate(value, opts);
+  return parts ? `${inWords(parts)}, ${plainTime(value, opts)}` : plainDate(value, opts);
+}
+
+/** The time of an instant alone: "1:05 am" */
+export function plainTime(
+  value: string | null | undefined,
+  { timeZone }: Pick<PlainDateOptions, 'timeZone'> = {},
+): string | null {
+  const parts = value ? zonedParts(value, timeZone) : null;
+  if (!parts) return null;
   const time = `${parts.hour % 12 || 12}:${String(parts.minute).padStart(2, '0')}`;
-  const zone = (validZone(opts.timeZone) ?? 'UTC') === 'UTC' ? ' UTC' : '';
-  return `${inWords(parts)}, ${time} ${parts.hour < 12 ? 'am' : 'pm'}${zone}`;
+  const zone = (validZone(timeZone) ?? 'UTC') === 'UTC' ? ' UTC' : '';
+  return `${time} ${parts.hour < 12 ? 'am' : 'pm'}${zone}`;
 }
 
 function inWords({ y, m, d }: CalendarParts, year = true): string {

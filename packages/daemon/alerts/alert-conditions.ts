@@ -13,14 +13,14 @@ export function alertConditions({ db }: WorkspaceStore, sites: ReadonlyMap<strin
   return all<AlertRow>(db, `SELECT * FROM alerts WHERE state = 'open'`).flatMap((alert) => {
     const site = sites.get(alert.site_uid);
     if (!site) return [];
-    const { summary, notAfter, host, url } = safeJsonObject(alert.evidence_json);
-    // A site can have several alerts of one kind.
+    const { headline, summary, notAfter, host, url } = safeJsonObject(alert.evidence_json);
+    // Alerts that opened before there were headlines have none until they are judged again.
     const about = String(host ?? url ?? site.domain).replace(/^https?:\/\/|\/$/g, '');
     return condition(site, {
       id: alertInboxKey(alert.alert_key),
       kind: alert.kind,
       severity: alert.severity === 'low' ? 'info' : alert.severity,
-      title: `${INBOX_KINDS[alert.kind].label}: ${about}`,
+      title: typeof headline === 'string' ? headline : `${INBOX_KINDS[alert.kind].label}: ${about}`,
       detail: typeof summary === 'string' ? summary : '',
       // The summary names the day by the site's time zone, and so must this.
       due_date: typeof notAfter === 'string' ? dayOfSite(site, new Date(notAfter)) : null,

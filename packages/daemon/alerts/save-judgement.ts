@@ -76,11 +76,11 @@ function saveCondition(
   key: string,
   { site_uid }: SiteRow,
   detector: Detector['name'],
-  { kind, severity, summary, evidence }: AlertCondition,
+  { kind, severity, headline, summary, evidence }: AlertCondition,
   now: string,
 ): void {
   const { workspace } = service.stores;
-  const data = { summary, ...evidence };
+  const data = { headline, summary, ...evidence };
   const alert: AlertRow = {
     alert_key: key,
     site_uid,

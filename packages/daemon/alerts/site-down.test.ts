@@ -33,6 +33,11 @@ test('a site is down once every check has failed for ten minutes: one alert, one
   const down = await world.call('alerts.list', { siteUid });
   expect(down.alerts).toMatchObject([{ kind: 'site_down', severity: 'high', occurrence: 1 }]);
   expect(down.alerts[0]!.summary).toMatch(/^Every check has failed since \d+ Dec 2026, .*: HTTP 503\.$/);
+  const entry = {
+    title: expect.stringMatching(/^Not answering since \d+:\d\d pm UTC$/),
+    detail: down.alerts[0]!.summary,
+  };
+  expect((await world.call('inbox.list', { siteUid })).items).toMatchObject([entry]);
   expect(down.checks.slice(-3).map(({ httpStatus }) => httpStatus)).toEqual([503, 503, 503]);
   expect(world.notifier.shown.map(({ title }) => title)).toEqual(['Site down: shop']);
 

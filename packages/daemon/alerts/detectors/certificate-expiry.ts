@@ -52,12 +52,19 @@ function ending(certificate: SiteCertificateRow, now: number, timeZone: string):
   const found = { subject: host, evidence: { host, notAfter, issuer } };
   if (leftMs <= 0) {
     const summary = `The certificate of ${host} expired on ${day}.`;
-    return { ...found, kind: 'certificate_expired', severity: 'high', summary };
+    return {
+      ...found,
+      kind: 'certificate_expired',
+      severity: 'high',
+      headline: `Certificate expired on ${day}`,
+      summary,
+    };
   }
   return {
     ...found,
     kind: 'certificate_expiring',
     severity: leftMs <= warnMs / 2 ? 'high' : 'medium',
+    headline: `Certificate expires on ${day}`,
     summary: `The certificate of ${host} expires on ${day}, and no new one is in use yet.`,
   };
 }

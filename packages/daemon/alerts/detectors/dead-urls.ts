@@ -52,7 +52,11 @@ function findDead(fetch: SiteFetchRow, site: SiteRow, pages: TrafficPage[] = [])
   const { url, http_status: httpStatus, final_url: finalUrl } = fetch;
   const clicks = pages.find((page) => page.url === url)?.clicks ?? null;
   const earned = clicks === null ? '' : ` It earned ${plural(clicks, 'click')} in four weeks.`;
-  return { summary: `${url} ${reason}.${earned}`, evidence: { url, httpStatus, finalUrl, clicks } };
+  return {
+    headline: `${parsePageUrl(url)?.path ?? url} ${reason}`,
+    summary: `${url} ${reason}.${earned}`,
+    evidence: { url, httpStatus, finalUrl, clicks },
+  };
 }
 
 /** Null when the fetch doesn't tell: the site may have been out of order, or have turned it away. */

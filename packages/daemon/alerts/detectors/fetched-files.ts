@@ -24,7 +24,7 @@ export interface FileTest extends Pick<AlertCondition, 'kind' | 'subject' | 'sev
   find: (fetch: SiteFetchRow) => FileProblem | false | null;
 }
 
-export type FileProblem = Pick<AlertCondition, 'summary' | 'evidence'>;
+export type FileProblem = Pick<AlertCondition, 'headline' | 'summary' | 'evidence'>;
 
 const RECENT_MS = 2 * DAY_MS;
 /** Two looks count as two only this far apart: a site may be out of order while it is being changed. */

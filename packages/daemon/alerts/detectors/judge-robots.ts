@@ -41,6 +41,7 @@ export function judgeRobots(
       severity: 'medium',
       find: (fetch) =>
         robotsInForce(fetch) === null && {
+          headline: `robots.txt ${failureOf(fetch)}`,
           summary: `robots.txt ${failureOf(fetch)}, so search engines may hold off.`,
           evidence: { url: fetch.url, httpStatus: fetch.http_status, error: fetch.error },
         },
@@ -53,6 +54,7 @@ export function judgeRobots(
           isGone(fetch) &&
           known !== null &&
           known.forGoogle.length + known.sitemaps.length > 0 && {
+            headline: 'robots.txt is gone',
             summary: `robots.txt answers with HTTP ${fetch.http_status}. It had rules or sitemap lines before.`,
             evidence: { url: fetch.url, before: baseline!.body, sitemaps: known.sitemaps },
           },
@@ -65,6 +67,7 @@ export function judgeRobots(
         const engines = SEARCH_ENGINES.filter((engine) => isShutOut(robots, engine));
         return (
           engines.length > 0 && {
+            headline: `${engines.join(' and ')} may not crawl any page`,
             summary: `robots.txt tells ${engines.join(' and ')} not to crawl any page of the site.`,
             evidence: { url, engines },
           }
@@ -84,6 +87,7 @@ export function judgeRobots(
         const count = plural(blocked.length, 'page');
         return (
           blocked.length > 0 && {
+            headline: `Google is kept from ${count} with ${plural(clicks, 'click')} in four weeks`,
             summary: `A change to robots.txt keeps Google from ${count} that earned ${plural(clicks, 'click')} in four weeks.`,
             evidence: { url: fetch.url, pages: blocked.slice(0, MOST_NAMED), clicks },
           }

@@ -20,7 +20,7 @@ export function judgeSitemap(file: FetchedFile, open: readonly AlertRow[]): Retu
   const test = (
     kind: FileTest['kind'],
     isWrong: (fetch: SiteFetchRow) => boolean | null,
-    summary: (fetch: SiteFetchRow) => string,
+    inWords: (fetch: SiteFetchRow) => string,
   ): FileTest => ({
     kind,
     subject: url,
@@ -29,24 +29,27 @@ export function judgeSitemap(file: FetchedFile, open: readonly AlertRow[]): Retu
       if (isTurnedAway(fetch)) return null;
       const { http_status: httpStatus, error, url_count: pages } = fetch;
       const evidence = { url, httpStatus, error, pages, pagesBefore: baseline?.url_count ?? null };
-      return isWrong(fetch) && { summary: summary(fetch), evidence };
+      const found = isWrong(fetch);
+      if (!found) return found;
+      const what = inWords(fetch);
+      return { headline: `${new URL(url).pathname} ${what}`, summary: `${url} ${what}.`, evidence };
     },
   });
   return judgeFile(
     file,
     [
-      test('sitemap_missing', isGone, ({ http_status: status }) => `${url} answers with HTTP ${status}.`),
-      test('sitemap_unreachable', isUnreachable, (fetch) => `${url} ${failureOf(fetch)}.`),
+      test('sitemap_missing', isGone, ({ http_status: status }) => `answers with HTTP ${status}`),
+      test('sitemap_unreachable', isUnreachable, failureOf),
       test(
         'sitemap_invalid',
         (fetch) => (isUnreachable(fetch) ? null : fetch.error === 'not_a_sitemap'),
-        () => `${url} loads, but it can't be read as a sitemap.`,
+        () => "loads, but can't be read as a sitemap",
       ),
       test(
         'sitemap_collapsed',
         (fetch) => (fetch.url_count === null ? null : hasCollapsed(fetch, baseline)),
         ({ url_count: pages }) =>
-          `${url} lists ${plural(pages!, 'page')}. It listed ${formatInt(baseline!.url_count!)} before.`,
+          `lists ${plural(pages!, 'page')}, and listed ${formatInt(baseline!.url_count!)} before`,
       ),
     ],
     open,

@@ -30,6 +30,8 @@ export interface AlertCondition {
   /** What tells this one apart from others of its kind on the same site. */
   subject?: string;
   severity: AlertSeverity;
+  /** The news in a few words, beside which the site and the kind of alert are shown. */
+  headline: string;
   /** One sentence for the owner. */
   summary: string;
   evidence: Readonly<Record<string, unknown>>;

@@ -5,9 +5,9 @@ import { getLatestSiteCheck, type SiteCheckRow } from '#engine/storage/workspace
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
-import { plainDateTime } from '#shared/plain-date.ts';
+import { plainDateTime, plainTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { timeZoneOf } from '../../sites/day-of-site.ts';
+import { dayOfSite, timeZoneOf } from '../../sites/day-of-site.ts';
 import { certificatesInUse } from './certificate-expiry.ts';
 import { isTurnedAway } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
@@ -65,6 +65,7 @@ export const siteDown: Detector = {
         {
           kind: 'site_down',
           severity: 'high',
+          headline: `Not answering since ${sinceWhen(since, site)}`,
           summary: `Every check has failed since ${plainDateTime(since, { timeZone })}: ${cause}`,
           evidence: { since, outcome, httpStatus, url: site.url },
         },
@@ -127,6 +128,13 @@ function isSitesFault({ outcome, checked_at }: SiteCheckRow, probes: NetworkProb
     Math.abs(Date.parse(probe.checked_at) - Date.parse(checked_at));
   const [nearest] = probes.toSorted((a, b) => distance(a) - distance(b));
   return nearest !== undefined && distance(nearest) < PROBE_WITHIN_MS && nearest.ok === 1;
+}
+
+/** Today's times need no date. */
+function sinceWhen(since: string, site: SiteRow): string {
+  const timeZone = timeZoneOf(site);
+  const isToday = dayOfSite(site, new Date(since)) === dayOfSite(site, new Date());
+  return (isToday ? plainTime(since, { timeZone }) : plainDateTime(since, { timeZone }))!;
 }
 
 function earlierStart(open: Parameters<Detector['judge']>[2]): string | null {

@@ -50,6 +50,7 @@ export const trafficDrop: Detector = {
           kind: 'traffic_drop',
           // A better day doesn't make it less urgent, or the next bad one would be news again.
           severity: isUrgent || open.some(({ severity }) => severity === 'high') ? 'high' : 'medium',
+          headline: headlineOf(drops[0]!, days),
           summary: `${plainDateRange(first, last)}: ${drops.map((drop) => inWords(drop, days)).join(', and ')}.`,
           evidence: { startDate: first, endDate: last, drops },
         },
@@ -65,10 +66,19 @@ function knownDrops([alert]: readonly AlertRow[]): Drops | null {
   return { days: dayNumber(endDate) - dayNumber(startDate) + 1, drops };
 }
 
+function headlineOf({ metric, latest, usual }: Drop, days: number): string {
+  const what = metric === 'clicks' ? 'Clicks' : 'Impressions';
+  const when = days > 7 ? `in ${days} days` : 'on the same weekdays';
+  return `${what} down ${percentLost({ latest, usual })}% ${when}`;
+}
+
 function inWords({ metric, latest, usual, isSeasonal }: Drop, days: number): string {
-  const percent = Math.round((1 - latest / usual) * 100);
   const found = plural(latest, metric === 'clicks' ? 'click' : 'impression');
   const compared = days > 7 ? `${days} days usually bring` : 'the same weekdays usually bring';
   const season = isSeasonal ? ' at this time of year' : '';
-  return `${found} where ${compared} ${formatInt(usual)}${season} (down ${percent}%)`;
+  return `${found} where ${compared} ${formatInt(usual)}${season} (down ${percentLost({ latest, usual })}%)`;
+}
+
+function percentLost({ latest, usual }: Pick<Drop, 'latest' | 'usual'>): number {
+  return Math.round((1 - latest / usual) * 100);
 }

@@ -11,6 +11,8 @@ export interface Condition extends TriageItem {
   target: InboxTarget;
   /** Other entries say what is wrong and where to put it right, so that it needs none of its own. */
   isToldElsewhere?: boolean;
+  /** How many clicks a month it could bring. */
+  clicksToGain?: number;
 }
 
 type Found = Pick<TriageItem, 'id' | 'kind' | 'severity' | 'title' | 'detail'> &

@@ -13,7 +13,12 @@ const COMMANDS: { readonly [Kind in TriageKind]?: InboxEntry['action']['command'
 };
 
 export function triageItem({ condition }: InboxItem): TriageItem {
-  const { target: _target, isToldElsewhere: _isToldElsewhere, ...item } = condition;
+  const {
+    target: _target,
+    isToldElsewhere: _isToldElsewhere,
+    clicksToGain: _clicksToGain,
+    ...item
+  } = condition;
   return { ...item, due_date: dayOf(item.due_date) };
 }
 

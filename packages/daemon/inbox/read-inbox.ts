@@ -61,11 +61,17 @@ function allConditions(
   const { control, dfs, workspace } = service.stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
   const jobs = listUnfinishedJobs(control);
-  const toldByJobs = runsOfJobs(jobs);
+  const toldByJobs = runsOfJobs(workspace, jobs);
+  const questions = questionConditions(service, sites);
+  // A Work Order that waits for an answer is told of by the question.
+  const isToldByQuestion = ({ kind, occurrence, focus }: Condition) =>
+    kind === 'work_order_review' &&
+    occurrence === 'needs_input' &&
+    questions.some((question) => question.focus === focus);
   return [
-    ...stored.filter(({ id }) => !toldByJobs.has(id)),
+    ...stored.filter((condition) => !toldByJobs.has(condition.id) && !isToldByQuestion(condition)),
     ...jobConditions(service, jobs, sites),
-    ...questionConditions(service, sites),
+    ...questions,
     ...spendConditions(dfs, sites, now),
     ...signInConditions(service, auth, sites),
     ...backupConditions(service, sites),

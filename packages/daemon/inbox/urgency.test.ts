@@ -8,6 +8,7 @@ test('of one priority, lost visitors come first, then stopped data, what is due,
     condition(null, { id: kind, kind, severity: 'high', title: '', detail: '', due_date });
   const found = [
     of('quick_win'),
+    { ...of('quick_win'), clicksToGain: 30 },
     of('crawl_issue'),
     of('verdict_ready', '2026-12-01'),
     of('site_settings'),

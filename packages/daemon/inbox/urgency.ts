@@ -22,7 +22,14 @@ export function byUrgency(one: Condition, other: Condition): number {
   return 0;
 }
 
-function rankOf({ id, severity, kind, due_date, site_name }: Condition): (number | string)[] {
+function rankOf({
+  id,
+  severity,
+  kind,
+  due_date,
+  clicksToGain = 0,
+  site_name,
+}: Condition): (number | string)[] {
   return [
     PRIORITIES.indexOf(severity),
     kind === 'quick_win' ? 1 : 0,
@@ -31,6 +38,7 @@ function rankOf({ id, severity, kind, due_date, site_name }: Condition): (number
     // Sorts after every day
     due_date ?? 'none',
     TRIAGE_KINDS.indexOf(kind),
+    -clicksToGain,
     site_name ?? '',
     id,
   ];

@@ -1,6 +1,11 @@
 import { isPaused, type JobKind } from '#engine/storage/control/jobs.ts';
-import type { CollectionRunKind } from '#engine/storage/workspace/collection-runs.ts';
+import {
+  type CollectionRunKind,
+  type CollectionRunRow,
+  getLatestFinishedRun,
+} from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { InboxTarget, TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { jobHomeTarget } from '#shared/inbox/job-home-target.ts';
@@ -18,6 +23,8 @@ const RUNS: { readonly [Kind in JobKind]?: CollectionRunKind } = {
   gsc_backfill: 'gsc_backfill',
   crawl: 'full_audit',
   dfs_run: 'dfs_paid',
+  geo_grid: 'dfs_paid',
+  visibility_batch: 'dfs_paid',
   prospect_audit: 'prospect',
 };
 
@@ -54,13 +61,24 @@ export function jobConditions(
 }
 
 /** The keys of the runs of which a job has more to tell, or which are still under way. */
-export function runsOfJobs(jobs: readonly UnfinishedJob[]): Set<string> {
+export function runsOfJobs(workspace: WorkspaceStore, jobs: readonly UnfinishedJob[]): Set<string> {
   return new Set(
-    jobs.flatMap(({ kind, site_uid: siteUid }) => {
+    jobs.flatMap((job) => {
+      const { kind, site_uid: siteUid } = job;
       const run = RUNS[kind];
-      return siteUid !== null && run ? runKey(siteUid, run) : [];
+      if (siteUid === null || !run) return [];
+      // Several kinds of job pay for checks, and the latest run may be another one's.
+      return run === 'dfs_paid' && !isOfJob(getLatestFinishedRun(workspace, siteUid, run), job)
+        ? []
+        : runKey(siteUid, run);
     }),
   );
+}
+
+function isOfJob(run: CollectionRunRow | null, { started_at, finished_at }: UnfinishedJob): boolean {
+  if (finished_at === null) return true;
+  const at = run?.finished_at ?? '';
+  return started_at !== null && at >= started_at && at <= finished_at;
 }
 
 /** Whether the owner still uses what a job was for. If not, none would ever succeed and take it out of the Inbox. */

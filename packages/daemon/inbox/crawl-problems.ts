@@ -72,7 +72,7 @@ function described(problem: Condition, rule: string, findings: PageFinding[]): C
     title: pageCount === 1 ? meaning : `${meaning} (${pageCount} pages)`,
     detail: detailOf(worst, [...pages.values()], pageCount),
     group: { rule, meaning, pageCount, pages: [...pages.values()] },
-    target: placeOf(problem.kind, problem.site_uid, inboxFocus.page(worst.page_url)),
+    target: placeOf(problem.kind, problem.site_uid, inboxFocus.finding(worst.title, worst.page_url)),
   };
 }
 

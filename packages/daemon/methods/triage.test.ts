@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { saveWorkOrderEvent } from '#engine/storage/control/work-order-events.ts';
 import { run } from '#engine/storage/query.ts';
 import { savePendingTask } from '#engine/storage/spend/pending-tasks.ts';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
@@ -17,6 +18,7 @@ import { writeTx } from '#engine/storage/write-tx.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
 import { saveHypothesis } from '#test/support/saved-hypothesis.ts';
@@ -248,4 +250,54 @@ test('a site that is down has one entry, and one that no collection reached unti
   expect(await kinds()).toEqual(['site_down', 'missing_auth']);
   alert('cleared');
   expect(await kinds()).toEqual(['site_unreachable', 'missing_auth']);
+});
+
+test('what several records tell of has one entry, and another paid check keeps its own', async () => {
+  const buy = (status: 'partial' | 'failed') => {
+    const { id } = startCollectionRun(workspace, { siteUid, runKind: 'dfs_paid' });
+    finishCollectionRun(workspace, id, { status, summary: {} });
+  };
+  const grid: JobFunction = async () => {
+    buy('failed');
+    throw new AppError('timeout', 'No answer.');
+  };
+  const world = await startWorld({ dueTasks: [], jobKinds: jobTable({ geo_grid: grid }) });
+  const { control, workspace } = world.service.context.stores;
+  const siteUid = acme(world);
+  const kinds = async () => (await world.call('inbox.list', { siteUid })).items.map(({ kind }) => kind);
+  const { jobs } = world.service.context;
+  await jobs.finished(jobs.start('geo_grid', { payload: {}, actor: 'owner', siteUid } as never));
+  expect(await kinds()).toEqual(['job_failed']);
+  await world.clock.sleep(HOUR_MS);
+  buy('partial');
+  expect(await kinds()).toEqual(['run_failed', 'job_failed']);
+
+  const order = { kind: 'page_refresh', title: 'Prices', playbookSlug: 'page-refresh', briefMd: '' } as const;
+  const { id } = createWorkOrder(workspace, { ...order, siteUid, status: 'needs_input' });
+  expect((await kinds())[0]).toBe('work_order_review');
+  saveWorkOrderEvent(control, {
+    ...{ workOrderId: id, siteUid, kind: 'ask', actor: 'agent:1', now: isoUtcNow() },
+    body: { question: 'With GST?' },
+  });
+  expect(await kinds()).toEqual(['work_order_question', 'run_failed', 'job_failed']);
+});
+
+test('an open alert decides the health of its site, until the owner puts it aside', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const siteUid = acme(world);
+  const key = `traffic_drop:${siteUid}`;
+  saveAlert(workspace, {
+    ...{ alert_key: key, site_uid: siteUid, kind: 'traffic_drop', severity: 'high' },
+    ...{ detector: 'traffic_drop', state: 'open', cleared_at: null, occurrence: 1 },
+    evidence_json: JSON.stringify({ headline: 'Clicks down 78% on the same weekdays', summary: '' }),
+    ...{ first_seen_at: '', last_seen_at: '', opened_at: '', updated_at: '' },
+  });
+  const health = async () => (await world.call('sites.health', { siteUid })).sites[0];
+  expect(await health()).toMatchObject({
+    ...{ state: 'attention', reason: 'Clicks down 78% on the same weekdays.' },
+    problems: [{ kind: 'traffic_drop', focus: null }],
+  });
+  await world.call('inbox.dismiss', { key: `alert:${key}` });
+  expect(await health()).toMatchObject({ state: 'unknown', problems: [] });
 });

@@ -14,6 +14,10 @@ export const inboxFocus = {
   fact: (key: string) => `fact:${key}`,
   setting: (field: string) => `setting:${field}`,
   page: (url: string) => `page:${url}`,
+  /** One of the things that are wrong with a page. */
+  finding: (title: string, pageUrl: string) => `finding:${title}@${pageUrl}`,
+  /** Pages that share a search. */
+  sharedSearch: (query: string) => `shared-search:${query}`,
   quickWin: (query: string, pageUrl: string) => `quick-win:${query}@${pageUrl}`,
   check: (key: string) => `check:${key}`,
   alert: (key: string) => `alert:${key}`,

@@ -3,6 +3,7 @@ import { triageConditionsSql } from '#engine/storage/schema/triage-conditions.ts
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { TriageItem } from '#shared/daemon-registry/outputs/inbox.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { keyToWords } from '#shared/key-to-words.ts';
 import { plainDate, plainDateTime } from '#shared/plain-date.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
@@ -12,6 +13,8 @@ import type { Condition } from '../../conditions/condition.ts';
 import { placeOf } from '../../conditions/place-of.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
+
+const PAGE = inboxFocus.page('');
 
 type Row = Omit<TriageItem, 'id'>;
 type Words = Pick<Row, 'title' | 'detail'>;
@@ -36,18 +39,52 @@ const IN_WORDS: { readonly [Kind in TriageKind]?: (stored: Row, today: string) =
 
 /** What the workspace's own database tells, which agents can read there too. */
 export function workspaceConditions(
-  { db }: WorkspaceStore,
+  workspace: WorkspaceStore,
   sites: ReadonlyMap<string, SiteRow>,
   now: Date,
 ): Condition[] {
-  const rows = all<Row & { triage_id: string }>(db, triageConditionsSql(':today'), { today: utcDay(now) });
+  const rows = all<Row & { triage_id: string }>(workspace.db, triageConditionsSql(':today'), {
+    today: utcDay(now),
+  });
+  const gains = quickWinGains(workspace);
   return rows.flatMap(({ triage_id: id, ...row }) => {
     const site = sites.get(row.site_uid!);
     const today = site && dayOfSite(site, now);
     if (!today || hasEnded(row, today)) return [];
-    const target = placeOf(row.kind, site.site_uid, row.focus ?? null);
-    return { id, ...row, ...IN_WORDS[row.kind]?.(row, today), target };
+    const target = placeOf(row.kind, site.site_uid, focusOf(id, row));
+    const clicksToGain = gains.get(`${site.site_uid} ${row.focus}`);
+    return {
+      ...{ id, ...row, ...IN_WORDS[row.kind]?.(row, today), target },
+      ...(clicksToGain !== undefined && { clicksToGain }),
+    };
   });
+}
+
+/** The database names only the page of a finding, which can have several. */
+function focusOf(id: string, { kind, site_uid, title, focus = null }: Row): string | null {
+  const page = focus?.startsWith(PAGE) ? focus.slice(PAGE.length) : null;
+  if (page === null || kind === 'competitor_change') return focus;
+  const sharedSearch = `finding:${site_uid}:cannibalisation:`;
+  return id.startsWith(sharedSearch)
+    ? inboxFocus.sharedSearch(id.slice(sharedSearch.length))
+    : inboxFocus.finding(title, page);
+}
+
+/** By site and focus, what the quick wins could bring at best. */
+function quickWinGains({ db }: WorkspaceStore): Map<string, number> {
+  const wins = all<{ site_uid: string; query: string | null; page_url: string; clicks: number | null }>(
+    db,
+    `SELECT site_uid, evidence_json ->> 'query' AS query, page_url,
+       evidence_json ->> 'est_monthly_clicks_high' AS clicks
+     FROM crawl_findings
+     WHERE finding_kind = 'quick_win' AND resolved_at IS NULL AND severity IN ('high', 'medium')`,
+  );
+  return new Map(
+    wins.map(({ site_uid, query, page_url, clicks }) => [
+      `${site_uid} ${inboxFocus.quickWin(query ?? '', page_url)}`,
+      Number(clicks ?? 0),
+    ]),
+  );
 }
 
 /** A freeze ends by itself. Its release keeps the mark until somebody lifts it or signs the verdict. */

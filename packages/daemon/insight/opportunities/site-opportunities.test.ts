@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -191,9 +192,25 @@ test('a broken link has its place among hundreds of pages without a description'
   ]);
   const { findings } = await call('site.opportunities', { siteUid });
   const { items } = await call('inbox.list', { siteUid });
-  const places = findings.map(({ title, affectedUrl }) => `${title} page:${affectedUrl}`);
+  const places = findings.map(({ title, affectedUrl }) => inboxFocus.finding(title, affectedUrl!));
   expect(items.map(({ title }) => title).sort()).toEqual(['broken_link', 'missing_title (300 pages)']);
-  for (const { group, action } of items) {
-    expect(places).toContain(`${group!.meaning} ${action.target.focus}`);
-  }
+  for (const { action } of items) expect(places).toContain(action.target.focus);
+});
+
+test('one fault of several pages is one thing to do', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace, { slug: 'wide' });
+  const faults = ['Broken link on the page', 'Broken link on the page', 'Answers with HTTP 500'];
+  replaceFindingsForKind(
+    workspace,
+    siteUid,
+    'crawl',
+    faults.map((title, page) => ({
+      ...{ pageUrl: `https://wide.example/${page}`, title, detail: '' },
+      severity: 'high' as const,
+    })),
+  );
+  const { topActions } = await call('site.opportunities', { siteUid });
+  expect(topActions.map(({ title }) => title).sort()).toEqual([faults[2], `${faults[0]} (2 pages)`]);
 });

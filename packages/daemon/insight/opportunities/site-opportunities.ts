@@ -88,19 +88,23 @@ function topActions(
   { quickWins, cannibalisation }: Pick<SearchDiagnosis, 'quickWins' | 'cannibalisation'>,
   findings: readonly LensFinding[],
 ): TopAction[] {
-  const faults = findings
-    .filter(({ severity }) => severity === 'high')
-    .map(
-      (finding): Candidate => ({
-        kind: finding.kind,
-        title: finding.title,
-        rationale: finding.detail,
-        targetUrl: finding.affectedUrl,
+  // What is wrong on many pages is one thing to do.
+  const faults = [...Map.groupBy(findings, ({ kind, title }) => `${kind} ${title}`).values()]
+    .filter(([worst]) => worst!.severity === 'high')
+    .map((alike): Candidate => {
+      const { kind, title, detail, affectedUrl } = alike[0]!;
+      const pages = new Set(alike.map((finding) => finding.affectedUrl)).size;
+      const more = pages < MOST_FINDINGS ? '' : ' or more';
+      return {
+        kind,
+        title: pages === 1 ? title : `${title} (${pages}${more} pages)`,
+        rationale: detail,
+        targetUrl: affectedUrl,
         estimatedMonthlyClicks: null,
         frozen: false,
         freezeUntil: null,
-      }),
-    );
+      };
+    });
   const wins = quickWins
     .filter(({ segment, estimatedAdditionalClicks: { high } }) => segment !== 'brand' && high > 0)
     .slice(0, 10 * MOST_ACTIONS)

@@ -26,7 +26,8 @@ export function useReleases(siteUid: string) {
 export function useAlerts(siteUid: string) {
   return useCall(
     'alerts.list',
-    { siteUid, state: 'all', limit: 50 },
+    // Every alert of a busy year, since the chart and its table show them all.
+    { siteUid, state: 'all', limit: 1000 },
     { siteUid, invalidateDomains: ['triage', 'timeline'] },
   );
 }

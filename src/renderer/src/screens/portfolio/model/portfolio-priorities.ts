@@ -1,4 +1,5 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { isAlertKind } from '#shared/alert-kinds.ts';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import type { SiteHealth } from '#shared/daemon-registry/outputs/site-health.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
@@ -118,7 +119,9 @@ function revive(uid: string, { checks }: SiteHealth): Step {
 
 function attend(uid: string, { checks, problems: [problem] }: SiteHealth): Step {
   const check = checks.find(({ state }) => state === 'attention');
-  const target = check?.target ?? sitePlace(uid, 'timeline', problem?.focus);
+  // The key of an alert's entry is also the focus of its card.
+  const focus = problem && isAlertKind(problem.kind) ? problem.key : problem?.focus;
+  const target = check?.target ?? sitePlace(uid, 'timeline', focus);
   return {
     rank: 2,
     reason: check

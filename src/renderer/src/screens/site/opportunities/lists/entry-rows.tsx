@@ -54,9 +54,9 @@ function focusOf(entry: Inspectable): string | null {
     case 'quick_win':
       return inboxFocus.quickWin(entry.item.query, entry.item.pageUrl);
     case 'cannibalisation':
-      return inboxFocus.page(entry.item.primaryUrl);
+      return inboxFocus.sharedSearch(entry.item.query);
     case 'finding':
-      return entry.item.url && inboxFocus.page(entry.item.url);
+      return entry.item.url && inboxFocus.finding(entry.item.title, entry.item.url);
   }
 }
 

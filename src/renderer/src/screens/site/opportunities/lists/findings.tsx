@@ -1,4 +1,5 @@
 import type { HealthFinding } from '#bridge/records/site-opportunities.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { emptyListText } from '../../../../components/format/empty-list-text.ts';
 import { plural } from '../../../../components/format/figures.ts';
 import { pagePath } from '../../../../components/format/pages.ts';
@@ -103,7 +104,7 @@ function address(entry: Entry) {
   const url = entry.kind === 'finding' ? entry.item.url : entry.item.primaryUrl;
   if (url === null) return <NullValue reason="Site-level finding" />;
   return (
-    <span className="small muted">
+    <span className="small muted" data-focus={inboxFocus.page(url)}>
       <PageAddress url={url} label={entry.kind === 'finding' ? pagePath(url) : url} />
     </span>
   );

@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -6,6 +7,9 @@ import { askGit, GitFailure, type GitPlace } from '../../releases/git/git-proces
 import { readSettings, valuesOf } from '../../releases/git/git-settings.ts';
 import { openRepository } from '../../releases/git/open-repository.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
+
+const MOST_TRIES = 5;
+const TRY_AGAIN_MS = 300;
 
 export type ShippedOrder = Pick<WorkOrderRow, 'id' | 'title'> & { commit: string };
 
@@ -27,11 +31,26 @@ export async function mergeOrders(
   let commit = base;
   for (const order of orders) commit = await mergeOrder(place, commit, order);
   if (branch === null) return commit;
+  await addBranch(repository, place, branch, commit);
+  return commit;
+}
+
+/** Brings a commit into the repository together with its branch, and only where there is no such branch yet. */
+async function addBranch(repository: string, from: GitPlace, branch: string, commit: string): Promise<void> {
   using own = await openRepository(repository, { keepsObjects: true });
   const ref = `refs/heads/${branch}`;
-  // Only where there is no such branch, whoever may have made one in the meantime.
-  await askGit(place, ['push', '--quiet', `--force-with-lease=${ref}:`, own.gitFolder, `${commit}:${ref}`]);
-  return commit;
+  const push = ['push', '--quiet', `--force-with-lease=${ref}:`, own.gitFolder, `${commit}:${ref}`];
+  for (let tries = 1; ; tries += 1) {
+    try {
+      await askGit(from, push);
+      return;
+    } catch (error) {
+      if (!(error instanceof GitFailure)) throw error;
+      // A clean-up of the repository can take away what is just arriving there.
+      if (tries === MOST_TRIES) throw unmerged(error);
+      await pause(tries * TRY_AGAIN_MS);
+    }
+  }
 }
 
 async function mergeOrder(place: GitPlace, onto: string, { title, commit }: ShippedOrder): Promise<string> {

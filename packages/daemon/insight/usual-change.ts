@@ -23,17 +23,26 @@ export const ROOTS_OF_THE_WORST = 3;
 /** Whole weeks, so that the weekdays stay the same. */
 const YEAR = 364;
 
-/** Whether a change is no larger than chance alone brings. */
-export function isByChance({ previous, current }: Counts, roots: number): boolean {
-  return Math.abs(current - previous) <= roots * Math.sqrt(previous + current);
+/**
+ * Whether a change is no larger than chance alone brings. `drift` is the share by which counts differ besides, as with the
+ * weather: it makes no difference to a small site and most of the difference to a large one.
+ */
+export function isByChance({ previous, current }: Counts, roots: number, drift = 0): boolean {
+  const variance = previous + current + drift ** 2 * (previous ** 2 + current ** 2);
+  return Math.abs(current - previous) <= roots * Math.sqrt(variance);
 }
 
 /**
  * Whether a change is no larger than chance and the season bring. Around Christmas everybody's figures fall by half and
  * rise again, so that nothing can be said of these weeks before the site has been through them once.
  */
-export function isUsual(counts: Counts, { yearBefore, isChristmas }: Season, roots: number): boolean {
-  if (isByChance(counts, roots)) return true;
+export function isUsual(
+  counts: Counts,
+  { yearBefore, isChristmas }: Season,
+  roots: number,
+  drift = 0,
+): boolean {
+  if (isByChance(counts, roots, drift)) return true;
   if (yearBefore === null) return isChristmas;
   // One more, since nothing can be told of a share of none.
   const [before, after] = [yearBefore.previous + 1, yearBefore.current + 1];

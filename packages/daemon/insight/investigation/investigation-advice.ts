@@ -80,7 +80,8 @@ function adviceOn({ state }: Finding, cause: Cause | null, through: string): str
 
 const ADVICE: Readonly<Record<Cause, string>> = {
   'not shown': 'Check that Google can reach and list the pages: it showed none of them.',
-  chance: 'Change nothing yet: so small a loss can happen by chance. Look again when another week is in.',
+  chance:
+    'So small a loss can happen by chance. Change nothing, unless the latest days alone show a clear fall.',
   'chance or position':
     'So small a loss can happen by chance, but the site stands lower than before: find the searches that rank lower.',
   position:

@@ -1,12 +1,16 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { addJob } from '#engine/storage/control/jobs.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { all } from '#engine/storage/query.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { jobTable } from '#test/support/job-table.ts';
 import { START } from '#test/world/set-clock.ts';
 import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { dueTasks } from './due-tasks.ts';
+import { type JobHelpers, JobPause } from './jobs/job.ts';
 
 /** Everything that the tables of a store hold. */
 function contentOf(db: DatabaseSync): Record<string, unknown[]> {
@@ -73,4 +77,38 @@ test('after three weeks asleep all goes on once Google has told the time, and no
   tellTime(world)(21 * DAY_MS + HOUR_MS);
   await world.clock.advance(MINUTE_MS);
   await expect.poll(() => steadyTime(control), SOON).toEqual(new Date());
+});
+
+test('work that was cut short waits for the right time, and so does work that was paused by a wrong one', async () => {
+  const worked: unknown[] = [];
+  const crawl = async (_: unknown, { cursor, saveCursor }: JobHelpers) => {
+    worked.push(cursor);
+    saveCursor(worked.length);
+    if (worked.length === 1) throw new JobPause('rate', new Date(Date.now() + HOUR_MS), 'Later.');
+    return {};
+  };
+  const world = await startWorld({ dueTasks: [], jobKinds: jobTable({ crawl }) });
+  const passTo = tellTime(world);
+  world.clock.set('2027-12-07T22:00:00Z');
+  const { job } = world.service.context.jobs.start('crawl', { payload: {} as never, actor: 'owner' });
+  await expect.poll(() => worked, SOON).toEqual([null]);
+  await world.clock.advance(5 * MINUTE_MS);
+  expect(worked).toHaveLength(1);
+  passTo(10 * MINUTE_MS);
+  await world.clock.advance(MINUTE_MS);
+  expect((await world.call('jobs.wait', { jobId: job.id })).job.state).toBe('succeeded');
+  expect(worked).toEqual([null, 1]);
+
+  // As left by a service that was killed before the job's turn came.
+  const left = { kind: 'crawl', params: '{}', actor: 'owner' } as const;
+  const none = { siteUid: null, siteSlug: null, idempotencyKey: null, parentJobId: null };
+  addJob(world.service.context.stores.control, { ...left, ...none }, isoUtcNow());
+  await world.service.stop();
+  world.clock.set('2020-01-01T00:00:00Z');
+  await world.restart();
+  await world.clock.advance(2 * MINUTE_MS);
+  expect(worked).toHaveLength(2);
+  passTo(3 * MINUTE_MS);
+  await world.clock.advance(MINUTE_MS);
+  await expect.poll(() => worked, SOON).toHaveLength(3);
 });

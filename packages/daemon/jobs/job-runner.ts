@@ -17,7 +17,7 @@ import {
   requeueJob,
   saveSignOfLife,
 } from '#engine/storage/control/jobs.ts';
-import { steadyTime } from '#engine/storage/control/noted-time.ts';
+import { hasClockJumped, steadyTime } from '#engine/storage/control/noted-time.ts';
 import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { interruptRunningRuns } from '#engine/storage/workspace/collection-runs.ts';
@@ -58,6 +58,7 @@ const SITES_AT_ONCE = 4;
 const SIGN_OF_LIFE_MS = 30_000;
 const LONGEST_STOP_MS = 10_000;
 const TRY_AGAIN_MS = 5_000;
+const LOOK_AGAIN_MS = 60_000;
 const SUSPECTS = 'jobs.cut_short_in_a_row';
 
 /**
@@ -75,6 +76,7 @@ export class JobRunner {
   readonly #parent = new AsyncLocalStorage<string>();
   #state: 'running' | 'stopping' | 'stopped' = 'running';
   #endSignsOfLife = () => {};
+  #takeBackLook = () => {};
 
   /** The runner is itself part of the context, which it therefore asks for once it is needed. */
   constructor(context: () => ServiceContext, kinds: JobTable) {
@@ -92,7 +94,7 @@ export class JobRunner {
       const endsTheService = (suspects[row.id] ?? 0) >= 3;
       this.#cutShort(row, this.#kinds[row.kind].resumable && !endsTheService);
     }
-    for (const row of jobsInState(control, 'queued')) this.#enqueue(row);
+    void this.#takeUp(jobsInState(control, 'queued'));
     this.#giveSignsOfLife();
   }
 
@@ -100,6 +102,7 @@ export class JobRunner {
   async stop(): Promise<void> {
     this.#state = 'stopping';
     this.#endSignsOfLife();
+    this.#takeBackLook();
     const { promise: late, resolve } = Promise.withResolvers<void>();
     const takeBack = this.#context().clock.after(LONGEST_STOP_MS, resolve);
     const jobs = [...this.#running.values()];
@@ -204,6 +207,21 @@ export class JobRunner {
     this.#resume(this.#stored(jobId));
   }
 
+  /** What an earlier run left would fail by a wrong clock, since no certificate holds by it. So it waits for the right time. */
+  async #takeUp(left: readonly JobRow[]): Promise<void> {
+    const mayGoOn = !hasClockJumped(this.#context().stores.control) || (await this.#mayWorkInDoubt());
+    if (this.#state !== 'running') return;
+    if (mayGoOn) for (const row of left) this.#enqueue(row);
+    else this.#takeBackLook = this.#context().clock.after(LOOK_AGAIN_MS, () => void this.#takeUp(left));
+  }
+
+  async #mayWorkInDoubt(): Promise<boolean> {
+    const allowed = await this.#context()
+      .scheduler.allowed()
+      .catch(() => 'nothing');
+    return allowed !== 'nothing';
+  }
+
   #enqueue({ id, kind, site_uid }: JobRow): void {
     const { events } = this.#context();
     const ofSites = { [`${kind} of sites`]: SITES_AT_ONCE };
@@ -269,18 +287,25 @@ export class JobRunner {
   }
 
   #giveSignsOfLife(): void {
-    const { stores, clock, log } = this.#context();
-    this.#endSignsOfLife = clock.after(SIGN_OF_LIFE_MS, () => {
+    this.#endSignsOfLife = this.#context().clock.after(SIGN_OF_LIFE_MS, () => {
       this.#giveSignsOfLife();
-      try {
-        for (const { row, progress } of this.#running.values()) {
-          saveSignOfLife(stores.control, row.id, progress, isoUtcNow());
-        }
-        for (const row of jobsToResume(stores.control, isoUtcNow())) this.#resume(row);
-      } catch (error) {
-        log.error('The state of the running jobs could not be saved.', error);
-      }
+      void this.#lookAfterJobs();
     });
+  }
+
+  async #lookAfterJobs(): Promise<void> {
+    const { stores, log } = this.#context();
+    const { control } = stores;
+    try {
+      for (const { row, progress } of this.#running.values()) {
+        saveSignOfLife(control, row.id, progress, isoUtcNow());
+      }
+      if (hasClockJumped(control) && !(await this.#mayWorkInDoubt())) return;
+      if (this.#state !== 'running') return;
+      for (const row of jobsToResume(control, isoUtcNow())) this.#resume(row);
+    } catch (error) {
+      log.error('The state of the running jobs could not be saved.', error);
+    }
   }
 
   /** A full disk or a busy database must not leave a job between two states for good. */

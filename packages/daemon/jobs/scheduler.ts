@@ -53,16 +53,21 @@ export class Scheduler {
     return this.#context().jobs.start('run_due', { payload: {}, actor });
   }
 
-  /** All tasks, where the clock is right. It is asked for where that is in doubt. */
-  async allowedTasks(): Promise<readonly DueTask[]> {
+  /** What may be done by the clock. Somebody is asked for the time where it is in doubt. */
+  async allowed(): Promise<'all' | 'what deletes nothing' | 'nothing'> {
     const service = this.#context();
     if (await isClockSure(service)) {
       this.#looksInDoubt = 0;
-      return this.tasks;
+      return 'all';
     }
     const isBehind = Date.now() < steadyTime(service.stores.control).getTime();
-    if (isBehind || this.#looksInDoubt < LOOKS_TO_WAIT) return [];
-    return this.tasks.filter((task) => !('goesByAge' in task));
+    return isBehind || this.#looksInDoubt < LOOKS_TO_WAIT ? 'nothing' : 'what deletes nothing';
+  }
+
+  async allowedTasks(): Promise<readonly DueTask[]> {
+    const allowed = await this.allowed();
+    if (allowed === 'nothing') return [];
+    return allowed === 'all' ? this.tasks : this.tasks.filter((task) => !('goesByAge' in task));
   }
 
   startDueJobs(tasks: readonly DueTask[]): void {

@@ -172,7 +172,7 @@ export function keywordsAsked({ workspace, dfs }: Stores, site: SiteRow, asked: 
   const locationCode = countryToBuyOf(asked.locationCode || site.default_location_code);
   const languageCode = asked.languageCode || site.language_code;
   const { byKeyword } = getKeywordMetricsForSite(dfs, site.site_uid, locationCode, languageCode);
-  const now = isoUtcNow();
+  const now = isoUtcNow(dfs.nowFn());
   const { true: known = [], false: unknown = [] } = Object.groupBy(wanted, (keyword) =>
     (byKeyword.get(keyword)?.expires_at ?? '') > now ? 'true' : 'false',
   );

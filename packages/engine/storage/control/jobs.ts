@@ -1,5 +1,7 @@
 import type { z } from 'zod';
 import type { jobKindSchema, jobStateSchema } from '#shared/daemon-registry/primitives.ts';
+import { DAY_MS } from '#shared/durations.ts';
+import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { all, get, run, statement } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
@@ -59,6 +61,8 @@ export interface JobEnd {
 }
 
 /** Waits for its provider's quota, and goes on by itself. */
+/** No provider has a job wait for so long. One that seems to was paused by a clock that was ahead. */
+const LONGEST_PAUSE_MS = 3 * DAY_MS;
 const PAUSED = `state = 'interrupted' AND json_extract(result_json, '$.paused')`;
 
 export function getJob({ db }: ControlStore, id: string): JobRow | null {
@@ -158,14 +162,15 @@ export function jobsToResume({ db }: ControlStore, now: string): JobRow[] {
   return all(
     db,
     `SELECT * FROM jobs AS paused
-     WHERE ${PAUSED} AND json_extract(result_json, '$.resumeAfter') <= :now
+     WHERE ${PAUSED}
+       AND (json_extract(result_json, '$.resumeAfter') <= :now OR json_extract(result_json, '$.resumeAfter') > :latest)
        AND NOT EXISTS (
          SELECT 1 FROM jobs AS live
          WHERE live.state IN ('queued', 'running') AND live.kind = paused.kind AND live.site_uid IS paused.site_uid
            AND live.idempotency_key = paused.idempotency_key
        )
      ORDER BY created_at, id`,
-    { now },
+    { now, latest: isoUtcNow(new Date(Date.parse(now) + LONGEST_PAUSE_MS)) },
   );
 }
 

@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { restoreBackupToNewDirectory } from '#engine/backup/restore-backup.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { deleteJobs } from '#engine/storage/control/jobs.ts';
 import { all, run } from '#engine/storage/query.ts';
@@ -11,6 +13,7 @@ import { listRankObservations } from '#engine/storage/workspace/rank-observation
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { StandInDataForSeo } from '#test/world/dataforseo/dataforseo.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import type { Source } from '../collect/collector.ts';
@@ -329,6 +332,26 @@ test('a confirmed price is never forgotten, though later prices no longer look t
   expect(keys()).toHaveLength(2);
   expect(await confirm(previewId)).toMatchObject({ state: 'succeeded' });
   expect(provider.book).toHaveLength(1);
+});
+
+test('a result that comes while a backup is made is there after a restore, without a login too', async () => {
+  const { world, provider, siteUid, price, confirm } = await startPaid();
+  const queries = Array.from({ length: 20 }, (_, index) => `plumber ${index}`);
+  await confirm((await price(queries)).previewId);
+  const outputPath = join(temporaryFolder(), 'today.drumel-backup');
+  const passphrase = 'seven words that only the owner knows';
+  const begun = world.call('backup.export', { outputPath, passphrase });
+  await collect(world);
+  await begun;
+  const targetDir = join(temporaryFolder(), 'restored');
+  await restoreBackupToNewDirectory({ archivePath: outputPath, passphrase, targetDir });
+  const restored = await startWorld({ dataDir: targetDir, dueTasks: [collectPaidResults] });
+  const { dfs, workspace } = restored.service.context.stores;
+  await restored.call('runs.runDue');
+  // What hadn't come by then can still be asked for.
+  const waiting = listPendingTasks(dfs).length;
+  expect(listRankObservations(workspace, siteUid).length + waiting).toBe(queries.length);
+  expect(provider.book).toHaveLength(queries.length);
 });
 
 test('an error inside a success is charged nothing, and a live answer that got lost is charged once', async () => {

@@ -1,5 +1,8 @@
 import { expiryAfter } from '#dfs/expiry.ts';
 import { DFS_STATUS } from '#dfs/task-status.ts';
+import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
+import { getConfig } from '#engine/storage/control/service-config.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import { listOpenDispatchIntents } from '#engine/storage/spend/dispatch-intents.ts';
 import { listMaterialisableEntries } from '#engine/storage/spend/intent-entries.ts';
@@ -46,8 +49,11 @@ const GONE = [40401, 40403];
 /** Fetches what was bought and is ready, before the provider lets go of it. */
 export const collectPaidResults: DueTask = {
   name: 'collect_paid_results',
-  isDue(lastDone, { stores: { dfs } }) {
+  isDue(lastDone, { stores: { dfs, control } }) {
     if (!isAnythingOpen(dfs)) return false;
+    // A restored copy may lack results that its backup already took for stored.
+    const { restoredAt } = safeJsonObject(getConfig(control, RESTORED_FROM_CONFIG_KEY));
+    if (lastDone && typeof restoredAt === 'string' && lastDone < new Date(restoredAt)) return true;
     const newest = listPendingTasks(dfs).at(-1)?.submitted_at;
     const isFresh = newest !== undefined && Date.now() - Date.parse(newest) < 2 * HOUR_MS;
     return everyMinutes(isFresh ? 5 : 60)(lastDone);

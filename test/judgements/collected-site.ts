@@ -58,7 +58,8 @@ export function collectDays(
       const rows = [site, ...neighbours].flatMap((each) =>
         searchesOn(each, date).map((row): Row => ({ ...row, page: addressOf(each) + row.path })),
       );
-      const counted = shareAtHome ? rows.map((row) => partOf(row, shareAtHome)) : rows;
+      const ofSite = rows.map((row) => (row.isBelow ? { ...row, impressions: 0 } : row));
+      const counted = shareAtHome ? ofSite.map((row) => partOf(row, shareAtHome)) : ofSite;
       const areListed = date <= addDays(last, -daysWithoutPages);
       replaceDayBundle(gsc, {
         siteUid,

@@ -20,6 +20,20 @@ export interface MadeUpSite {
   /** How many times as strongly as usual Google changes its opinion of the site and its pages. 1 when absent */
   restless?: number;
   changes?: readonly Change[];
+  /** Those that lead to several pages. */
+  shared?: readonly SharedSearch[];
+}
+
+/** A search for which Google shows two pages: one below the other, one or the other, or one in place of the other. */
+export interface SharedSearch {
+  query: string;
+  paths: readonly [string, string];
+  shown: 'together' | 'in turn' | { movedOn: string };
+  /** On an average day. */
+  times: number;
+  position: number;
+  /** How many of those who see the first page choose it. */
+  rate: number;
 }
 
 /** What truly happened to the clicks of some pages: times so many from a day on, up to another. */
@@ -43,6 +57,8 @@ export interface PageSearches {
   clicks: number;
   impressions: number;
   position: number;
+  /** Shown below another page of the site, so that the site itself was shown no more often. */
+  isBelow?: boolean;
 }
 
 /** Monday first, then how much of the usual is left in the days around Christmas and in the weeks beside them. */
@@ -70,7 +86,8 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
   const busy = usualShare(site.kind, date) * Math.exp(SITE_NOISE * day.normal() - SITE_NOISE ** 2 / 2);
   const years = (Date.parse(date) - Date.parse('2026-01-01')) / (365 * DAY_MS);
   const level = site.clicks * busy * (site.growth ?? 1) ** years * rank(site, '', date);
-  return Object.entries(site.pages).flatMap(([path, share]) => {
+  const shared = (site.shared ?? []).flatMap((search) => sharedOn(site, search, busy, date));
+  const own = Object.entries(site.pages).flatMap(([path, share]) => {
     const chance = new Random(`${site.slug}${path} ${date}`);
     const changes = (site.changes ?? []).filter(
       ({ from, to, pages }) => date >= from && (!to || date <= to) && (!pages || pages.includes(path)),
@@ -93,6 +110,38 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
       return [{ path, query: words(nameOf(path, site)), clicks: chosen, impressions, position: stands }];
     });
   });
+  return [...own, ...shared];
+}
+
+function sharedOn({ slug }: MadeUpSite, search: SharedSearch, busy: number, date: string): PageSearches[] {
+  const { query, paths, shown, position, rate } = search;
+  const chance = new Random(`${slug} ${query} ${date}`);
+  const times = chance.count(busy * search.times);
+  const ofFirst =
+    shown === 'together'
+      ? times
+      : shown === 'in turn'
+        ? chance.share(times, 0.5)
+        : date < shown.movedOn
+          ? times
+          : 0;
+  const ofSecond = shown === 'together' ? times : times - ofFirst;
+  const rows = [
+    { path: paths[0], impressions: ofFirst, clicks: chance.share(ofFirst, rate) },
+    {
+      path: paths[1],
+      impressions: ofSecond,
+      clicks: chance.share(ofSecond, shown === 'together' ? 0.02 : rate),
+    },
+  ];
+  return rows
+    .map((row, at) => ({
+      query,
+      position,
+      ...row,
+      ...(shown === 'together' && at === 1 && { isBelow: true, position: position + 1 }),
+    }))
+    .filter(({ impressions }) => impressions > 0);
 }
 
 /** How many times an average day this one is by weekday, holiday and the weeks around Christmas. */

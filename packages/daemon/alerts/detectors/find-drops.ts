@@ -1,4 +1,5 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import { isAroundChristmas } from '#shared/around-christmas.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 
@@ -99,13 +100,10 @@ function seasonOf(figures: Figures, length: number, last: string): number {
     const lately = figures.lately(length, back);
     return then === null || lately === null || median(lately) === 0 ? [] : then / median(lately);
   });
-  if (shares.length === 0) return isAroundChristmas(last, length) ? LEAST_OF_A_SEASON : 1;
+  if (shares.length === 0) {
+    return datesBetween(addDays(last, 1 - length), last).some(isAroundChristmas) ? LEAST_OF_A_SEASON : 1;
+  }
   return Math.max(LEAST_OF_A_SEASON, Math.min(1, ...shares));
-}
-
-function isAroundChristmas(last: string, length: number): boolean {
-  const days = datesBetween(addDays(last, 1 - length), last).map((date) => date.slice(5));
-  return days.some((day) => day >= '12-20' || day <= '01-10');
 }
 
 /** One figure of a site's days, counted back from the latest. */

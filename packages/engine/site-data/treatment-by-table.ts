@@ -18,6 +18,9 @@ const NAMES_NO_SITE: Treatment = {};
 const ANSWERS_OF_OTHERS = `
   SELECT cache_key FROM dfs_spend_ledger WHERE site_uid <> :siteUid AND cache_key IS NOT NULL
   UNION SELECT cache_key FROM dfs_pending_tasks WHERE site_uid <> :siteUid
+  UNION SELECT cache_key FROM dfs_intent_entries WHERE intent_id IN (
+    SELECT intent_id FROM dfs_dispatch_intents WHERE site_uid <> :siteUid
+  )
   UNION SELECT value FROM json_each(:answersOfOthers)`;
 const ANSWERS_OF_THE_SITE = `
   SELECT cache_key FROM dfs_spend_ledger WHERE site_uid = :siteUid AND cache_key IS NOT NULL

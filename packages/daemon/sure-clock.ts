@@ -10,7 +10,7 @@ const TELLS_THE_TIME = 'https://www.googleapis.com/';
 const TIMEOUT_MS = 5_000;
 
 export const CLOCK_IN_DOUBT =
-  "This computer's clock may be wrong. Until the internet confirms it, nothing is deleted or given up by its age.";
+  "This computer's clock may be wrong. What is due waits until the internet confirms the time.";
 
 /**
  * Whether the clock may be wrong: it has jumped, or stands before something that was stored. A computer with an empty

@@ -23,12 +23,13 @@ export const ROOTS_OF_THE_WORST = 3;
 /** Whole weeks, so that the weekdays stay the same. */
 const YEAR = 364;
 
-/** Days differ by a seventh beyond chance, and weeks by half of that: it rains, and Google ranks pages anew. */
-const DRIFT = 0.06;
-
-/** Whether a change is no larger than chance alone brings. */
-export function isByChance({ previous, current }: Counts, roots: number): boolean {
-  return Math.abs(current - previous) <= roots * Math.sqrt(previous + current);
+/**
+ * Whether a change is no larger than chance alone brings. `drift` is the share by which counts differ besides, as with the
+ * weather: it makes no difference to a small site and most of the difference to a large one.
+ */
+export function isByChance({ previous, current }: Counts, roots: number, drift = 0): boolean {
+  const variance = previous + current + drift ** 2 * (previous ** 2 + current ** 2);
+  return Math.abs(current - previous) <= roots * Math.sqrt(variance);
 }
 
 /**
@@ -36,16 +37,16 @@ export function isByChance({ previous, current }: Counts, roots: number): boolea
  * rise again, so that nothing can be said of these weeks before the site has been through them once.
  */
 export function isUsual(
-  { previous, current }: Counts,
+  counts: Counts,
   { yearBefore, isChristmas }: Season,
   roots: number,
+  drift = 0,
 ): boolean {
-  // Chance makes most of the difference to a small site, and the drift to a large one.
-  const usual = Math.sqrt(previous + current + DRIFT ** 2 * (previous ** 2 + current ** 2));
-  if (Math.abs(current - previous) <= roots * usual) return true;
+  if (isByChance(counts, roots, drift)) return true;
   if (yearBefore === null) return isChristmas;
   // One more, since nothing can be told of a share of none.
   const [before, after] = [yearBefore.previous + 1, yearBefore.current + 1];
+  const { previous, current } = counts;
   const isLoss = current < previous;
   if (isLoss !== after < before) return false;
   const share = after / before;

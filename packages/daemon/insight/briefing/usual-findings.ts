@@ -9,6 +9,9 @@ type Weeks = Pick<HistoryComparison, keyof TwoPeriods>;
 /** One search often shows several pages or is repeated, so impressions come in bunches. */
 const ROOTS_OF_IMPRESSIONS = 8;
 
+/** Days differ by a seventh beyond chance, and weeks by less than half of that. */
+const DRIFT_OF_WEEKS = 0.06;
+
 /** Tells the findings of a week that chance and the season bring to every site. */
 export function usualFindings(weeks: Weeks, yearAgo: Weeks): (finding: HistoryFinding) => boolean {
   const isUsualCount = (metric: keyof typeof DAYS_OF) => {
@@ -18,12 +21,12 @@ export function usualFindings(weeks: Weeks, yearAgo: Weeks): (finding: HistoryFi
       weeks,
     );
     const roots = metric === 'impressions' ? ROOTS_OF_IMPRESSIONS : ROOTS_OF_ONE;
-    return isUsual({ previous, current }, season, roots);
+    return isUsual({ previous, current }, season, roots, DRIFT_OF_WEEKS);
   };
   return ({ metric }) => {
     if (metric === 'ctrPercent') {
       // A rate that changes as the clicks stay is only another mix of searches.
-      return isUsualCount('clicks') || isByChance(clicksAtOneReach(weeks), ROOTS_OF_ONE);
+      return isUsualCount('clicks') || isByChance(clicksAtOneReach(weeks), ROOTS_OF_ONE, DRIFT_OF_WEEKS);
     }
     return isCount(metric) && isUsualCount(metric);
   };

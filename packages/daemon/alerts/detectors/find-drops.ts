@@ -12,6 +12,8 @@ export interface Drop {
   usual: number;
   /** Whether less is usual than in the last weeks, as a year before. */
   isSeasonal?: boolean;
+  /** Whether only the year still tells what is usual, as the last weeks are low too. */
+  isLasting?: boolean;
 }
 
 /** What is low in the latest days of a site's searches, and how many of them that is. */
@@ -61,7 +63,9 @@ export function findDrops(days: readonly PropertyDay[], last: string, known: Dro
   const isSmall = known ? known.days === FORTNIGHT : median(usualClicks) < TELLING_CLICKS;
   const dropsIn = (length: number): Drops | null => {
     const drops = figures.map((each) =>
-      known?.drops.some(({ metric }) => metric === each.metric) ? stillLow(each, length) : drop(each, length),
+      known?.drops.some(({ metric }) => metric === each.metric)
+        ? drop(each, length) || lastingDrop(each, length)
+        : drop(each, length),
     );
     return drops.includes(null) ? null : { days: length, drops: drops.filter((found) => !!found) };
   };
@@ -85,12 +89,12 @@ function drop(figures: Figures, length: number): Drop | false | null {
   return { metric, latest, usual: Math.round(usual), ...(season < 1 && { isSeasonal: true }) };
 }
 
-function stillLow(figures: Figures, length: number): Drop | false | null {
+function lastingDrop(figures: Figures, length: number): Drop | false | null {
   const latest = figures.total(length);
   const year = figures.inYear(length);
   if (latest === null || year.length === 0) return null;
   const usual = Math.round(quantile(year, OF_THE_YEAR));
-  return latest < BACK_TO_USUAL * usual && { metric: figures.metric, latest, usual };
+  return latest < BACK_TO_USUAL * usual && { metric: figures.metric, latest, usual, isLasting: true };
 }
 
 /** How much of the usual the same days had a year before. Busier ones are nothing that a site can be held to. */

@@ -42,7 +42,10 @@ export const trafficDrop: Detector = {
       const quiet = [{ code: 'public_holiday' as const, subject: holiday.date, text }];
       return { evaluatedAt: last, conditions: [], undecided: keysOf(open), quiet };
     }
-    const isUrgent = drops.some(({ latest, usual }) => latest <= LITTLE_LEFT * usual);
+    // The whole year makes a quiet season look worse than it is.
+    const isUrgent = drops.some(
+      ({ latest, usual, isLasting }) => !isLasting && latest <= LITTLE_LEFT * usual,
+    );
     return {
       evaluatedAt: last,
       conditions: [
@@ -66,16 +69,17 @@ function knownDrops([alert]: readonly AlertRow[]): Drops | null {
   return { days: dayNumber(endDate) - dayNumber(startDate) + 1, drops };
 }
 
-function headlineOf({ metric, latest, usual }: Drop, days: number): string {
+function headlineOf({ metric, latest, usual, isLasting }: Drop, days: number): string {
   const what = metric === 'clicks' ? 'Clicks' : 'Impressions';
-  const when = days > 7 ? `in ${days} days` : 'on the same weekdays';
-  return `${what} down ${percentLost({ latest, usual })}% ${when}`;
+  const percent = percentLost({ latest, usual });
+  if (isLasting) return `${what} ${percent}% below the year's usual`;
+  return `${what} down ${percent}% ${days > FEW_DAYS ? `in ${days} days` : 'on the same weekdays'}`;
 }
 
-function inWords({ metric, latest, usual, isSeasonal }: Drop, days: number): string {
+function inWords({ metric, latest, usual, isSeasonal, isLasting }: Drop, days: number): string {
   const found = plural(latest, metric === 'clicks' ? 'click' : 'impression');
   const compared = days > 7 ? `${days} days usually bring` : 'the same weekdays usually bring';
-  const season = isSeasonal ? ' at this time of year' : '';
+  const season = isLasting ? ' over the year' : isSeasonal ? ' at this time of year' : '';
   return `${found} where ${compared} ${formatInt(usual)}${season} (down ${percentLost({ latest, usual })}%)`;
 }
 

@@ -8,6 +8,7 @@ export function snapshotProvenance(workspace: WorkspaceStore, siteUid: string): 
   return {
     runId: run?.id ?? null,
     runStartedAt: run?.started_at ?? null,
-    payloadBlobSha256: run?.payload_blob_sha256 ?? null,
+    // What a run keeps is how the site answered, and no figure was made from that.
+    payloadBlobSha256: null,
   };
 }

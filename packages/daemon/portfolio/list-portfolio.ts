@@ -11,6 +11,7 @@ import { utcDay, utcMonth } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
+import { whoseVisits } from '../sites/whose-figures.ts';
 
 type Filter = NonNullable<DaemonInput<'portfolio.list'>>;
 
@@ -54,6 +55,7 @@ export async function listPortfolio(
         ...searches.get(site_uid)!,
         ga4_organic_sessions_28d: traffic.get(site_uid)?.organic_sessions ?? null,
         ga4_key_events_raw_28d: traffic.get(site_uid)?.key_events ?? null,
+        ...whoseVisits(workspace, site),
         verified_enquiries_28d: known.has_lead_receipts ? (enquiries.get(site_uid) ?? null) : null,
         has_lead_receipts: known.has_lead_receipts === 1,
         home_http_status: known.http_status,

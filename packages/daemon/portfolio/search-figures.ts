@@ -7,9 +7,11 @@ import {
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
+import { periodEnding } from '#shared/history/periods.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
 import { searchCoverage } from '../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
+import { whoseSearches } from '../sites/whose-figures.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import { commonSearchDay, MOST_DAYS_BACK } from './common-search-day.ts';
 
@@ -58,10 +60,22 @@ export function searchFigures(
       site.site_uid,
       {
         ...(latest.get(site.site_uid) ?? UNKNOWN),
-        gsc_coverage: searchCoverage(gsc, site, property, collecting.has(site.site_uid)),
+        gsc_coverage: {
+          ...searchCoverage(gsc, site, property, collecting.has(site.site_uid)),
+          ...whoseLatest({ gsc, workspace }, site, property),
+        },
       },
     ]),
   );
+}
+
+function whoseLatest(
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  property: SearchProperty | null,
+) {
+  const endDate = property?.dataThrough;
+  return endDate ? whoseSearches(stores, site, property, periodEnding(endDate, TREND)) : {};
 }
 
 function latestFigures(

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { nonNegativeIntSchema } from '../daemon-registry/primitives.ts';
 import { routeFreezeSchema } from '../search/investigation.ts';
+import { whoseSearches, whoseVisits } from '../search/whose-figures.ts';
 import { trafficAvailabilitySchema, trafficRowSchema } from './organic-traffic.ts';
 
 /** The latest seven Search Console days of several sites against the seven before. */
@@ -33,6 +34,7 @@ export const briefingSiteSchema = z.strictObject({
     stale: z.boolean(),
     previous: searchWindowSchema.nullable(),
     current: searchWindowSchema.nullable(),
+    ...whoseSearches,
     /** The change in clicks. */
     change: z.number().nullable(),
     next: z.string().nullable(),
@@ -44,6 +46,7 @@ export const briefingSiteSchema = z.strictObject({
     endDate: z.string(),
     knownDays: nonNegativeIntSchema,
     sessions: nonNegativeIntSchema.nullable(),
+    ...whoseVisits,
     leadingSource: trafficRowSchema.nullable(),
     leadingPage: trafficRowSchema.nullable(),
   }),

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { nonNegativeIntSchema, positiveIntSchema } from '../daemon-registry/primitives.ts';
+import { whoseVisits } from '../search/whose-figures.ts';
 
 /** A site's organic visits as Google Analytics counts them, by source and by landing page. */
 
@@ -45,6 +46,7 @@ export const organicTrafficSchema = z.strictObject({
   knownDays: nonNegativeIntSchema,
   /** Null when no day is known. */
   organicSessions: nonNegativeIntSchema.nullable(),
+  ...whoseVisits,
   sources: trafficRankingSchema,
   landingPages: trafficRankingSchema,
   caveats: z.array(z.string()),

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { nonNegativeIntSchema } from '../daemon-registry/primitives.ts';
 import { headlineSchema, historyDiagnosisSchema, nextStepSchema } from '../history/history-diagnosis.ts';
+import { whoseSearches, whoseVisits } from '../search/whose-figures.ts';
 
 /** The last full week of several sites against the week before. */
 
@@ -32,6 +33,8 @@ export const weeklySiteSchema = z.strictObject({
   slug: z.string(),
   filterScope: z.string(),
   searchThrough: z.iso.date().nullable(),
+  ...whoseSearches,
+  ...whoseVisits,
   previous: siteWeekSchema,
   current: siteWeekSchema,
   diagnosis: historyDiagnosisSchema,

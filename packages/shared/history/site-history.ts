@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { nonNegativeIntSchema } from '../daemon-registry/primitives.ts';
 import { searchRankingsSchema } from '../search/search-changes.ts';
+import { whoseSearches, whoseVisits } from '../search/whose-figures.ts';
 import { historySignalsSchema } from './history-signals.ts';
 
 /** A site's saved evidence over two periods of one length, day by day. */
@@ -57,6 +58,8 @@ export const siteHistorySchema = z.strictObject({
   /** "unfiltered", or "country:" and a lower-case country code. */
   filterScope: z.string(),
   ga4Property: z.string().nullable(),
+  ...whoseSearches,
+  ...whoseVisits,
   searchFrom: z.iso.date().nullable(),
   searchThrough: z.iso.date().nullable(),
   organicThrough: z.iso.date().nullable(),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { whoseSearches } from './whose-figures.ts';
 
 /** Search Console's figures of two equal periods, side by side. Changes are the latest figure less the earlier one. */
 
@@ -53,6 +54,7 @@ export const siteSearchChangesSchema = z.strictObject({
   dataThrough: z.string().nullable(),
   previous: searchPeriodSchema.nullable(),
   current: searchPeriodSchema.nullable(),
+  ...whoseSearches,
   clicksChange: z.number().nullable(),
   impressionsChange: z.number().nullable(),
   pages: searchRankingsSchema,

@@ -8,6 +8,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
+import { whoseSearches } from '../../sites/whose-figures.ts';
 import { DAYS_COMPARED, type Drop, type Drops, FEW_DAYS, findDrops } from './find-drops.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
@@ -42,6 +43,10 @@ export const trafficDrop: Detector = {
       const quiet = [{ code: 'public_holiday' as const, subject: holiday.date, text }];
       return { evaluatedAt: last, conditions: [], undecided: keysOf(open), quiet };
     }
+    const { whoseSearches: whose } = whoseSearches({ gsc, workspace }, site, property, {
+      startDate: first,
+      endDate: last,
+    });
     // The whole year makes a quiet season look worse than it is.
     const isUrgent = drops.some(
       ({ latest, usual, isLasting }) => !isLasting && latest <= LITTLE_LEFT * usual,
@@ -54,7 +59,7 @@ export const trafficDrop: Detector = {
           // A better day doesn't make it less urgent, or the next bad one would be news again.
           severity: isUrgent || open.some(({ severity }) => severity === 'high') ? 'high' : 'medium',
           headline: headlineOf(drops[0]!, days),
-          summary: `${plainDateRange(first, last)}: ${drops.map((drop) => inWords(drop, days)).join(', and ')}.`,
+          summary: `${plainDateRange(first, last)}: ${drops.map((drop) => inWords(drop, days)).join(', and ')}.${whose ? ` ${whose}` : ''}`,
           evidence: { startDate: first, endDate: last, drops },
         },
       ],

@@ -56,6 +56,7 @@ function weekOfSearches(stores: TaskStores, site: SiteRow, now: Date): BriefingS
     current,
     clicksChange: change,
     next,
+    whoseSearches,
   } = searches;
   return {
     scope,
@@ -63,6 +64,7 @@ function weekOfSearches(stores: TaskStores, site: SiteRow, now: Date): BriefingS
     stale: compared?.stale ?? false,
     previous: previous && searchWindow(previous),
     current: current && searchWindow(current),
+    ...(whoseSearches && { whoseSearches }),
     change,
     next,
   };
@@ -81,13 +83,14 @@ function weekOfTraffic(
 ): BriefingSite['traffic'] {
   const week = { days: DAYS, limit: 1, ...(searchThrough && { endDate: searchThrough }) };
   const traffic = organicTraffic(workspace, site, week, today);
-  const { state, startDate, endDate, knownDays, organicSessions: sessions } = traffic;
+  const { state, startDate, endDate, knownDays, organicSessions: sessions, whoseVisits } = traffic;
   return {
     state,
     startDate,
     endDate,
     knownDays,
     sessions,
+    ...(whoseVisits && { whoseVisits }),
     leadingSource: traffic.sources.rows[0] ?? null,
     leadingPage: traffic.landingPages.rows[0] ?? null,
   };

@@ -62,6 +62,8 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     slug: site.slug,
     filterScope: history.filterScope,
     searchThrough: history.searchThrough,
+    ...(history.whoseSearches && { whoseSearches: history.whoseSearches }),
+    ...(history.whoseVisits && { whoseVisits: history.whoseVisits }),
     previous: siteWeek(history.previous),
     current: siteWeek(history.current),
     diagnosis,

@@ -8,7 +8,7 @@ import type { ExperimentCheckpoint, ExperimentPeriod } from '#shared/history/sit
 import { sumOf } from '#shared/sum.ts';
 import { CHECKPOINTS, comparableDays, periodsAround } from '../../releases/checkpoints.ts';
 import { GSC_LAG_DAYS } from '../../releases/read-back.ts';
-import { releaseDays } from '../../releases/release-days.ts';
+import { siteDays } from '../../releases/site-days.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 
 export interface MeasuredRelease {
@@ -53,7 +53,8 @@ function knownDays(
 ): PropertyDay[] {
   const { before, after } = periodsAround(release.release_date, CHECKPOINTS.at(-1)!);
   const whole = comparableDays(gsc, property, release);
-  const days = releaseDays(gsc, site, property, releasePages(release), before.startDate, after.endDate);
+  const { touchedBy } = siteDays(gsc, site, property);
+  const days = touchedBy(releasePages(release), before.startDate, after.endDate);
   return days.filter(({ date }) => whole.has(date));
 }
 

@@ -7,6 +7,7 @@ import { analyticsProperty } from '../../collect/analytics/analytics-property.ts
 import { dayOfSite, timeZoneOf } from '../../sites/day-of-site.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
+import { whoseSearches, whoseVisits } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { historyPeriod } from './history-period.ts';
 
@@ -34,6 +35,9 @@ export function compareHistory(
     property: site.gsc_property?.trim() || null,
     filterScope: property?.filterScope ?? searchScope(site),
     ga4Property,
+    ...whoseSearches(stores, site, property, previous),
+    ...whoseSearches(stores, site, property, current),
+    ...whoseVisits(workspace, site),
     searchFrom: property && getCoverage(gsc, property.sourceId, property.filterScope).coveredFrom,
     searchThrough: property?.dataThrough ?? null,
     organicThrough: ga4Property && latestReportedGa4Date(workspace, site.site_uid, ga4Property, today),

@@ -6,6 +6,7 @@ import { plainDate } from '#shared/plain-date.ts';
 import type { SearchMetrics, SearchPeriod, SiteSearchChanges } from '#shared/search/search-changes.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
+import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isUsual, ROOTS_OF_ONE, type Season } from '../usual-change.ts';
 import { isSearchStale } from './is-search-stale.ts';
@@ -26,11 +27,12 @@ export interface ComparedProperty {
 
 /** The comparison, and what it was made of; the latter is null while there is no final day. */
 export function latestSearches(
-  { gsc }: Pick<TaskStores, 'gsc'>,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   days: number,
   now: Date,
 ): { searches: LatestSearches; compared: ComparedProperty | null } {
+  const { gsc } = stores;
   const property = searchPropertyOf(gsc, site);
   const dataThrough = property?.dataThrough ?? null;
   const searches = {
@@ -58,6 +60,10 @@ export function latestSearches(
       ...searches,
       previous,
       current,
+      ...whoseSearches(stores, site, property, {
+        startDate: previous.startDate,
+        endDate: current.endDate,
+      }),
       clicksChange: whole && whole.current.clicks - whole.previous.clicks,
       impressionsChange: whole && whole.current.impressions - whole.previous.impressions,
       next: stale

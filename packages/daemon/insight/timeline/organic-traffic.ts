@@ -14,6 +14,7 @@ import { sum } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
 import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
+import { whoseVisits } from '../../sites/whose-figures.ts';
 
 const NOTHING_RANKED: TrafficRanking = { knownDays: 0, truncatedDays: 0, olderDays: 0, rows: [] };
 
@@ -54,6 +55,7 @@ export function organicTraffic(
     state,
     knownDays: known.length,
     organicSessions: known.length > 0 ? sum(known) : null,
+    ...whoseVisits(workspace, site),
     ...rankings,
     caveats: [
       ...caveats(state, days - known.length, rankings),

@@ -20,6 +20,7 @@ import { requireSite } from '../../sites/require-site.ts';
 import { searchCoverage } from '../../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
+import { whoseSearches, whoseVisits } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { snapshotProvenance } from '../snapshot-provenance.ts';
 import { classificationOf, type ListedQueries, listedQueries, searchSegments } from './search-segments.ts';
@@ -68,10 +69,12 @@ export function siteTimeline(
     ...window,
     gscCoverage: {
       ...searchCoverage(gsc, site, property, isCollecting),
+      ...whoseSearches({ gsc, workspace }, site, property, window),
       coveredFrom: coverage?.coveredFrom ?? null,
       missingDays: coverage?.missingDays ?? null,
       truncatedPartitions: coverage?.truncatedPartitions ?? null,
     },
+    ...whoseVisits(workspace, site),
     timeline: timelineDays(days, {
       totals: new Map(totals.map((day) => [day.date, day])),
       queries: new Map(queries?.days.map((day) => [day.date, day])),

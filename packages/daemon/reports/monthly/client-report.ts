@@ -51,7 +51,7 @@ export function clientReport(stores: TaskStores, request: ReportRequest): Client
       .filter(({ client_visible }) => client_visible === 1)
       .map(({ note_date: date, text }) => ({ date, text }))
       .reverse(),
-    search: reportedSearches(stores.gsc, site, period, previous.period),
+    search: reportedSearches(stores, site, period, previous.period),
   };
 }
 

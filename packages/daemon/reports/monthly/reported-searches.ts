@@ -8,21 +8,27 @@ import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { sumOf } from '#shared/sum.ts';
 import { countryName } from '../../sites/country-code.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import { whoseSearches } from '../../sites/whose-figures.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 
 /** How often a site was found through Google in two periods, by the days whose figures are final. */
 export function reportedSearches(
-  gsc: GscStore,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   period: EnquiryPeriod,
   before: EnquiryPeriod,
 ): ClientReportData['search'] {
+  const { gsc } = stores;
   const property = searchPropertyOf(gsc, site);
   const current = searchWindow(gsc, property, period);
   const previous = searchWindow(gsc, property, before);
   const isPartial = [current, previous].some(
     ({ knownDays, totalDays }) => knownDays > 0 && knownDays < totalDays,
   );
+  const reported = { startDate: before.start!, endDate: period.end! };
   const notes = [
+    whoseSearches(stores, site, property, reported).whoseSearches &&
+      'Google counts this site together with others: these are the visits to all of them.',
     current.clicks === null &&
       (site.gsc_property?.trim()
         ? `No figures from Google have been collected for ${period.label}.`

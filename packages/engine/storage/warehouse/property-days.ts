@@ -92,6 +92,25 @@ export function hasOtherPages(
   return other !== null;
 }
 
+/** Whether any page at or below the given addresses was clicked. */
+export function werePagesClicked(
+  store: GscStore,
+  { siteUid, sourceId }: PropertyScope,
+  addresses: readonly string[],
+  startDate: string,
+  endDate: string,
+): boolean {
+  const clicked = get(
+    store.db,
+    `SELECT 1 FROM gsc_daily_page
+     WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND clicks > 0
+       AND page_id IN (${PAGES_BELOW})
+     LIMIT 1`,
+    { siteUid, sourceId, startDate, endDate, ranges: rangesBelow(addresses) },
+  );
+  return clicked !== null;
+}
+
 /** Where some addresses and what is below them stand among all addresses in their order. */
 function rangesBelow(addresses: readonly string[]): string {
   const ranges = addresses.flatMap((address) => {

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { whoseSearches } from '../../search/whose-figures.ts';
 import { nullableCount, nullableString } from './building-blocks.ts';
 
 /** How far Search Console data covers a site. */
@@ -8,6 +9,7 @@ export const gscCoverageSchema = z.object({
   property: nullableString,
   propertyKind: z.enum(['domain', 'url_prefix']).nullable(),
   filterScope: z.string(),
+  ...whoseSearches,
   dataThrough: nullableString,
   coveredFrom: nullableString,
   missingDays: nullableCount,

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { whoseVisits } from '../../search/whose-figures.ts';
 import { clientGroupSchema, microsSchema, nonNegativeIntSchema } from '../primitives.ts';
 import { nullableInt, nullableNumber, nullableString } from './building-blocks.ts';
 import { gscCoverageSchema } from './gsc-coverage.ts';
@@ -23,6 +24,7 @@ export const portfolioRowSchema = z.object({
     .exactOptional(),
   ga4_organic_sessions_28d: nullableNumber,
   ga4_key_events_raw_28d: nullableNumber,
+  ...whoseVisits,
   verified_enquiries_28d: nullableNumber.exactOptional(),
   has_lead_receipts: z.boolean().exactOptional(),
   home_http_status: nullableInt,

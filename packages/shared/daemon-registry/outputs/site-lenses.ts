@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { opportunityRadarSchema } from '../../search/opportunity-radar.ts';
+import { whoseVisits } from '../../search/whose-figures.ts';
 import { holidayCoverageSchema, timelineHolidaySchema } from '../holidays.ts';
 import { gridSizeSchema } from '../primitives.ts';
 import { timelineAnnotationSchema } from '../timeline-annotations.ts';
@@ -21,6 +22,7 @@ export const siteTimelineSchema = z.object({
   startDate: z.string(),
   endDate: z.string(),
   gscCoverage: flightParts.gscCoverage,
+  ...whoseVisits,
   timeline: flightParts.timeline,
   segments: flightParts.segments,
   contentHashes: flightParts.contentHashes,

@@ -27,7 +27,7 @@ export function weeklyHtml(report: WeeklyReport, branding: Branding): string {
 export function weeklyContent(report: WeeklyReport, branding: Branding): Markup {
   const identity = validateWhiteLabelConfig(branding);
   const credits = credit(identity);
-  return html`${identity ? brandBlock(identity) : ''}<header><h2>${TITLE}</h2><strong>${report.domain}</strong></header><div class="weekly-lead"><div><p>${report.current}</p><h3>${report.headline}</h3><p>${report.summary}</p>${report.offline ? warning(OFFLINE) : ''}${report.stale ? warning(STALE) : ''}</div>${dailyClicks(report.bars)}</div><p class="weekly-period">Compared with ${report.previous}</p><div class="weekly-figures">${report.measures.map(figure)}</div><div class="weekly-breakdown">${landingPages(report)}${changes(report)}</div><section class="weekly-next"><h3>Next step</h3><p>${report.next}</p></section><footer><p>Search Console · ${report.searchScope} · Pacific time. GA4 · all organic search sources in the property’s time zone.</p><p>Partial totals include reported days only. A dash means no figure was available. Clicks and sessions measure different activity.</p>${credits ? html`<p class="weekly-brand-footer">${credits}</p>` : ''}</footer>`;
+  return html`${identity ? brandBlock(identity) : ''}<header><h2>${TITLE}</h2><strong>${report.domain}</strong></header><div class="weekly-lead"><div><p>${report.current}</p><h3>${report.headline}</h3><p>${report.summary}</p>${report.offline ? warning(OFFLINE) : ''}${report.stale ? warning(STALE) : ''}${report.whose.map(warning)}</div>${dailyClicks(report.bars)}</div><p class="weekly-period">Compared with ${report.previous}</p><div class="weekly-figures">${report.measures.map(figure)}</div><div class="weekly-breakdown">${landingPages(report)}${changes(report)}</div><section class="weekly-next"><h3>Next step</h3><p>${report.next}</p></section><footer><p>Search Console · ${report.searchScope} · Pacific time. GA4 · all organic search sources in the property’s time zone.</p><p>Partial totals include reported days only. A dash means no figure was available. Clicks and sessions measure different activity.</p>${credits ? html`<p class="weekly-brand-footer">${credits}</p>` : ''}</footer>`;
 }
 
 /** The same in plain text, for a message. */
@@ -43,6 +43,7 @@ export function weeklySummary(report: WeeklyReport, branding: Branding): string 
         `${label} · ${valueText(current)} (${days}/7 days), previously ${valueText(previous)} (${previousDays}/7 days) · ${change(delta)}`,
     ),
     `Search Console · ${report.searchScope} · Pacific time. GA4 · all organic sources in the property’s time zone.`,
+    ...report.whose,
     report.stale && STALE,
     report.offline && OFFLINE,
     `${report.releaseLine}. ${report.freezeLine}.`,

@@ -25,7 +25,15 @@ export interface WeeklySite {
 
 export type WeeklySearch = Pick<
   Investigation,
-  'siteUid' | 'days' | 'property' | 'filterScope' | 'current' | 'previous' | 'daily' | 'stale'
+  | 'siteUid'
+  | 'days'
+  | 'property'
+  | 'filterScope'
+  | 'current'
+  | 'previous'
+  | 'whoseSearches'
+  | 'daily'
+  | 'stale'
 > & { freeze: Pick<RouteFreeze, 'active'> };
 
 export type WeeklyTraffic = Pick<
@@ -38,6 +46,7 @@ export type WeeklyTraffic = Pick<
   | 'state'
   | 'knownDays'
   | 'organicSessions'
+  | 'whoseVisits'
   | 'landingPages'
 >;
 

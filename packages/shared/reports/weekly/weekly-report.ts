@@ -1,6 +1,7 @@
 import { addDays } from '../../calendar-day.ts';
 import { formatInt, plural } from '../../plain-number.ts';
 import type { SearchPeriod } from '../../search/search-changes.ts';
+import { SHARED_CLICKS, SHARED_SESSIONS } from '../../search/whose-figures.ts';
 import { publicPath } from './public-path.ts';
 import {
   aligned,
@@ -18,6 +19,8 @@ export interface WeeklyReport {
   headline: string;
   summary: string;
   searchScope: string;
+  /** Whose the figures are, where they aren't the site's own. */
+  whose: string[];
   /** The searches end before the latest day that Google has final figures of. */
   stale: boolean;
   next: string;
@@ -80,6 +83,10 @@ export function weeklyReport(inputs: WeeklyInputs, showPaths = false): WeeklyRep
     headline: leadSentence(clicks, sessions),
     summary: summary(search, traffic, [clicks, impressions, sessions]),
     searchScope: scopeOf(search),
+    whose: [
+      ...(search.whoseSearches ? [SHARED_CLICKS] : []),
+      ...(traffic.whoseVisits ? [SHARED_SESSIONS] : []),
+    ],
     stale: search.stale,
     next: nextStep(search, clicks, sessions, { isFrozen, hasReleases: released.length > 0 }),
     end: traffic.endDate,

@@ -4,7 +4,8 @@ import type { SearchSegments } from '#shared/daemon-registry/outputs/flight-part
 import { SEGMENT_LABELS } from '#shared/segment-labels.ts';
 
 export function toTimelineDto(answer: DaemonOutput<'site.timeline'>, range: TimelineRange): SiteTimeline {
-  const { gscCoverage, segments } = answer;
+  const { gscCoverage, segments, whoseVisits } = answer;
+  const { whoseSearches } = gscCoverage;
   const blobSha256 = answer.provenance.payloadBlobSha256;
   return {
     siteUid: answer.siteUid,
@@ -12,6 +13,8 @@ export function toTimelineDto(answer: DaemonOutput<'site.timeline'>, range: Time
     startDate: answer.startDate,
     endDate: answer.endDate,
     filterScope: gscCoverage.filterScope,
+    ...(whoseSearches && { whoseSearches }),
+    ...(whoseVisits && { whoseVisits }),
     dailySeries: answer.timeline.map((day) => ({
       date: day.date,
       gscClicks: day.gscClicks,

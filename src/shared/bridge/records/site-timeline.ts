@@ -13,6 +13,7 @@ import {
   nonNegativeIntSchema,
 } from '#shared/daemon-registry/primitives.ts';
 import { timelineAnnotationSchema } from '#shared/daemon-registry/timeline-annotations.ts';
+import { whoseSearches, whoseVisits } from '#shared/search/whose-figures.ts';
 import { nullUnlessGiven, texts } from '../building-blocks.ts';
 import { provenanceSchema } from './provenance.ts';
 
@@ -66,6 +67,8 @@ export const siteTimelineSchema = z.object({
   endDate: z.string(),
   /** Of the Search Console figures alone. */
   filterScope: z.string().exactOptional(),
+  ...whoseSearches,
+  ...whoseVisits,
   dailySeries: z.array(dailyTimelinePointSchema),
   contentPins: z.array(contentHashPinSchema),
   segments: z.array(gscSegmentBucketSchema),

@@ -9,6 +9,7 @@ import type {
 } from '#bridge/records/site-timeline.ts';
 import type { HolidayCoverage, TimelineHoliday } from '#shared/daemon-registry/holidays.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
+import type { WhoseSearches, WhoseVisits } from '#shared/search/whose-figures.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { describeTimeline } from '#shared/timeline/describe-timeline.ts';
 import { buildTimelineModel } from '#shared/timeline/timeline-model.ts';
@@ -16,6 +17,7 @@ import { useContainerWidth } from '../charts/use-container-width.ts';
 import { Button } from '../pieces/button.tsx';
 import { Choice } from '../pieces/choice.tsx';
 import { Section } from '../pieces/section.tsx';
+import { WhoseFigures } from '../site/whose-figures.tsx';
 import { type ChartContent, ChartDrawing } from './chart-drawing.tsx';
 import { ChartFoot } from './chart-foot.tsx';
 import { chartScales } from './chart-scales.ts';
@@ -38,6 +40,8 @@ const RANGES: readonly { value: TimelineRange; label: string }[] = [
 export interface FlightRecorderChartProps {
   series: readonly DailyTimelinePoint[];
   filterScope?: string | undefined;
+  /** Whose the totals are, where they aren't the site's own */
+  whose?: WhoseSearches & WhoseVisits;
   /** Whether the chart is on screen */
   active?: boolean;
   segmentClassification?: SiteTimeline['segmentClassification'] | undefined;
@@ -65,6 +69,7 @@ const NOTHING: readonly never[] = [];
 export function FlightRecorderChart({
   series: rows,
   filterScope,
+  whose = {},
   active = true,
   segmentClassification,
   releases: cards,
@@ -231,6 +236,7 @@ export function FlightRecorderChart({
           }}
         />
       )}
+      {isShown && <WhoseFigures {...whose} />}
       {isShown && !isReplaying && (
         <MetricStrip
           series={series}

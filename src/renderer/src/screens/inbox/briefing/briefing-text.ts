@@ -31,6 +31,7 @@ function siteLines(site: BriefingSite): string[] {
     `${name} (${domain})`,
     `Google Search (${scope}) · ${dates}${clickText(site)} · ${compared}${stale ? ' · Older dates' : ''}`,
     `GA4 organic · ${traffic.startDate} to ${traffic.endDate} · ${trafficText(site)}`,
+    ...[search.whoseSearches, traffic.whoseVisits].filter((whose) => whose !== undefined),
     ...ranked('Top source', traffic.leadingSource),
     ...ranked('Top landing page', traffic.leadingPage),
     ...(freeze.active ? [freezeText(site)] : []),

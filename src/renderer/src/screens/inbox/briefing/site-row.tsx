@@ -1,6 +1,7 @@
 import { ChevronRight, Lock } from 'lucide-react';
 import type { BriefingSite } from '#shared/briefing/daily-briefing.ts';
 import { formatInt } from '../../../components/format/figures.ts';
+import { tip } from '../../../components/pieces/tip.ts';
 import { SiteAvatar } from '../../../components/site/site-avatar.tsx';
 import { clickText, dataEnd, delta, freezeText, trafficText } from './briefing-words.ts';
 import styles from './digest-panel.module.css';
@@ -20,6 +21,7 @@ export function SiteRow({ site, open, investigate }: SiteRowProps) {
       type="button"
       className={styles.site}
       data-offline-ok=""
+      {...tip([search.whoseSearches, traffic.whoseVisits].filter(Boolean).join(' ') || undefined)}
       onClick={() => (isLoss ? investigate : open)(siteUid)}
     >
       <span className={styles.who}>
@@ -38,12 +40,14 @@ export function SiteRow({ site, open, investigate }: SiteRowProps) {
       <span>
         <span className="num">{clickText(site)}</span>
         <Change change={search.change} />
+        {search.whoseSearches && <span className="small caution">Shared property</span>}
         {search.scope !== 'unfiltered' && (
           <span className="small muted">{search.scope.replace('country:', '').toUpperCase()} search</span>
         )}
       </span>
       <span>
         <span className="num">{trafficText(site)}</span>
+        {traffic.whoseVisits && <span className="small caution">Shared property</span>}
         {traffic.leadingSource && (
           <span className="small muted clip">
             <bdi>{traffic.leadingSource.key}</bdi> · {formatInt(traffic.leadingSource.sessions)}

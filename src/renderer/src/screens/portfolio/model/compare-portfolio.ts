@@ -98,10 +98,11 @@ export function largestChanges(
   return { compared: movements.length, leaders };
 }
 
-/** Of two sites on one property, that with all its countries counts. */
+/** Of two sites on one property, that with all its countries counts, or else that whose own clicks they are. */
 function widestFirst(a: PortfolioRow, b: PortfolioRow): number {
   const narrowed = (row: PortfolioRow) => Number(row.gsc_coverage?.filterScope !== 'unfiltered');
-  return narrowed(a) - narrowed(b) || (a.site_uid < b.site_uid ? -1 : 1);
+  const shared = (row: PortfolioRow) => Number(row.gsc_coverage?.whoseSearches !== undefined);
+  return narrowed(a) - narrowed(b) || shared(a) - shared(b) || (a.site_uid < b.site_uid ? -1 : 1);
 }
 
 /** The site's own clicks day by day, or the words that say why they can't be compared. */

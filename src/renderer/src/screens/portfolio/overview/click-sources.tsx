@@ -1,5 +1,6 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { formatInt, UNKNOWN } from '../../../components/format/figures.ts';
+import { tip } from '../../../components/pieces/tip.ts';
 import { type PortfolioComparison, searchScope } from '../model/compare-portfolio.ts';
 import styles from './click-sources.module.css';
 
@@ -37,7 +38,10 @@ export function ClickSources({ id, comparison, rows }: ClickSourcesProps) {
                   <th scope="row">
                     <span className="clip">{name}</span>
                   </th>
-                  <td>{coverage?.property ? searchScope(coverage.filterScope) : UNKNOWN}</td>
+                  <td {...tip(coverage?.whoseSearches)}>
+                    {coverage?.property ? searchScope(coverage.filterScope) : UNKNOWN}
+                    {coverage?.whoseSearches && ' · shared property'}
+                  </td>
                   {movement ? (
                     <>
                       <td>{formatInt(movement.previous)}</td>

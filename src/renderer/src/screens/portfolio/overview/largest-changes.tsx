@@ -23,7 +23,7 @@ export function LargestChanges({ leaders, days, onOpen }: LargestChangesProps) {
       aria-label="Largest changes in Search Console clicks"
       className={`${styles.list} ${styles.changes}`}
     >
-      {leaders.map(({ row: { site_uid, name }, current, previous, change }) => (
+      {leaders.map(({ row: { site_uid, name, gsc_coverage: coverage }, current, previous, change }) => (
         <button
           key={site_uid}
           type="button"
@@ -33,7 +33,10 @@ export function LargestChanges({ leaders, days, onOpen }: LargestChangesProps) {
           onClick={() => onOpen(investigationTarget(site_uid, days), site_uid)}
           {...tip(`${name} · ${formatInt(previous)} → ${formatInt(current)} clicks`)}
         >
-          <b className="strong clip">{name}</b>
+          <b className="strong clip">
+            {name}
+            {coverage?.whoseSearches && ' · shared property'}
+          </b>
           <span className={styles.bar}>
             {largest > 0 && <span style={{ width: `${(50 * Math.abs(change)) / largest}%` }} />}
           </span>

@@ -3,17 +3,20 @@ import { formatDeltaPct, formatInt } from '../../../components/format/figures.ts
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { ProvenancePopover } from '../../../components/provenance/provenance-popover.tsx';
 import { freeOf } from './free-of.ts';
+import { SharedMark } from './shared-mark.tsx';
 
 export function ClicksCell({ row }: { row: PortfolioRow }) {
   const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, provenance } = row;
+  const whose = coverage?.whoseSearches;
   if (clicks === null) return <NullValue reason={coverage?.label ?? 'No GSC daily data collected yet'} />;
   return (
     <ProvenancePopover
-      provenance={freeOf(provenance)}
+      provenance={freeOf(provenance, whose)}
       title={`${name} — 28d GSC Clicks`}
       triggerLabel={`${formatInt(clicks)} Search Console clicks in 28 days, ${name}`}
     >
       <b>{formatInt(clicks)}</b>
+      {whose && <SharedMark />}
     </ProvenancePopover>
   );
 }

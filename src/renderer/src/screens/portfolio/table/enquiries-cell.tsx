@@ -4,6 +4,7 @@ import { formatInt, nullText } from '../../../components/format/figures.ts';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { ProvenancePopover } from '../../../components/provenance/provenance-popover.tsx';
 import { freeOf } from './free-of.ts';
+import { SharedMark } from './shared-mark.tsx';
 import styles from './sites-table.module.css';
 
 interface EnquiriesCellProps {
@@ -19,12 +20,13 @@ export function EnquiriesCell({ row, isBesideVerified }: EnquiriesCellProps) {
   if (events === null) return <NullValue reason="GA4 / lead receipts not connected" />;
   return (
     <ProvenancePopover
-      provenance={freeOf(row.provenance)}
+      provenance={freeOf(row.provenance, row.whoseVisits)}
       title="GA4 Raw Events (Unverified)"
       triggerLabel={`${formatInt(events)} GA4 raw events (unverified) in 28 days, ${name}`}
     >
       {formatInt(events)}
       {isBesideVerified && <span className={styles.beside}>raw</span>}
+      {row.whoseVisits && <SharedMark />}
     </ProvenancePopover>
   );
 }
@@ -55,7 +57,7 @@ function receipts(row: PortfolioRow): Provenance {
     observedAt: row.provenance?.observedAt ?? null,
     paidMicros: 0,
     note: isUnknown
-      ? 'Won, pending and lost counts are not recorded per site yet.'
+      ? 'Won, pending and lost enquiries are listed in Settings, under Enquiries.'
       : `Won: ${nullText(won)} · Pending: ${nullText(pending)} · Lost: ${nullText(lost)}`,
   };
 }

@@ -65,6 +65,8 @@ export function clickChange({ current, previous }: WeeklySite): { value: number;
 export function evidence({ diagnosis, searchThrough, current, ...site }: WeeklySite): string[] {
   const { watches, experiments: releases, competitors } = site;
   return [
+    site.whoseSearches,
+    site.whoseVisits,
     ...diagnosis.findings.map(({ title, detail }) => `${title} · ${detail}`),
     searchThrough !== null &&
       searchThrough < current.endDate &&
@@ -78,7 +80,7 @@ export function evidence({ diagnosis, searchThrough, current, ...site }: WeeklyS
         ...(competitors.limited ? ['Partial results'] : []),
       ].join(' · '),
     ...diagnosis.caveats,
-  ].filter((note) => note !== false);
+  ].filter((note) => typeof note === 'string');
 }
 
 function watchesInWords({

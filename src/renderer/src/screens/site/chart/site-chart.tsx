@@ -25,6 +25,7 @@ export function SiteChart({ siteUid, active }: SiteChartProps) {
     <FlightRecorderChart
       series={timeline?.dailySeries ?? NOTHING}
       filterScope={timeline?.filterScope}
+      {...(timeline && { whose: timeline })}
       active={active}
       segmentClassification={timeline?.segmentClassification}
       releases={releases?.releases ?? NOTHING}

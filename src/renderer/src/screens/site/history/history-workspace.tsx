@@ -3,6 +3,7 @@ import { type HistoryMetricKey, historyMetrics, metricValue } from '#shared/hist
 import type { HistoryLength, SiteHistory } from '#shared/history/site-history.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { WhoseFigures } from '../../../components/site/whose-figures.tsx';
 import { Coverage } from './coverage/coverage.tsx';
 import { HistoryDiagnosis } from './diagnosis/history-diagnosis.tsx';
 import type { EvidenceTab } from './evidence/evidence-tabs.ts';
@@ -157,6 +158,7 @@ function Overview({ report, picked, onPick, onInspect }: OverviewProps) {
     historyMetrics[0]!;
   return (
     <>
+      <WhoseFigures {...report} />
       <MetricChoice report={report} chosen={metric.key} onPick={onPick} />
       <HistoryPlot
         key={`${report.current.endDate} ${report.days}`}

@@ -4,6 +4,7 @@ import { propertyPageLabel } from '../../../components/format/pages.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { Columns } from '../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import { WhoseFigures } from '../../../components/site/whose-figures.tsx';
 import { MethodNote } from '../method-note.tsx';
 import type { WorkOrderDraft } from '../work-orders/work-order-draft.ts';
 import { Autopsy } from './autopsy/autopsy.tsx';
@@ -46,6 +47,7 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
       )}
       {isCompared(report) ? (
         <>
+          <WhoseFigures {...report} />
           <ClicksTimeline report={report} />
           <Columns className={styles.why}>
             <Releases report={report} page={current} />

@@ -30,7 +30,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
       actions={
         <span className="small muted num">
           <ProvenancePopover provenance={data?.provenance} title="How the click totals add up">
-            <ClickTotals totals={data?.reconciliation} />
+            <ClickTotals totals={data?.reconciliation} isShared={data?.whoseSearches !== undefined} />
           </ProvenancePopover>
         </span>
       }
@@ -53,13 +53,20 @@ export function SearchBreakdown({ siteUid }: LensProps) {
   );
 }
 
-function ClickTotals({ totals }: { totals: SiteTimeline['reconciliation'] | undefined }) {
+interface ClickTotalsProps {
+  totals: SiteTimeline['reconciliation'] | undefined;
+  /** They count other sites too. */
+  isShared: boolean;
+}
+
+function ClickTotals({ totals, isShared }: ClickTotalsProps) {
   const figure = (value: number | null | undefined, reason: string) =>
     typeof value === 'number' ? formatInt(value) : <NullValue reason={reason} />;
   return (
     <span>
-      Whole-site total: {figure(totals?.propertyAnchorClicks, 'No property total for this range')} ·
-      Attributed: {figure(totals?.attributedQueryClicks, 'No query rows for this range')} · Unattributed:{' '}
+      {isShared ? 'Whole-property' : 'Whole-site'} total:{' '}
+      {figure(totals?.propertyAnchorClicks, 'No property total for this range')} · Attributed:{' '}
+      {figure(totals?.attributedQueryClicks, 'No query rows for this range')} · Unattributed:{' '}
       {figure(totals?.unattributedClicks, 'Needs both the property total and query rows')}
     </span>
   );

@@ -7,6 +7,7 @@ import { Section } from '../../../../components/pieces/section.tsx';
 import { Skeleton } from '../../../../components/pieces/skeleton.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useTimeline } from '../../../../components/site/site-queries.ts';
+import { WhoseFigures } from '../../../../components/site/whose-figures.tsx';
 import type { LensProps } from '../../lenses.ts';
 import { useWorkspace } from '../../workspace.ts';
 import styles from './organic-traffic.module.css';
@@ -102,6 +103,7 @@ function Rankings({ traffic }: { traffic: Traffic }) {
   const hasLists = sources.rows.length + landingPages.rows.length > 0;
   return (
     <>
+      <WhoseFigures {...traffic} />
       {hasLists ? (
         <>
           <div className={styles.rankings}>

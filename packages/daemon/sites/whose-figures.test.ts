@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { addSearchDays } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const PROPERTY = 'sc-domain:fern.example';
+const DAYS = { last: '2026-12-04', count: 70, day: () => ({ clicks: 10, pages: { '/': 10 } }) };
+const CLICKS =
+  'Google clicks and impressions are those of all sites in fern.example together, not of check.fern.example alone.';
+const VISITS =
+  'Visits are those of all sites in one Google Analytics property, not of check.fern.example alone.';
+
+test('wherever a total counts other sites too, it says so, and only there', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const add = (slug: string, url: string) => {
+    const google = { gsc_property: PROPERTY, ga4_property_id: '7' };
+    const siteUid = siteIn(stores.workspace, { slug, url, ...google });
+    activateSource(stores.gsc, siteUid, PROPERTY);
+    // All of the clicks are the main site's.
+    addSearchDays(stores, siteUid, 'https://fern.example', DAYS);
+    return siteUid;
+  };
+  const main = add('fern', 'https://fern.example');
+  const checker = add('checker', 'https://check.fern.example');
+
+  const said = async (siteUid: string) => {
+    const { rows } = await world.call('portfolio.list');
+    const row = rows.find(({ site_uid }) => site_uid === siteUid)!;
+    const timeline = await world.call('site.timeline', { siteUid, rangeDays: 28 });
+    const history = await world.call('site.history', { siteUid });
+    const { sites: daily } = await world.call('briefing.daily', { siteUids: [siteUid] });
+    const { sites: weekly } = await world.call('briefing.weekly', { siteUids: [siteUid] });
+    const { data } = await world.call('reports.preview', { siteUid, month: '2026-11' });
+    return {
+      searches: [
+        row.gsc_coverage!.whoseSearches,
+        timeline.gscCoverage.whoseSearches,
+        history.whoseSearches,
+        (await world.call('site.searchChanges', { siteUid })).whoseSearches,
+        (await world.call('site.investigation', { siteUid })).whoseSearches,
+        daily[0]!.search.whoseSearches,
+        weekly[0]!.whoseSearches,
+      ],
+      visits: [
+        row.whoseVisits,
+        timeline.whoseVisits,
+        history.whoseVisits,
+        (await world.call('site.organicTraffic', { siteUid })).whoseVisits,
+        daily[0]!.traffic.whoseVisits,
+        weekly[0]!.whoseVisits,
+      ],
+      report: data.search.note,
+    };
+  };
+  expect(await said(checker)).toEqual({
+    searches: Array(7).fill(CLICKS),
+    visits: Array(6).fill(VISITS),
+    report: 'Google counts this site together with others: these are the visits to all of them.',
+  });
+  // Nobody clicked the checker. Who visited it, Analytics doesn't tell apart.
+  expect(await said(main)).toEqual({
+    searches: Array(7).fill(undefined),
+    visits: Array(6).fill(VISITS.replace('check.', '')),
+    report: null,
+  });
+});

@@ -1,0 +1,44 @@
+import { werePagesClicked } from '#engine/storage/warehouse/property-days.ts';
+import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { bareHost, gscPropertyMatchesDomain, linkedGa4PropertyId } from '#shared/google-properties.ts';
+import type { Period } from '#shared/history/periods.ts';
+import type { WhoseSearches, WhoseVisits } from '#shared/search/whose-figures.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
+import { pageAddresses } from './page-address.ts';
+import type { SearchProperty } from './search-property.ts';
+
+type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
+
+/** Whose clicks the totals of a site's property are, where pages of other sites had some in the given days. */
+export function whoseSearches(
+  { gsc, workspace }: Stores,
+  site: SiteRow,
+  property: SearchProperty | null,
+  { startDate, endDate }: Period,
+): WhoseSearches {
+  const linked = site.gsc_property?.trim();
+  if (!property || !linked) return {};
+  const others = otherSites(workspace, site).filter(
+    ({ domain }) => bareHost(domain) !== bareHost(site.domain) && gscPropertyMatchesDomain(linked, domain),
+  );
+  const addresses = others.flatMap((other) => pageAddresses(other, ''));
+  if (!werePagesClicked(gsc, property, addresses, startDate, endDate)) return {};
+  const whose = `Google clicks and impressions are those of all sites in ${bareHost(linked)} together, not of ${site.domain} alone.`;
+  return { whoseSearches: whose };
+}
+
+/** The same for visits. Google Analytics doesn't tell one site's from another's. */
+export function whoseVisits(workspace: WorkspaceStore, site: SiteRow): WhoseVisits {
+  const property = linkedGa4PropertyId(site.ga4_property_id);
+  const isShared =
+    property !== '' &&
+    otherSites(workspace, site).some((other) => linkedGa4PropertyId(other.ga4_property_id) === property);
+  if (!isShared) return {};
+  const whose = `Visits are those of all sites in one Google Analytics property, not of ${site.domain} alone.`;
+  return { whoseVisits: whose };
+}
+
+function otherSites(workspace: WorkspaceStore, { site_uid }: SiteRow): SiteRow[] {
+  return listSites(workspace).filter((site) => site.site_uid !== site_uid);
+}

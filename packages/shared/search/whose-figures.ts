@@ -1,0 +1,21 @@
+import { z } from 'zod';
+
+/** Several sites can share a Google property, whose totals are then those of all of them. */
+
+/** Says whose the clicks and impressions are. Absent where they are the site's own. */
+export const whoseSearches = { whoseSearches: z.string().exactOptional() };
+export interface WhoseSearches {
+  whoseSearches?: string;
+}
+
+/** Says whose the visits are. Absent where they are the site's own. */
+export const whoseVisits = { whoseVisits: z.string().exactOptional() };
+export interface WhoseVisits {
+  whoseVisits?: string;
+}
+
+/** For clients, who read no property's name: it can be another client's. */
+export const SHARED_CLICKS =
+  'Google counts this site together with others: its clicks and impressions are those of all of them.';
+export const SHARED_SESSIONS =
+  'Google Analytics counts this site together with others: its sessions are those of all of them.';

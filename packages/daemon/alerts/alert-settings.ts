@@ -13,6 +13,9 @@ import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 type Patch = DaemonInput<'alerts.saveSettings'>;
 type Stored = SettingValue<'alerts'>;
 
+/** Whoever saves the address waits for it. */
+const LONGEST_LOOK_UP_MS = 5_000;
+
 /** Of the webhook's address, only on which host it is: the rest often holds a token, and is in the keyring. */
 export function alertSettings(control: ControlStore): AlertSettings {
   const stored = readSetting(control, 'alerts');
@@ -42,7 +45,12 @@ export async function saveAlertSettings(service: ServiceContext, patch: Patch): 
   const isTurnedOn = webhook.enabled && !before.webhook.enabled;
   const secret = isTurnedOn || patch.rotateWebhookSecret ? newSecret() : null;
   // The keyring may refuse, and a webhook that is on without an address or a secret could send nothing.
-  if (patch.webhook?.url !== undefined) await saveAddress(service, webhookAddress(patch.webhook.url));
+  if (patch.webhook?.url !== undefined) {
+    const address = webhookAddress(patch.webhook.url);
+    // Nothing would ever be delivered there.
+    if (address) await service.http.refusePrivate(address, LONGEST_LOOK_UP_MS);
+    await saveAddress(service, address);
+  }
   if (secret !== null) await saveSecret(service, SECRETS.alertWebhook, secret);
 
   // Read again, since others may have saved while the keyring was waited for.

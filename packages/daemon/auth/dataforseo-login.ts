@@ -5,9 +5,14 @@ import { readForm } from '#shared/read-form.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
 import { SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { askDataForSeo, WRONG_LOGIN } from '../sources/dataforseo/ask-dataforseo.ts';
+import { HttpFailure } from '../sources/http/http-failure.ts';
 
 const loginForm = z.object({ login: z.string(), password: z.string() });
 export type DataForSeoLogin = z.infer<typeof loginForm>;
+
+/** Whoever saves the login waits for it. */
+const LONGEST_WAIT_MS = 15_000;
 
 export async function saveDataForSeoLogin(service: ServiceContext, login: DataForSeoLogin): Promise<void> {
   const saved = { login: login.login.trim(), password: login.password };
@@ -16,8 +21,28 @@ export async function saveDataForSeoLogin(service: ServiceContext, login: DataFo
       field: saved.login === '' ? 'login' : 'password',
     });
   }
+  await refuseWrongLogin(service, saved);
   // One entry, so that a login never stands beside another login's password.
   await saveSecret(service, SECRETS.dataforseo, JSON.stringify(saved));
+}
+
+/** Asking costs nothing. Where nobody answers, the login may well be right. */
+async function refuseWrongLogin({ http, stopping }: ServiceContext, login: DataForSeoLogin): Promise<void> {
+  let code: number;
+  try {
+    const options = { signal: stopping, timeoutMs: LONGEST_WAIT_MS };
+    ({ code } = await askDataForSeo(http, login, 'appendix/user_data', options));
+  } catch (error) {
+    if (error instanceof HttpFailure) return;
+    throw error;
+  }
+  if (code !== WRONG_LOGIN) return;
+  throw new AppError(
+    'unauthorized',
+    'DataForSEO does not accept this login, so it was not saved.',
+    { reason: 'dataforseo_login_refused', code },
+    'Copy the API login and the API password from the API access page at DataForSEO: the password is not the one of your account there.',
+  );
 }
 
 export async function readDataForSeoLogin(secrets: SecretStore): Promise<DataForSeoLogin | null> {

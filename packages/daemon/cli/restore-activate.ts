@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { activateRestoredDataDirectory } from '#engine/backup/activate-restored.ts';
-import { plainDateTime } from '#shared/plain-date.ts';
 import { command } from './command.ts';
+import { localTime } from './local-time.ts';
 import { printAnswer } from './print-answer.ts';
 import { jsonOption, targetOf, workspaceOptions } from './workspace-options.ts';
 
@@ -20,7 +20,7 @@ export default command({
       [
         'The restored workspace is in use from the next start on.',
         ...purgedSites.map(
-          ({ name, purgedAt }) => `${name} was removed on ${plainDateTime(purgedAt)}, and is back with it.`,
+          ({ name, purgedAt }) => `${name} was removed on ${localTime(purgedAt)}, and is back with it.`,
         ),
         ...(previousDataDir ? [`The one before is kept in ${previousDataDir}.`] : []),
       ].join('\n'),

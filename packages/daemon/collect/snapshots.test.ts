@@ -152,7 +152,10 @@ test('a new site is called well once there are figures, or none to wait for', as
   const siteUid = site(world, 'north', { gsc_property: PROPERTY });
   await nextRound(world);
   const health = async () => (await world.call('sites.health')).sites[0];
-  expect(await health()).toMatchObject({ state: 'unknown', reason: 'Nothing has been collected yet.' });
+  expect(await health()).toMatchObject({
+    state: 'unknown',
+    reason: 'Nothing has been collected from Search Console yet.',
+  });
   await world.call('sites.update', { siteUid, gscProperty: null });
   expect(await health()).toMatchObject({ state: 'ok' });
 });

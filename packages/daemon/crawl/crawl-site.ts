@@ -129,8 +129,7 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
     pagesCrawled: pages.length,
     domDiffGapsCount: pages.filter(({ gap }) => gap !== null).length,
     linkStarvationCount: starved.length,
-    // The window leads from them to the Inbox, which leaves out what matters little.
-    findingsStored: [...problems, ...starved].filter(({ severity }) => severity !== 'low').length,
+    findingsStored: problems.length + starved.length,
     redirectDuplicateCount: addresses.countRedirects(),
   } as const;
 }

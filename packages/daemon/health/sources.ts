@@ -19,7 +19,10 @@ export function searches(service: ServiceContext, site: SiteRow): CheckResult {
   }
   const dataThrough = searchPropertyOf(service.stores.gsc, site)?.dataThrough ?? null;
   const result = sourceResult(service, site, searchConsole);
-  return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
+  return {
+    dataThrough,
+    ...(wasAsked(result) ? judge(result, setting) : collected('Search Console', dataThrough)),
+  };
 }
 
 export function visits(service: ServiceContext, site: SiteRow): CheckResult {
@@ -30,7 +33,10 @@ export function visits(service: ServiceContext, site: SiteRow): CheckResult {
   }
   const dataThrough = latestGa4Date(service.stores.workspace, site.site_uid, property);
   const result = sourceResult(service, site, analytics);
-  return { dataThrough, ...(wasAsked(result) ? judge(result, setting) : collected(dataThrough)) };
+  return {
+    dataThrough,
+    ...(wasAsked(result) ? judge(result, setting) : collected('Google Analytics', dataThrough)),
+  };
 }
 
 export function speed(service: ServiceContext, site: SiteRow): CheckResult {
@@ -48,9 +54,9 @@ function wasAsked(result: SourceResult | null): result is SourceResult {
 }
 
 /** Figures may also have come with a site's history, before its first snapshot. */
-function collected(dataThrough: string | null): CheckResult {
+function collected(source: string, dataThrough: string | null): CheckResult {
   return dataThrough === null
-    ? { state: 'unknown', detail: 'Nothing has been collected yet.' }
+    ? { state: 'unknown', detail: `Nothing has been collected from ${source} yet.` }
     : { state: 'ok', detail: `Collected up to ${plainDate(dataThrough)}.` };
 }
 

@@ -22,6 +22,10 @@ test('only the settings given change, and the signing secret is shown once', asy
   for (const url of ['http://hooks.example/', 'https://me:secret@hooks.example/', 'hooks.example']) {
     await expect(world.call('alerts.saveSettings', { webhook: { url } })).rejects.toThrow(/https/);
   }
+  world.internet.leads('nas.example', '192.168.1.4');
+  for (const url of ['https://127.0.0.1:8443/', 'https://nas.example/']) {
+    await expect(world.call('alerts.saveSettings', { webhook: { url } })).rejects.toThrow(/private network/);
+  }
   await expect(world.call('alerts.saveSettings', { timeZone: 'Mars/Olympus' })).rejects.toThrow(/time zone/);
   expect(await world.call('alerts.settings')).toEqual(before);
 

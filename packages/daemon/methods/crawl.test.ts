@@ -92,8 +92,7 @@ test('a crawl reads the pages that robots.txt allows, as served and as shown, an
     `redirect_chain https://${HOST}/`,
     `scripted_text https://${HOST}/menu`,
   ]);
-  // The Inbox lists neither the missing description nor the redirects.
-  expect(result!.findingsStored).toBe(4);
+  expect(result!.findingsStored).toBe(found.length);
   expect(listLatestPageContentHashes(workspace, siteUid)[0]).toMatchObject({
     page_url: `https://${HOST}/`,
     http_status: 200,

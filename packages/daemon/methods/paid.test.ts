@@ -753,7 +753,12 @@ test('a search is priced as the saved account pays for it', async () => {
   const { previewId, estimatedMicros } = await price(['a']);
   expect(await confirm(previewId)).toMatchObject({ result: { actualMicros: estimatedMicros } });
 
-  await world.call('auth.saveDfsCredentials', { login: 'other@example.com', password });
+  const other = { login: 'other@example.com', password };
+  await expect(world.call('auth.saveDfsCredentials', other)).rejects.toThrow(/does not accept this login/);
+  expect((await price(['b'])).estimatedMicros).toBe(1_200);
+  provider.login = `${other.login}:${password}`;
+  provider.at = () => Promise.reject(new Error('The account can’t be read.'));
+  await world.call('auth.saveDfsCredentials', other);
   expect((await price(['b'])).estimatedMicros).toBe(600);
 });
 
@@ -764,11 +769,14 @@ test('an account that answers only once another is saved sets no prices for that
   const isReplaced = Promise.withResolvers<void>();
   provider.at = (moment) => {
     if (moment !== 'asked for the account') return;
+    provider.at = () => {};
     asked.resolve();
     return isReplaced.promise;
   };
   const answer = world.call('runs.dfs', { action: 'user_data' });
   await asked.promise;
+  provider.dearness = 1;
+  provider.login = 'other@example.com:other';
   await world.call('auth.saveDfsCredentials', { login: 'other@example.com', password: 'other' });
   isReplaced.resolve();
   expect(await answer).toMatchObject({ result: { details: { ownPrices: false } } });

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
+import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
@@ -157,7 +158,7 @@ async function unpack(archivePath: string, target: string, options: RestoreOptio
     );
   }
   refuseTooNew(tooNewStores(schemaVersions ?? {}));
-  const createdAt = plainDateTime(read.manifest.createdAt) ?? 'it was made';
+  const createdAt = plainDateTime(read.manifest.createdAt, { timeZone: computerTimeZone() }) ?? 'it was made';
   warnings.push(
     `Paid checks made after ${createdAt} are not in this backup's records, so the spending limits do not count them.`,
   );
@@ -244,7 +245,8 @@ function takeOverTombstones(
   const purgedSites = findPurgedSitesPresent(workspace, tombstones);
   copySiteTombstones(control, tombstones);
   for (const { name, purgedAt } of purgedSites) {
-    warnings.push(`${name} was removed on ${plainDateTime(purgedAt)}, and this backup holds it again.`);
+    const day = plainDateTime(purgedAt, { timeZone: computerTimeZone() });
+    warnings.push(`${name} was removed on ${day}, and this backup holds it again.`);
   }
   return purgedSites;
 }

@@ -17,3 +17,21 @@ export const CANARY_CHECK_MESSAGES = {
 } as const;
 
 export type CanaryCheck = keyof typeof CANARY_CHECK_MESSAGES;
+
+/** What a check looks at, for one that passed. */
+export const CANARY_CHECK_LABELS: Readonly<Record<CanaryCheck, string>> = {
+  httpStatusOk: 'Answers with HTTP 200',
+  redirectHopsOk: 'Redirects',
+  h1Present: 'Main heading',
+  navPresent: 'Navigation',
+  ctaPresent: 'Call to action',
+  rawHtmlTextOk: 'Visible text in the HTML',
+  canonicalValid: 'Canonical URL',
+  jsonLdValid: 'Structured data',
+  deadAssetsOk: 'Page assets',
+  robotsAiCrawlersOk: 'Crawler access',
+  expectedCanonical: 'Expected canonical URL',
+  expectedH1: 'Expected heading',
+  finalUrl: 'Stays at its URL',
+  fetch: 'Can be reached',
+};

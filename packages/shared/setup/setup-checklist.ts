@@ -99,7 +99,7 @@ function service(facts: SetupFacts['service']): Outcome {
   if (!facts) return outcome('unknown', 'The background service could not be checked.', status);
   const { kind, installed, enabled, answer } = facts;
   if (kind === 'unsupported') {
-    const detail = 'This install cannot add a login service; the app runs the engine while it is open.';
+    const detail = 'This install cannot add a login service; the app starts the engine when you open it.';
     return outcome('not_needed', detail, status);
   }
   if (installed && enabled) return outcome('pass', `Runs at login (${SERVICE_NAMES[kind]}).`, status);
@@ -108,7 +108,11 @@ function service(facts: SetupFacts['service']): Outcome {
       'Turned on before, but off now (for example after reinstalling the app). Turn it on again so scheduled checks keep running after the app closes.';
     return outcome('missing', detail, enable);
   }
-  return outcome('optional', 'Not set up: scheduled checks run only while the app is open.', enable);
+  return outcome(
+    'optional',
+    'Not set up: after a restart, scheduled checks wait until you open the app.',
+    enable,
+  );
 }
 
 function google(access: SetupFacts['googleAccess']): Outcome {

@@ -77,7 +77,7 @@ export function serviceOfferAgainCopy(kind: ServiceManagerKind): OfferCopy {
     message: `${PRODUCT_NAME} no longer starts its background service when you ${signIn}.`,
     detail: [
       `You turned this on before, but ${definitions} are not set up now, for example after reinstalling ${PRODUCT_NAME} or after \`${CLI_NAME} service disable\` in a terminal. Your data and settings are kept.`,
-      'Until it is back on, scheduled checks and the MCP server for your coding agents run only while the app is open.',
+      'Until it is back on, scheduled checks and the MCP server for your coding agents wait after each restart until you open the app.',
       `If you choose Not now, you will not be asked again. Change it later in Settings › Appearance and about, or with \`${CLI_NAME} service enable\`.`,
     ].join('\n\n'),
     accept,

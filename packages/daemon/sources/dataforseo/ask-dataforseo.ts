@@ -37,6 +37,12 @@ export interface DataForSeoAnswer {
   answeredAt: number;
 }
 
+interface AskOptions {
+  post?: readonly object[];
+  signal?: AbortSignal;
+  timeoutMs?: number;
+}
+
 /**
  * Asks once and never again by itself: to send a paid request twice is to buy twice. Throws an `HttpFailure` when no
  * readable answer came back, which says nothing about whether the request was carried out.
@@ -45,14 +51,14 @@ export async function askDataForSeo(
   http: HttpClient,
   { login, password }: { login: string; password: string },
   path: string,
-  { post, signal }: { post?: readonly object[]; signal?: AbortSignal } = {},
+  { post, signal, timeoutMs = TIMEOUT_MS }: AskOptions = {},
 ): Promise<DataForSeoAnswer> {
   const credentials = Buffer.from(`${login}:${password}`).toString('base64');
   const answer = await http.request({
     url: `${ADDRESS}/v3/${path}`,
     headers: { authorization: `Basic ${credentials}`, 'content-type': 'application/json' },
     ...(post && { method: 'POST', body: JSON.stringify(post) }),
-    timeoutMs: TIMEOUT_MS,
+    timeoutMs,
     maxBytes: MAX_BYTES,
     maxRedirects: 0,
     signal,
@@ -64,7 +70,9 @@ export async function askDataForSeo(
   return { code, message: status_message ?? '', tasks: tasks ?? [], answeredAt };
 }
 
-const LOGIN_REFUSED = [40100, 40104, 40201, 40207];
+/** The login or its password is wrong. The others refuse the account behind it. */
+export const WRONG_LOGIN = 40100;
+const LOGIN_REFUSED = [WRONG_LOGIN, 40104, 40201, 40207];
 const NO_MONEY = [40200, 40210];
 const OWN_LIMIT = 40203;
 const TOO_FAST = [40202, 40209];

@@ -96,6 +96,17 @@ export class HttpClient {
     }
   }
 
+  /** Throws when an address is known to lie on a private network. One that can't be found now may be later. */
+  async refusePrivate(address: string | URL, timeoutMs: number): Promise<void> {
+    const url = webAddress(address);
+    using time = within(timeoutMs, undefined);
+    try {
+      await this.#route(url, time.ending);
+    } catch (error) {
+      if (error instanceof HttpFailure && error.reason === 'blocked_by_guard') throw error;
+    }
+  }
+
   /** The certificate that a host shows, whether it is valid or not. Nothing else is asked of the host. */
   async certificate(address: string | URL, signal?: AbortSignal): Promise<ServedCertificate> {
     const url = webAddress(address);

@@ -48,7 +48,7 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
       const { ok, error, status } = await invoke('service.enable');
       if (!ok) {
         throw new Error(
-          `${error ?? 'The login service could not be turned on.'} ${PRODUCT_NAME} keeps running its own background service while the app is open. Try \`${OWN_COMMAND} service enable\` in a terminal, or run \`${OWN_COMMAND} doctor\`.`,
+          `${error ?? 'The login service could not be turned on.'} Opening ${PRODUCT_NAME} still starts it each time. Try \`${OWN_COMMAND} service enable\` in a terminal, or run \`${OWN_COMMAND} doctor\`.`,
         );
       }
       notices.tell(
@@ -62,7 +62,7 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
     const { login, turnOff } = SERVICE_PLATFORM_TEXT[kind];
     const isMeant = await confirm({
       title: 'Turn off the login service?',
-      body: `${PRODUCT_NAME} no longer starts when you ${login}. Scheduled checks and the MCP server for your coding agents then only run while the app, or a background service it started, is running. ${turnOff}`,
+      body: `${PRODUCT_NAME} no longer starts when you ${login}. After a restart, scheduled checks and the MCP server for your coding agents then wait until you open the app. ${turnOff}`,
       confirmLabel: 'Turn off',
       cancelLabel: 'Keep it on',
       tone: 'caution',
@@ -108,8 +108,8 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
       )}
       {status && !status.applies && (
         <p className="prose">
-          {status.reason ?? 'A login service cannot be used with this copy of the app.'} {PRODUCT_NAME} still
-          runs its own background service while the app is open.
+          {status.reason ?? 'A login service cannot be used with this copy of the app.'} Opening{' '}
+          {PRODUCT_NAME} still starts the background service.
         </p>
       )}
       {status?.applies && (

@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
+import { useConnection } from '../../../bridge/use-connection.ts';
 import { IconButton } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
@@ -10,6 +11,7 @@ import styles from './about-group.module.css';
 /** Where the service listens, and where it keeps its data. */
 export function ServiceCard() {
   const settings = useAppSettings();
+  const isAway = useConnection().phase !== 'online';
   const { socketPath, mcpPort = DEFAULT_MCP_PORT, mcpRunning, dataDir } = settings.data ?? {};
   const unanswered = <NullValue reason="The background service has not answered yet" />;
   return (
@@ -17,7 +19,9 @@ export function ServiceCard() {
       level={3}
       title="Background service and MCP server"
       note={
-        mcpRunning ? (
+        isAway ? (
+          <StatusBadge tone="neutral" label="The service does not answer" />
+        ) : mcpRunning ? (
           <StatusBadge tone="pass" label="MCP server on (this computer only)" />
         ) : (
           <StatusBadge tone="warn" label="MCP server off" />

@@ -1,5 +1,6 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { NoticeBoard } from '../../../acts/notice-board.tsx';
+import { useNotices } from '../../../acts/notices.ts';
 import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Answer } from '../../../components/pieces/answer.tsx';
 import { Banner } from '../../../components/pieces/banner.tsx';
@@ -27,6 +28,11 @@ function Card() {
   const settings = useAppSettings();
   const attempt = useSignInAttempt();
   const access = settings.data?.googleAccess;
+  const notices = useNotices();
+  useEffect(() => {
+    // What was said of the sign-in before it ended is no longer so.
+    if (access === 'expired') notices.clear('notice');
+  }, [access, notices]);
   const badge = access ? GOOGLE_ACCESS[access] : ({ tone: 'neutral', label: 'Checking' } as const);
   const card = useRef<HTMLElement>(null);
   const keptFocus = useKeptFocus(() => {

@@ -22,14 +22,20 @@ interface WelcomeStepProps {
 const LEAVES = [
   ['Your websites', 'Pages are requested as a visitor’s browser would.'],
   [
+    'Other public pages',
+    'Those of rivals, business directories and prospects, where you have them compared or looked at.',
+  ],
+  [
     'Google',
-    'Sign-in, Search Console, Analytics, Business Profile and PageSpeed Insights, only after you connect them here or in Settings.',
+    'Sign-in, Search Console, Analytics, Business Profile and PageSpeed Insights, only after you connect them here or in Settings. Before that it is only asked whether this computer is online, and for the time.',
   ],
   ['DataForSEO', 'Only after you add a login, and only within your spend limits.'],
   [
-    'Other services',
-    'Bing Webmaster Tools, ABN Lookup, Cloudflare publishing and Apple’s App Store lookup, only if you add them.',
+    'Your own places',
+    'Where you publish clients’ reports, GitHub or wherever else your code is kept, the Worker that takes enquiries, and the webhook for alerts, only if you add them.',
   ],
+  ['Other services', 'Bing Webmaster Tools, ABN Lookup and Apple’s App Store lookup, only if you add them.'],
+  ['Coding agents', 'One that you connect may send what it reads here to its maker.'],
 ] as const;
 
 /** One thing to do, and what a careful owner wants to know first. */
@@ -80,8 +86,8 @@ export function WelcomeStep({ heading, shortcut, onStart }: WelcomeStepProps) {
         className={styles.leaves}
         summary={
           <span>
-            <b className="strong">What leaves this computer</b> Site checks and the services you connect. No
-            usage statistics or crash reports.
+            <b className="strong">What leaves this computer</b> Visits to public pages, and the services you
+            connect. No usage statistics or crash reports.
           </span>
         }
       >

@@ -10,12 +10,12 @@ test.each<[object, 'problem' | 'notice', string]>([
   [
     done({ pagesCrawled: 1, findingsStored: 1_200, outcome: 'completed' }),
     'notice',
-    'Site crawl (US$0): 1 page read, 1,200 findings stored. New findings are in the Inbox.',
+    'Site crawl (US$0): 1 page read, 1,200 findings stored. They are under Opportunities, the important ones also in the Inbox.',
   ],
   [
     done({ pagesCrawled: 25 }),
     'notice',
-    'Site crawl (US$0): 25 pages read, — stored. New findings are in the Inbox.',
+    'Site crawl (US$0): 25 pages read, — stored. They are under Opportunities, the important ones also in the Inbox.',
   ],
   [
     done({ pagesCrawled: 25, findingsStored: 0 }),

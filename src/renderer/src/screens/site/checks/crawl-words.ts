@@ -25,6 +25,6 @@ export function crawlSummary(job: EndedCrawl): string {
   const findings = jobNumber(job, 'findingsStored');
   const pages = nullText(jobNumber(job, 'pagesCrawled'), (count) => plural(count, 'page'));
   const stored = nullText(findings, (count) => plural(count, 'finding'));
-  const where = findings === 0 ? '' : ' New findings are in the Inbox.';
+  const where = findings === 0 ? '' : ' They are under Opportunities, the important ones also in the Inbox.';
   return `Site crawl (US$0): ${pages} read, ${stored} stored.${where}`;
 }

@@ -1,6 +1,7 @@
 import type { BridgeRequest } from '#bridge/bridge-types.ts';
 import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
 import { formatMicros } from '../../../components/format/money.ts';
+import { fromSavedAnswers } from '../../../components/paid/from-saved-answers.ts';
 import { PaidConfirmPanel } from '../../../components/paid/paid-confirm-panel.tsx';
 import { usePaidRun } from '../../../components/paid/use-paid-run.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
@@ -43,7 +44,9 @@ export function GridPrice({ request, price, onClose }: PricedGrid & { onClose: (
         void follow(run, {
           queued: `Queued ${label}.`,
           repeated: `${label} was already confirmed; following that run.`,
-          outcome: (job) => `${label} sent · charged ${formatMicros(jobNumber(job, 'actualMicros'))}.`,
+          outcome: (job) =>
+            fromSavedAnswers(label, job) ??
+            `${label} sent · charged ${formatMicros(jobNumber(job, 'actualMicros'))}.`,
           failed: GRID_FAILED,
         });
       }}

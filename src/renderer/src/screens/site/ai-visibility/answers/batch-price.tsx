@@ -1,6 +1,7 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { nullText } from '../../../../components/format/figures.ts';
 import { formatMicros } from '../../../../components/format/money.ts';
+import { fromSavedAnswers } from '../../../../components/paid/from-saved-answers.ts';
 import { PaidConfirmPanel } from '../../../../components/paid/paid-confirm-panel.tsx';
 import { usePaidRun } from '../../../../components/paid/use-paid-run.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
@@ -43,6 +44,11 @@ export function BatchPrice({ price, onClose }: BatchPriceProps) {
             ? 'Cost check (2 prompts) queued…'
             : 'Multi-sample LLM visibility batch queued…',
           outcome: (job) => {
+            const saved = fromSavedAnswers(
+              isCostProofRun ? 'Cost check (2 prompts)' : 'Multi-sample LLM visibility batch',
+              job,
+            );
+            if (saved) return saved;
             const tasks = nullText(jobNumber(job, 'submittedTasks'));
             const charged = formatMicros(jobNumber(job, 'actualMicros'));
             return isCostProofRun

@@ -1,6 +1,7 @@
 import type { DfsDryRun } from '#bridge/records/dfs-dry-run.ts';
 import { nullText } from '../../../../components/format/figures.ts';
 import { formatMicros } from '../../../../components/format/money.ts';
+import { fromSavedAnswers } from '../../../../components/paid/from-saved-answers.ts';
 import { PaidConfirmPanel } from '../../../../components/paid/paid-confirm-panel.tsx';
 import { usePaidRun } from '../../../../components/paid/use-paid-run.ts';
 import { jobNumber } from '../../../../jobs/job-result.ts';
@@ -30,7 +31,9 @@ export function OverviewPrice({ price, onClose }: { price: DfsDryRun; onClose: (
         onClose();
         void follow(run, {
           queued: `${TITLE} queued…`,
-          outcome: (job) => `${TITLE} queued · charged ${formatMicros(jobNumber(job, 'actualMicros'))}.`,
+          outcome: (job) =>
+            fromSavedAnswers(TITLE, job) ??
+            `${TITLE} queued · charged ${formatMicros(jobNumber(job, 'actualMicros'))}.`,
           failed: PROVIDER_FAILED,
         });
       }}

@@ -1,6 +1,8 @@
 import { Clock } from 'lucide-react';
 import type { ScheduledInspection } from '#bridge/calls/live-check-calls.ts';
 import type { CanaryResult } from '#bridge/records/canary-result.ts';
+import { ownEntry } from '#shared/own-entry.ts';
+import { CANARY_CHECK_LABELS, CANARY_CHECK_MESSAGES } from '#shared/releases/canary-check-messages.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
@@ -36,7 +38,7 @@ export function LiveCheckCard({ siteUid, check }: LiveCheckCardProps) {
           <ul className={styles.tests}>
             {check.checks.map(({ name, passed, detail }) => (
               <li key={name} {...tip(detail)}>
-                <span className="clip">{name}</span>
+                <span>{ownEntry(passed ? CANARY_CHECK_LABELS : CANARY_CHECK_MESSAGES, name) ?? name}</span>
                 <StatusBadge tone={passed ? 'pass' : 'fail'} label={passed ? 'Pass' : 'Fail'} />
               </li>
             ))}

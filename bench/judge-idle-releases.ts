@@ -1,11 +1,7 @@
-import { type JudgedSite, judgedSite } from '#daemon/releases/judged-site.ts';
-import { verdictCard } from '#daemon/releases/verdict-card.ts';
 import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
-import { createRelease } from '#engine/storage/workspace/releases.ts';
-import { getSite } from '#engine/storage/workspace/sites.ts';
-import { addDays } from '#shared/calendar-day.ts';
 import { type Collected, collectedSite } from '#test/judgements/collected-site.ts';
 import { type MadeUpSite, weekly } from '#test/judgements/made-up-site.ts';
+import { type MadeUpRelease, releaseJudge } from '#test/judgements/release-on-day.ts';
 import { type Benchmark, benchFolder } from './support/benchmark.ts';
 
 const PAGES = {
@@ -19,71 +15,73 @@ const PAGES = {
 };
 const CLICKS = [1, 3, 10, 30, 60];
 const [FIRST, LAST] = ['2024-10-01', '2026-12-31'];
-/** How many final days there are after a release when somebody looks at it. */
+/** How many days are final when somebody looks: some within a week, and each one at which the periods can grow. */
 const LOOKS = [7, 10, 13, 14, 18, 21, 25, 28];
 
-interface Situation {
+interface Situation extends Partial<MadeUpRelease> {
   site?: Partial<MadeUpSite>;
   collected?: Partial<Collected>;
-  /** What the release names. */
-  pages?: string[];
-  /** The days before a release that are known. */
-  history?: number;
-  /** How many of the last days have no pages yet. */
-  unlisted?: number;
 }
 
 const SITUATIONS: Record<string, Situation> = {
   'two pages': {},
-  'one busy page': {
+  'a page beside a busy one': {
     site: { pages: { '/': 0.85, '/hot-water/': 0.1, '/about/': 0.05 } },
     pages: ['/hot-water/'],
   },
-  'the busy page': { site: { pages: { '/drains/': 0.9, '/': 0.1 } }, pages: ['/drains/'] },
+  'the one busy page': { site: { pages: { '/drains/': 0.9, '/': 0.1 } }, pages: ['/drains/'] },
   'a country filter': { collected: { shareAtHome: 0.7 } },
   'a shared property': { collected: { neighbours: [neighbour('grown', 3)] } },
-  'a first year': { history: 60 },
-  'pages not listed yet': { unlisted: 3 },
+  'the first year': { history: 60 },
+  'pages listed late': { unlisted: 3 },
   'restless ranks': { site: { restless: 2 } },
   'the whole site': { pages: [] },
-  'the whole site beside a neighbour that grows': {
+  'the whole site beside a growing one': {
     pages: [],
     collected: { neighbours: [neighbour('growing', 20)] },
   },
 };
 
 export default {
-  name: 'Judge a year of weekly releases that did nothing, in each situation and at each look',
-  aim: 'at most 5 of 100 are ever called worked or regressed, also around Christmas and before Easter',
+  name: 'Look at a year of weekly releases that did nothing, day after day',
+  aim: 'in each situation, at most 5 of 100 are ever called worked or regressed',
   async measure() {
     using folder = benchFolder();
     const stores = await WorkspaceManager.open({ dataDir: folder.path });
-    const calls = Object.entries(SITUATIONS).flatMap(([situation, { site: more, collected, ...release }]) =>
+    const judged = Object.entries(SITUATIONS).flatMap(([situation, { site: more, collected, ...release }]) =>
       CLICKS.flatMap((clicks) =>
         (['trade', 'office'] as const).flatMap((kind) => {
           const slug = `${situation.replaceAll(' ', '-')}-${kind}-${clicks}`;
           const site: MadeUpSite = { slug, kind, clicks, pages: PAGES, ...more };
-          const siteUid = collectedSite(stores, site, { first: FIRST, last: LAST, ...collected });
-          const judged = judgedSite(stores, getSite(stores.workspace, siteUid)!);
-          return weekly('2025-10-15', 57).map((date) => ({
-            situation,
-            date,
-            isFalse: isEverCalled(stores, judged, date, release),
-          }));
+          const verdictOn = releaseJudge(
+            stores,
+            collectedSite(stores, site, { first: FIRST, last: LAST, ...collected }),
+          );
+          return weekly('2025-10-15', 57).map((date) => {
+            const made = { date, pages: ['/blocked-drains/', '/hot-water/'], ...release };
+            const verdicts = LOOKS.map((days) => verdictOn(made, days));
+            const isCalled = verdicts.some((verdict) => verdict === 'worked' || verdict === 'regressed');
+            return { situation, date, isCalled };
+          });
         }),
       ),
     );
     stores.close();
-    const share = (group: typeof calls) =>
-      Math.round((1000 * group.filter(({ isFalse }) => isFalse).length) / group.length) / 10;
+    const share = (group: typeof judged) =>
+      Number(((100 * group.filter(({ isCalled }) => isCalled).length) / group.length).toFixed(1));
     const between = (first: string, last: string) =>
-      share(calls.filter(({ date }) => date >= first && date <= last));
+      share(judged.filter(({ date }) => date >= first && date <= last));
     const shares = Object.keys(SITUATIONS).map(
-      (name) => [name, share(calls.filter(({ situation }) => situation === name))] as const,
+      (name) => [name, share(judged.filter(({ situation }) => situation === name))] as const,
     );
+    const seasons = [
+      `${between('2025-12-01', '2025-12-23')} before Christmas`,
+      `${between('2025-12-24', '2026-01-20')} after it`,
+      `${between('2026-03-10', '2026-04-05')} before Easter`,
+    ];
     return {
-      figure: `${share(calls)} of 100, ${between('2025-12-01', '2025-12-23')} before Christmas, ${between('2025-12-24', '2026-01-20')} after it, ${between('2026-03-10', '2026-04-05')} before Easter`,
-      comparison: shares.map(([name, found]) => `${name}: ${found}`).join(', '),
+      figure: `${share(judged)} of 100, ${seasons.join(', ')}`,
+      comparison: shares.map(([name, found]) => `${found} for ${name}`).join(', '),
       met: shares.every(([, found]) => found <= 5),
     };
   },
@@ -91,38 +89,4 @@ export default {
 
 function neighbour(slug: string, growth: number): MadeUpSite {
   return { slug, kind: 'office', clicks: 30, growth, pages: { '/': 1 } };
-}
-
-function isEverCalled(
-  stores: WorkspaceManager,
-  judged: JudgedSite,
-  releaseDate: string,
-  { pages = ['/blocked-drains/', '/hot-water/'], history = 1000, unlisted = 0 }: Situation,
-): boolean {
-  const release = createRelease(stores.workspace, {
-    siteUid: judged.site.site_uid,
-    releaseDate,
-    label: 'Nothing that matters',
-    affectedPrefixes: pages,
-  });
-  return LOOKS.some((days) => {
-    const through = addDays(releaseDate, days);
-    const known = knownThen(judged, addDays(releaseDate, -history), through, addDays(through, -unlisted));
-    const { verdict } = verdictCard(known, release)!;
-    return verdict === 'worked' || verdict === 'regressed';
-  });
-}
-
-/** The site as it was known on an earlier day. */
-function knownThen(judged: JudgedSite, first: string, through: string, listed: string): JudgedSite {
-  const { property, days } = judged;
-  const isKnown = ({ date }: { date: string }) => date >= first && date <= listed;
-  return {
-    ...judged,
-    property: { ...property!, dataThrough: through },
-    days: {
-      touchedBy: (...asked) => days!.touchedBy(...asked).filter(isKnown),
-      besides: (...asked) => days!.besides(...asked).filter(isKnown),
-    },
-  };
 }

@@ -18,8 +18,8 @@ export interface Untouched {
 /** With fewer, the other pages tell less of a season than the year before. */
 const TELLING_CLICKS_A_DAY = 3;
 /**
- * By how much the parts of a site drift apart, or a whole site from itself, within some weeks, as a fraction. Google ranks
- * pages anew, and no two of them are searched for alike.
+ * By how much pages drift from the rest of their site, or from their own year before, within some weeks, as a fraction:
+ * Google ranks pages anew, and sometimes all of a site together.
  */
 const DRIFT = 0.12;
 
@@ -77,11 +77,12 @@ function clicksADay({ before, after }: Matched): number {
 
 /**
  * What a change elsewhere lets expect here. A few clicks change by chance too, so it counts only as far as it is more than
- * that, and in full around Christmas, when every business changes.
+ * that and the usual drift, and in full around Christmas, when every business changes.
  */
 function expected({ size, variance }: Change, isChristmas: boolean): Change {
+  if (isChristmas) return { size, variance };
   const spread = Math.max(DRIFT ** 2, size ** 2 - variance);
-  const trust = isChristmas ? 1 : spread / (spread + variance);
+  const trust = spread / (spread + variance);
   return { size: trust * size, variance: trust * variance };
 }
 

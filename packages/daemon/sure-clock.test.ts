@@ -3,9 +3,11 @@ import { expect, test } from 'vitest';
 import { addJob } from '#engine/storage/control/jobs.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { all } from '#engine/storage/query.ts';
+import { createWorkOrder, getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { jobTable } from '#test/support/job-table.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
 import { START } from '#test/world/set-clock.ts';
 import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -77,6 +79,37 @@ test('after three weeks asleep all goes on once Google has told the time, and no
   tellTime(world)(21 * DAY_MS + HOUR_MS);
   await world.clock.advance(MINUTE_MS);
   await expect.poll(() => steadyTime(control), SOON).toEqual(new Date());
+});
+
+test('what began while the clock was in doubt holds once it is right', async () => {
+  const world = await startWorld({ dueTasks: [...dueTasks] });
+  const passTo = tellTime(world);
+  const { workspace } = world.service.context.stores;
+  const siteUid = siteIn(workspace);
+  const { id } = createWorkOrder(workspace, {
+    ...{ siteUid, kind: 'page_refresh', title: 'Prices', playbookSlug: 'page-refresh' },
+    ...{ briefMd: '', status: 'ready' },
+  });
+  await world.clock.advance(MINUTE_MS);
+  const decision = { siteUid, mode: 'decision', category: 'content', rationale: 'It sold nothing.' } as const;
+  const save = () => world.call('facts.save', { ...decision, title: 'No blog', idempotencyKey: 'key' });
+
+  world.clock.set('2020-01-01T00:00:00Z');
+  const first = await save();
+  expect(await save()).toEqual(first);
+  passTo(HOUR_MS);
+  await world.clock.advance(6 * MINUTE_MS);
+  expect(await save()).toEqual(first);
+
+  // After a weekend asleep, before the internet is there.
+  world.internet.remove('www.googleapis.com');
+  passTo(3 * DAY_MS);
+  await world.call('workOrders.claim', { id, action: 'claim' });
+  tellTime(world)(3 * DAY_MS + 2 * HOUR_MS);
+  await world.clock.advance(6 * MINUTE_MS);
+  await expect.poll(() => steadyTime(world.service.context.stores.control), SOON).toEqual(new Date());
+  await world.call('runs.runDue');
+  expect(getWorkOrder(workspace, id)).toMatchObject({ status: 'claimed' });
 });
 
 test('work that was cut short waits for the right time, and so does work that was paused by a wrong one', async () => {

@@ -16,6 +16,7 @@ import { saveFailure, saveJudgement } from './save-judgement.ts';
 
 export const alertRounds: DueTask = {
   name: 'alert_checks',
+  goesOnInDoubt: true,
   isDue: everyMinutes(5),
   start: ({ jobs }) => void jobs.start('alert_checks', { payload: {}, actor: 'scheduler' }),
 };

@@ -10,6 +10,7 @@ import { alertSettings } from './alert-settings.ts';
 /** The digest at the time that the owner chose. The next round of checks sends it. */
 export const morningDigest: DueTask = {
   name: 'alert_digest',
+  goesOnInDoubt: true,
   isDue(lastDone, { stores }) {
     const { digest, timeZone } = alertSettings(stores.control);
     const now = new Date();

@@ -35,6 +35,7 @@ const isTimeToAskKeyring = everyMinutes(30);
  */
 export const nightlyBackup: DueJob = {
   name: 'nightly_backup',
+  goesOnInDoubt: true,
   isDue(lastStart, service) {
     const settings = scheduleSettings(service);
     if (!settings.enabled || settings.folder === null) return false;

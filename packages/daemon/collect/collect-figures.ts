@@ -19,6 +19,7 @@ type Done = Pick<DueRunResult, 'sitesSnapshotted' | 'errors'>;
  */
 export const collectFigures: DueTask = {
   name: 'collect_figures',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => sitesDue(service).length > 0,
   run: (helpers) =>
     onceOnline(helpers, async () => {

@@ -18,6 +18,7 @@ const FROM = '06:00';
 /** A snapshot of each site every morning, and soon after it was added. */
 export const dailySnapshots: DueTask = {
   name: 'daily_snapshots',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => sitesDue(service).length > 0,
   run: (helpers) =>
     onceOnline(helpers, async () => {

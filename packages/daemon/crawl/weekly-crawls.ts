@@ -21,6 +21,7 @@ const QUIET = ['01:00', '05:00'] as const;
 /** Every page of each site once a week, one site after another. */
 export const weeklyCrawls: DueTask = {
   name: 'weekly_crawls',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => siteDue(service) !== undefined,
   run: (helpers) =>
     onceOnline(helpers, async () => {

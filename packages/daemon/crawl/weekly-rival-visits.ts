@@ -17,6 +17,7 @@ const PAUSE_MS = 0.5 * DAY_MS;
 /** Looks at the pages of each site's rivals once a week. */
 export const weeklyRivalVisits: DueTask = {
   name: 'weekly_rival_visits',
+  goesOnInDoubt: true,
   isDue: (lastDone, service) =>
     (lastDone === null || Math.abs(Date.now() - lastDone.getTime()) >= PAUSE_MS) &&
     sitesDue(service).length > 0,

@@ -16,6 +16,7 @@ const isTime = everyMinutes(60);
 /** Fetches the new enquiries of every site that has a Worker for them. */
 export const hourlySync: DueTask = {
   name: 'enquiry_sync',
+  goesOnInDoubt: true,
   isDue: (lastDone, service) => isTime(lastDone) && sitesWithSource(service).length > 0,
   run: (helpers) =>
     onceOnline(helpers, async () => {

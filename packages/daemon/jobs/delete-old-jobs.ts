@@ -8,7 +8,6 @@ const DAYS_KEPT = 60;
 
 export const deleteOldJobs: DueTask = {
   name: 'forget_old_jobs',
-  goesByAge: true,
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {
     const before = new Date(Date.now() - DAYS_KEPT * DAY_MS);

@@ -21,7 +21,7 @@ export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<
   for (const task of tasks) {
     safePoint();
     // It may have jumped since the pass began.
-    if ('goesByAge' in task && hasClockJumped(stores.control)) continue;
+    if (!task.goesOnInDoubt && hasClockJumped(stores.control)) continue;
     if (!('run' in task) || !isDue(task, service)) continue;
     try {
       add(done, await task.run(helpers));

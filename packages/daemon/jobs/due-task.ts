@@ -10,20 +10,24 @@ export type Schedule = (lastDone: Date | null, service: ServiceContext) => boole
 /** Work that comes due again and again. */
 export type DueTask = DueWork | DueJob;
 
-/** Done as part of a pass over what is due, which waits for it. When it throws, the next pass tries again. */
-export interface DueWork {
+interface Due {
   /** The time of the last run is kept under it. */
   name: string;
   isDue: Schedule;
-  /** Deletes, ends or gives up by age, so it waits for as long as the clock may be wrong. */
-  goesByAge?: true;
+  /**
+   * Deletes, ends and gives up nothing by its age, so that it may go on by a clock that is perhaps wrong, once nobody has
+   * told the time for an hour. All else waits until somebody does.
+   */
+  goesOnInDoubt?: true;
+}
+
+/** Done as part of a pass over what is due, which waits for it. When it throws, the next pass tries again. */
+export interface DueWork extends Due {
   run: (helpers: JobHelpers) => Promise<DueWorkDone>;
 }
 
 /** Done by a job of its own, so that it never waits for the rest of a pass. */
-export interface DueJob {
-  name: string;
-  isDue: Schedule;
+export interface DueJob extends Due {
   start: (service: ServiceContext) => void;
 }
 

@@ -67,7 +67,7 @@ export class Scheduler {
   async allowedTasks(): Promise<readonly DueTask[]> {
     const allowed = await this.allowed();
     if (allowed === 'nothing') return [];
-    return allowed === 'all' ? this.tasks : this.tasks.filter((task) => !('goesByAge' in task));
+    return allowed === 'all' ? this.tasks : this.tasks.filter((task) => task.goesOnInDoubt);
   }
 
   startDueJobs(tasks: readonly DueTask[]): void {

@@ -20,6 +20,7 @@ const isTime = everyMinutes(60);
 /** So that the list of what is public is right again soon after a restore. */
 export const restoredLinks: DueTask = {
   name: 'ask_restored_links',
+  goesOnInDoubt: true,
   isDue: (lastDone, service) => isTime(lastDone) && unansweredRestore(service) !== null,
   run: (helpers) =>
     onceOnline(helpers, async () => {

@@ -45,6 +45,7 @@ export async function saveReadiness(
 /** A day may come without the figures that were expected on it. */
 export const followReadiness: DueTask = {
   name: 'release_readiness',
+  goesOnInDoubt: true,
   isDue: everyMinutes(6 * 60),
   async run({ service }) {
     await saveReadiness(service);

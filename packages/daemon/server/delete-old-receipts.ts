@@ -4,7 +4,6 @@ import { dailyFrom } from '../jobs/schedules.ts';
 
 export const deleteOldReceipts: DueTask = {
   name: 'forget_old_receipts',
-  goesByAge: true,
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {
     pruneOldOperationReceipts(stores.workspace);

@@ -1,4 +1,4 @@
-import { steadyTime } from '#engine/storage/control/noted-time.ts';
+import { lastingTime, steadyTime } from '#engine/storage/control/noted-time.ts';
 import {
   lookupOperationReceipt,
   saveOperationReceipt,
@@ -70,7 +70,8 @@ async function answerOnce<Answer>(
   const keep = (answer: Answer): Answer => {
     // A price lapses long before its receipt would, and asking for it again buys nothing.
     if (!isPrice(answer)) {
-      saveOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, answer);
+      const savedAt = lastingTime(stores.control);
+      saveOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, answer, savedAt);
     }
     return answer;
   };

@@ -13,7 +13,6 @@ import { isAnythingAhead } from '../sure-clock.ts';
  */
 export const clockSetBack: DueTask = {
   name: 'clock_set_back',
-  goesByAge: true,
   isDue: (_lastDone, { stores }) => isAnythingAhead(stores),
   async run({ service: { stores } }) {
     const { workspace, control } = stores;

@@ -11,7 +11,6 @@ const DAYS_KEPT = 8;
 
 export const deleteOldChecks: DueTask = {
   name: 'forget_old_checks',
-  goesByAge: true,
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {
     const before = isoUtcNow(new Date(Date.now() - DAYS_KEPT * DAY_MS));

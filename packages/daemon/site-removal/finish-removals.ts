@@ -10,6 +10,7 @@ const isTime = everyMinutes(30);
 /** Goes on with removals that failed, also with those that a restored backup knows of. */
 export const finishRemovals: DueJob = {
   name: 'finish_site_removals',
+  goesOnInDoubt: true,
   isDue: (lastDone, service) => {
     const { sites, jobs } = unfinished(service);
     return sites.length + jobs.length > 0 && isTime(lastDone);

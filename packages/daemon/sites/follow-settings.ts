@@ -25,6 +25,7 @@ export function followSettings(service: ServiceContext, site: SiteRow): void {
 /** Does what a stop or a failure left undone, and what a new version of the rules asks for. */
 export const catchUpWithSettings: DueTask = {
   name: 'sort_queries',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => listSites(service.stores.workspace).some((site) => isBehind(service, site)),
   async run({ service, safePoint }) {
     for (const site of listSites(service.stores.workspace)) {

@@ -15,7 +15,6 @@ import { targetFreezes, targetsOf } from './targets.ts';
 /** Takes orders back from agents that have gone, so that others can have them. */
 export const endLeasesInTime: DueTask = {
   name: 'end_work_order_leases',
-  goesByAge: true,
   isDue: (_lastDone, { stores: { workspace } }) =>
     listLapsedClaims(workspace, isoUtcNow()).length > 0 || hasLeaseAhead(workspace),
   async run({ service: { stores } }) {
@@ -27,7 +26,6 @@ export const endLeasesInTime: DueTask = {
 /** Gives out the orders that were held back, once no release freezes any of their pages. */
 export const releaseHeldOrders: DueTask = {
   name: 'release_held_work_orders',
-  goesByAge: true,
   isDue: (_lastDone, { stores }) => thawedOrders(stores.workspace).length > 0,
   async run({ service: { stores } }) {
     for (const { id } of thawedOrders(stores.workspace)) {

@@ -1,4 +1,4 @@
-import { steadyTime } from '#engine/storage/control/noted-time.ts';
+import { lastingTime, steadyTime } from '#engine/storage/control/noted-time.ts';
 import {
   deleteWorkOrderLease,
   getWorkOrderLease,
@@ -44,7 +44,7 @@ export function takeLease(
 ): WorkOrderRow {
   const { workspace } = stores;
   const order = joinWrites(workspace.db, () => {
-    claimWorkOrder(workspace, orderId, holder.name, hours, steadyTime(stores.control));
+    claimWorkOrder(workspace, orderId, holder.name, hours, lastingTime(stores.control));
     setWorkOrderLeaseRecord(workspace, orderId, { tokenId: holder.tokenId, baseCommit: base.commit });
     return requireWorkOrder(workspace, orderId);
   });
@@ -64,7 +64,7 @@ export function renewLease(
     orderId,
     holder.name,
     hours,
-    steadyTime(stores.control),
+    lastingTime(stores.control),
   );
   allowToSubmit(stores, order, holder, getWorkOrderLease(stores.control, orderId)?.base_ref ?? null);
   return order;

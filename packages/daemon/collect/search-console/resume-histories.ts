@@ -11,6 +11,7 @@ import { searchConsole } from './search-console.ts';
 /** Histories whose loading ended for want of access go on once there is some again. */
 export const resumeHistories: DueTask = {
   name: 'resume_histories',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => historiesToResume(service).length > 0,
   async run({ service }) {
     const isAnswered = await service.googleAccess.token().then(

@@ -49,6 +49,7 @@ const GONE = [40401, 40403];
 /** Fetches what was bought and is ready, before the provider lets go of it. */
 export const collectPaidResults: DueTask = {
   name: 'collect_paid_results',
+  goesOnInDoubt: true,
   isDue(lastDone, { stores: { dfs, control } }) {
     if (!isAnythingOpen(dfs)) return false;
     // A restored copy may lack results that its backup already took for stored.

@@ -15,7 +15,6 @@ import type { DueTask } from '../../jobs/due-task.ts';
  */
 export const endLiveHoldsInTime: DueTask = {
   name: 'end_live_holds',
-  goesByAge: true,
   isDue: (_lastDone, { stores }) => endedHolds(stores.dfs).length > 0,
   async run({ service: { stores } }) {
     endLiveHolds(stores.dfs);

@@ -21,6 +21,7 @@ const oneAtATime = new Slots(1);
 /** Writes the pages whose paid results came after their audit had ended, or whose audit was cut short. */
 export const owedPitches: DueTask = {
   name: 'owed_pitches',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => listOwed(service).length > 0,
   run: async ({ service }) => {
     await writeOwedPitches(service);

@@ -6,7 +6,6 @@ import { dailyFrom } from '../../jobs/schedules.ts';
 /** Deletes paid answers that serve nobody any more. What was read out of them stays. */
 export const deleteOldAnswers: DueTask = {
   name: 'forget_old_paid_answers',
-  goesByAge: true,
   isDue: dailyFrom(3),
   async run({ service: { stores } }) {
     // One that couldn't be stored so far is read again, however old it is.

@@ -39,6 +39,7 @@ export async function scanRepositories(workspace: WorkspaceStore, sites: readonl
  */
 export const followRepositories: DueTask = {
   name: 'scan_repositories',
+  goesOnInDoubt: true,
   isDue: (_lastDone, { stores }) => sitesDue(stores.workspace).length > 0,
   async run({ service: { stores }, safePoint }) {
     for (const site of sitesDue(stores.workspace)) {

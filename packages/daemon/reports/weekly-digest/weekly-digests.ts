@@ -21,6 +21,7 @@ const AGAIN_MS = HOUR_MS;
 /** Each Monday morning a page about the week, for every site whose owner wants one. */
 export const weeklyDigests: DueTask = {
   name: 'weekly_digests',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => owedSites(service).length > 0,
   run: async ({ service, signal }) => {
     for (const { site, monday } of owedSites(service)) {

@@ -15,6 +15,7 @@ import { handBack } from '../hand-back.ts';
  */
 export const settleSubmissions: DueTask = {
   name: 'settle_work_order_submissions',
+  goesOnInDoubt: true,
   isDue: (_lastDone, service) => leftSubmissions(service).length > 0,
   async run({ service }) {
     const { stores } = service;

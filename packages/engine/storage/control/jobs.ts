@@ -60,9 +60,9 @@ export interface JobEnd {
   error?: { code: string; message: string; next?: string };
 }
 
-/** Waits for its provider's quota, and goes on by itself. */
 /** No provider has a job wait for so long. One that seems to was paused by a clock that was ahead. */
 const LONGEST_PAUSE_MS = 3 * DAY_MS;
+/** Waits for its provider's quota, and goes on by itself. */
 const PAUSED = `state = 'interrupted' AND json_extract(result_json, '$.paused')`;
 
 export function getJob({ db }: ControlStore, id: string): JobRow | null {

@@ -35,6 +35,14 @@ export function steadyTime(control: Pick<ControlStore, 'db'>): Date {
   return new Date(timeBeforeJump(control) ?? Date.now());
 }
 
+/**
+ * The time from which on something lasts that begins now, such as a lease. By a clock that may be too early, or by the time
+ * before a long sleep, it would be over the moment the clock is known to be right.
+ */
+export function lastingTime(control: Pick<ControlStore, 'db'>): Date {
+  return new Date(Math.max(Date.now(), steadyTime(control).getTime()));
+}
+
 /** Whether the clock stands before the time that was noted last, or much more than a day after it. */
 export function hasClockJumped(control: Pick<ControlStore, 'db'>): boolean {
   return timeBeforeJump(control) !== null;

@@ -37,6 +37,7 @@ export function saveOperationReceipt(
   idempotencyKey: string,
   requestHash: string,
   result: unknown,
+  now = new Date(),
 ): void {
   writeTx(db, () =>
     run(
@@ -53,7 +54,7 @@ export function saveOperationReceipt(
         idempotencyKey,
         requestHash,
         result: JSON.stringify(result),
-        now: isoUtcNow(),
+        now: isoUtcNow(now),
       },
     ),
   );

@@ -48,8 +48,8 @@ export async function snapshotSite(
   };
 }
 
-async function readSite(site: SiteRow, helpers: CollectHelpers): Promise<Finish> {
-  const { httpStatus, failure, evidence } = await checkSite(site, helpers);
+async function readSite(known: SiteRow, helpers: CollectHelpers): Promise<Finish> {
+  const { site, httpStatus, failure, evidence } = await checkSite(known, helpers);
   const missing = failure === null ? [] : [failure];
   const postponed: Missing[] = [];
   let hasRead = failure === null;

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { all } from '#engine/storage/query.ts';
 import { listSiteCertificates } from '#engine/storage/workspace/site-certificates.ts';
 import { getLatestSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import type { Answer, HostOptions } from '#test/world/internet/internet.ts';
 import { startWorld, type World } from '#test/world/world.ts';
@@ -230,6 +231,42 @@ test('a site without a good certificate is unreachable, and is told why', async 
   await world.call('runs.snapshot', { siteUid: ended });
   expect((await world.call('sites.health', { siteUid: ended })).sites).toMatchObject([
     { state: 'ok', problems: [] },
+  ]);
+});
+
+test('a site that only answers with www. or without https is found there, and one that has answered stays where it is', async () => {
+  const world = await startWorld();
+  const { workspace } = world.service.context.stores;
+  const added = (host: string) => siteOf(world, host);
+  const sites = {
+    [added('a.example')]: 'https://www.a.example',
+    [added('www.b.example')]: 'https://b.example',
+    [added('c.example')]: 'http://c.example',
+    [added('d.example')]: 'http://www.d.example',
+    [added('nowhere.example')]: 'https://nowhere.example',
+    [siteOf(world, 'moved.example', serving(plain))]: 'https://moved.example',
+  };
+  await world.call('runs.snapshot');
+  world.internet.remove('moved.example');
+  for (const host of ['www.a.example', 'b.example', 'www.moved.example']) {
+    world.internet.host(host, serving(plain));
+  }
+  for (const host of ['c.example', 'www.d.example']) {
+    world.internet.host(host, serving(plain), { isSecure: false });
+  }
+  const { result } = await world.call('runs.snapshot');
+  const status = new Map(result!.sites.map((site) => [site.siteUid, site.status]));
+  for (const [siteUid, url] of Object.entries(sites)) {
+    expect(getSite(workspace, siteUid)!.url).toBe(url);
+    expect(status.get(siteUid)).toBe(/nowhere|moved/.test(url) ? 'failed' : 'ok');
+  }
+  const unreachable = all(
+    workspace.db,
+    `SELECT site_slug FROM v_triage_inbox WHERE kind = 'site_unreachable'`,
+  );
+  expect(unreachable.map(({ site_slug }) => site_slug).toSorted()).toEqual([
+    'moved-example',
+    'nowhere-example',
   ]);
 });
 

@@ -12,6 +12,7 @@ import { robotsInForce } from '../sources/web/robots-access.ts';
 import { MOST_ROBOTS_BYTES } from '../sources/web/robots-txt.ts';
 import { certificateProblem, checkCertificate } from './check-certificate.ts';
 import { checkSitemaps, sitemapsInWords } from './check-sitemaps.ts';
+import { correctAddress } from './correct-address.ts';
 import { fetchHomePage } from './fetch-home-page.ts';
 import { fetchSiteFile } from './fetch-site-file.ts';
 import { indexingOf, saveIndexing } from './indexing.ts';
@@ -21,6 +22,8 @@ import { saveSiteIcon } from './site-icon.ts';
 
 /** What a look at a site itself found, for which nobody has to sign in anywhere. */
 export interface CheckedSite {
+  /** As it is stored now: its address may have been corrected. */
+  site: SiteRow;
   httpStatus: number | null;
   /** Why there was no home page to look at. */
   failure: Missing | null;
@@ -39,7 +42,10 @@ export interface CheckHelpers extends Pick<JobHelpers, 'service' | 'signal'> {
  */
 export async function checkSite(site: SiteRow, helpers: CheckHelpers): Promise<CheckedSite> {
   const answer = await fetchHomePage(helpers.service, site, helpers.signal);
-  if (answer instanceof HttpFailure) return noAnswer(site, answer, helpers);
+  if (answer instanceof HttpFailure) {
+    const corrected = await correctAddress(site, answer, helpers);
+    return corrected ? checkSite(corrected, helpers) : noAnswer(site, answer, helpers);
+  }
   return answer.status < 500 ? lookAround(site, answer, helpers) : outOfOrder(site, answer, helpers);
 }
 
@@ -61,6 +67,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: CheckHelpe
   const { isAllowed, detail } = indexingOf(answer, noIndex, robots);
   saveIndexing(site, { isAllowed, detail: `${detail} ${sitemapsInWords(sitemaps, isNamed)}` }, helpers);
   return {
+    site,
     httpStatus: status,
     failure: null,
     evidence: {
@@ -117,6 +124,7 @@ function unreachable(
   });
   const { httpStatus, reason, message } = problem;
   return {
+    site,
     httpStatus,
     failure: { reason, text: message },
     evidence: { homePage: { url: site.url, ...problem } },

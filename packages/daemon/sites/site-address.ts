@@ -32,6 +32,15 @@ export function webAddress(typed: string, field = 'url'): string {
   return withoutLogin(complete);
 }
 
+/** The same address with "www." before its host, or without it. Null for a bare IP address, which has no other name. */
+export function withOrWithoutWww(address: string): string | null {
+  const url = new URL(address);
+  if (isIP(url.hostname.replace(/^\[|\]$/g, ''))) return null;
+  const [, www, host] = /^(www\.)?(.+)$/.exec(url.hostname)!;
+  url.hostname = www ? host! : `www.${host}`;
+  return url.pathname === '/' && url.search === '' ? url.origin : url.href;
+}
+
 /** The same text, unless it is an address that holds a login. */
 export function withoutLogin(address: string): string {
   const url = URL.parse(address);

@@ -11,16 +11,19 @@ import { type Certificate, certificateFor } from './certificate.ts';
 /** What a host answers. `Response.error()` breaks the connection off. */
 export type Answer = (request: Request) => Response | Promise<Response>;
 
-/** Of a host's certificate, for which this computer's own clock counts, and not the test's. */
+/** Mostly of a host's certificate, for which this computer's own clock counts, and not the test's. */
 export interface HostOptions {
   notBefore?: Date;
   notAfter?: Date;
   isTrusted?: boolean;
+  /** Nothing listens for https there when false. */
+  isSecure?: boolean;
 }
 
 interface Host {
   answer: Answer;
   isTrusted: boolean;
+  isSecure: boolean;
   /** Made when first needed, since most tests never ask most hosts. */
   certificate: () => Certificate;
 }
@@ -42,13 +45,14 @@ export class Internet {
       notBefore = new Date('2020-01-01'),
       notAfter = new Date('2099-01-01'),
       isTrusted = true,
+      isSecure = true,
     } = options;
     let made: Certificate | undefined;
     const certificate = () => {
       made ??= certificateFor(name, notBefore, notAfter);
       return made;
     };
-    this.#hosts.set(name, { answer, isTrusted, certificate });
+    this.#hosts.set(name, { answer, isTrusted, isSecure, certificate });
   }
 
   /** Takes a host off the internet, so that nobody finds it any more. */
@@ -64,8 +68,8 @@ export class Internet {
   /** For the service, which otherwise asks the system where a host is. */
   readonly findRoute: FindRoute = async (url) => {
     const host = this.#hosts.get(url.hostname);
-    if (!host) {
-      await findPublicRoute(url, async (name) => this.#lookUp(name));
+    if (!host || (!host.isSecure && url.protocol === 'https:')) {
+      if (!host) await findPublicRoute(url, async (name) => this.#lookUp(name));
       throw Object.assign(new Error('Nobody answers here.'), { code: 'ECONNREFUSED', syscall: 'connect' });
     }
     const server = await this.#servers.getOrInsertComputed(url.protocol, () => this.#serve(url.protocol));

@@ -10,6 +10,7 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { plainIssue } from '#shared/plain-issue.ts';
 import { recordCall } from '../activity/record-call.ts';
 import type { AgentCaller } from '../caller.ts';
 import { visibleText } from '../evidence/visible-text.ts';
@@ -94,7 +95,7 @@ function checkedInput(
   const shape = Object.fromEntries([...fields].map(([field, { schema }]) => [field, schema]));
   // A method refuses by itself, and in better words, what only the owner may send.
   const sent = 'takes' in tool ? args : withoutOwnerFields(args);
-  const { error } = z.strictObject(shape).safeParse(sent);
+  const { error } = z.strictObject(shape).safeParse(sent, { error: plainIssue });
   if (error) {
     const refusal = inputRefused(name, error, takes(name, [...fields.keys()]));
     const method = methodOf(name);

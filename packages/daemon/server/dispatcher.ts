@@ -4,6 +4,7 @@ import type { DaemonMethod } from '#shared/daemon-registry/daemon-method.ts';
 import { DAEMON_METHODS, isDaemonMethod } from '#shared/daemon-registry/daemon-methods.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
+import { plainIssue } from '#shared/plain-issue.ts';
 import { type Outcome, recordCall } from '../activity/record-call.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { lostDataDir } from '../lost-data-dir.ts';
@@ -59,7 +60,7 @@ export class Dispatcher {
 
   async #answer(method: DaemonMethod, params: unknown, caller: Caller): Promise<unknown> {
     assertAllowed(method, caller);
-    const parsed = (daemonInputSchemas[method] as z.ZodType).safeParse(params);
+    const parsed = (daemonInputSchemas[method] as z.ZodType).safeParse(params, { error: plainIssue });
     if (!parsed.success) throw inputRefused(method, parsed.error);
     assertFieldsAllowed(method, parsed.data, caller);
     const answer = await this.#run(method, parsed.data, caller);

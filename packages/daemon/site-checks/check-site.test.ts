@@ -260,7 +260,7 @@ test('a site that only answers with www. or without https is found there, and on
     expect(getSite(workspace, siteUid)!.url).toBe(url);
     expect(status.get(siteUid)).toBe(/nowhere|moved/.test(url) ? 'failed' : 'ok');
   }
-  const unreachable = all(
+  const unreachable = all<{ site_slug: string }>(
     workspace.db,
     `SELECT site_slug FROM v_triage_inbox WHERE kind = 'site_unreachable'`,
   );

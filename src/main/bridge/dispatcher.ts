@@ -4,6 +4,7 @@ import type { ResultEnvelope } from '#bridge/transport.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { ipcInput } from '#shared/ipc-input.ts';
 import { ownEntry } from '#shared/own-entry.ts';
+import { plainIssue } from '#shared/plain-issue.ts';
 import { toErrorBody } from './error-body.ts';
 
 export type Dispatch = (name: unknown, input: unknown) => Promise<ResultEnvelope<unknown>>;
@@ -22,7 +23,7 @@ export function createDispatcher<Name extends string>(
     const callName = name as Name;
     const guarded = ipcInput(input, call.inputLimits);
     if (!guarded.ok) return failure(new AppError('invalid_input', guarded.message));
-    const request = call.input.safeParse(guarded.value);
+    const request = call.input.safeParse(guarded.value, { error: plainIssue });
     if (!request.success) {
       return failure(new AppError('invalid_input', `${callName}: ${describeIssues(request.error)}`));
     }

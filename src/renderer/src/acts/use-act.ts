@@ -1,4 +1,5 @@
 import { useCallback, useId, useState, useSyncExternalStore } from 'react';
+import { inWords } from '../bridge/in-words.ts';
 import { Listeners } from '../bridge/listeners.ts';
 import { useNotices } from './notices.ts';
 
@@ -47,7 +48,7 @@ export function useAct(failed: string, { on, inPlace = false }: ActOptions = {})
         await work();
         return true;
       } catch (thrown) {
-        const error = (thrown instanceof Error && thrown.message) || failed;
+        const error = (thrown instanceof Error && inWords(thrown)) || failed;
         setFailure({ thing, error });
         if (!inPlace) notices.fail(error);
         return false;

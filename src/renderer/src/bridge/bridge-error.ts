@@ -1,4 +1,5 @@
 import type { ErrorBody, ErrorDetails } from '#shared/errors/app-error.ts';
+import { upperFirst } from '#shared/key-to-words.ts';
 import { isOfflineFailure, OFFLINE_ACTION_FAILED } from './connection.ts';
 
 /** A call that failed, with a sentence that can be shown as it is. */
@@ -26,8 +27,21 @@ export class BridgeError extends Error {
   }
 }
 
-/** A limit that explains itself in a sentence needs no names of calls and fields before it. */
+/**
+ * Nobody knows the names of calls and fields. A limit that explains itself in a sentence needs none; before anything
+ * else the field stands in words.
+ */
 function withoutNames(call: string, message: string): string {
   if (!message.startsWith(`${call}: `)) return message;
-  return /^[\w.]+: ([A-Z][^;]*\.)$/.exec(message.slice(call.length + 2))?.[1] ?? message;
+  const problems = message.slice(call.length + 2).split(/; (?=[\w.]+: )/);
+  return problems.map(problemInWords).join(' ');
+}
+
+function problemInWords(problem: string): string {
+  const [, path, what] = /^([\w.]+): (.*)$/s.exec(problem) ?? [];
+  if (path === undefined || what === undefined) return problem;
+  if (/^[A-Z].*\.$/s.test(what)) return what;
+  const field = path.split('.').findLast((name) => !/^\d+$/.test(name)) ?? path;
+  const words = field.replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+  return `${upperFirst(words)}: ${what}.`;
 }

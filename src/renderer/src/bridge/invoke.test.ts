@@ -44,7 +44,10 @@ test.each([
 
 test.each([
   ['settings.get: days: At most 540 days. Choose fewer.', 'At most 540 days. Choose fewer.'],
-  ['settings.get: name: Too big; days: Too small', 'settings.get: name: Too big; days: Too small'],
+  [
+    'settings.get: places.0.jobDate: it has to have at least 4 characters; days: it is missing',
+    'Job date: it has to have at least 4 characters. Days: it is missing.',
+  ],
   ['Note: this is taken.', 'Note: this is taken.'],
 ])('%j is shown as %j', async (message, shown) => {
   standInBridge(() => {

@@ -4,6 +4,7 @@ import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-sched
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { BackupScheduleStatus } from '#shared/daemon-registry/backup-schedule.ts';
 import { useAct } from '../../acts/use-act.ts';
+import { inWords } from '../../bridge/in-words.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { Banner } from '../pieces/banner.tsx';
@@ -45,7 +46,7 @@ export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCard
         <Schedule status={status} passphraseNote={passphraseNote} />
       ) : schedule.error ? (
         <UnreadBanner retry="Try again" onRetry={schedule.reload}>
-          Could not load the backup schedule: {schedule.error.message} Nothing can be changed until it loads.
+          Could not load the backup schedule: {inWords(schedule.error)} Nothing can be changed until it loads.
         </UnreadBanner>
       ) : (
         <p role="status" className="muted">

@@ -1,3 +1,4 @@
+import { inWords } from '../../bridge/in-words.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { type GoogleProperties, listProblem } from './google-property-lists.ts';
 
@@ -18,6 +19,6 @@ function noteOn(
 ): string | null {
   if (connected === null) return null;
   if (!connected) return NOT_CONNECTED;
-  if (error) return error.message;
+  if (error) return inWords(error);
   return (data && listProblem(data.gscError, data.ga4Error)) || null;
 }

@@ -3,6 +3,7 @@ import type { ServiceStatusDto } from '#bridge/calls/setup-calls.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { useNotices } from '../../acts/notices.ts';
 import { useAct } from '../../acts/use-act.ts';
+import { inWords } from '../../bridge/in-words.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { useEvent } from '../../bridge/use-event.ts';
@@ -103,7 +104,7 @@ export function BackgroundServiceCard({ onAnswered }: BackgroundServiceCardProps
       {!status && !error && <p role="status">Checking the login service…</p>}
       {!status && error && (
         <UnreadBanner retry="Try again" onRetry={reload}>
-          Could not check the login service: {error.message}
+          Could not check the login service: {inWords(error)}
         </UnreadBanner>
       )}
       {status && !status.applies && (

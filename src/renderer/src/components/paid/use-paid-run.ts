@@ -1,6 +1,7 @@
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { AppJob } from '#bridge/records/app-job.ts';
 import { useNotices } from '../../acts/notices.ts';
+import { inWords } from '../../bridge/in-words.ts';
 import { followJob } from '../../jobs/follow-job.ts';
 import { jobProblem } from '../../jobs/job-words.ts';
 
@@ -27,7 +28,7 @@ export function usePaidRun() {
       if (problem) throw new Error(problem);
       notices.tell(words.outcome(job));
     } catch (thrown) {
-      notices.fail((thrown instanceof Error && thrown.message) || words.failed);
+      notices.fail((thrown instanceof Error && inWords(thrown)) || words.failed);
     }
   };
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { inWords } from '../../bridge/in-words.ts';
 import { FailedState } from './section-state.tsx';
 import { Skeleton } from './skeleton.tsx';
 import { UnreadBanner } from './unread-banner.tsx';
@@ -28,7 +29,7 @@ export function Answer<Data>({ query, unread, loading = <Skeleton />, children }
     <>
       {error && (
         <UnreadBanner retry="Try again" onRetry={reload}>
-          {error.message}
+          {inWords(error)}
         </UnreadBanner>
       )}
       {children(data)}

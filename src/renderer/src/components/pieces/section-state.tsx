@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { inWords } from '../../bridge/in-words.ts';
 import { Button } from './button.tsx';
 import styles from './state.module.css';
 
@@ -43,7 +44,7 @@ export function FailedState({ title, error, onRetry }: FailedStateProps) {
           </Button>
         }
       >
-        {[error.message, error.next].filter(Boolean).join(' ')}
+        {inWords(error)}
       </EmptyState>
     </div>
   );

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { inWords } from '../../bridge/in-words.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { useSectionFocus } from '../keyboard/use-section-focus.ts';
 import { Button } from '../pieces/button.tsx';
@@ -45,7 +46,7 @@ function Card({ siteUid, onStart, onRemoved }: RemoveSiteCardProps) {
       </Section>
     );
   }
-  const unread = plan.error && (plan.error.message || 'Could not check what removing the site involves.');
+  const unread = plan.error && (inWords(plan.error) || 'Could not check what removing the site involves.');
   return (
     <Section level={3} title="Export or remove this site" {...sectionFocus}>
       <div className={styles.card}>

@@ -1,5 +1,6 @@
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { SiteHealth, SiteHealthProblem } from '#shared/daemon-registry/outputs/site-health.ts';
+import { inWords } from '../../bridge/in-words.ts';
 import { plural } from '../format/figures.ts';
 import { nameFailures } from '../format/name-failures.ts';
 import { Disclosure } from '../pieces/disclosure.tsx';
@@ -38,7 +39,7 @@ export function SiteHealthStrip({ siteUid, connections }: SiteHealthStripProps) 
         <Health site={site} connections={connections} />
       ) : (
         <p className="muted">
-          {error ? `Site health could not be read: ${error.message}` : 'Reading site health…'}
+          {error ? `Site health could not be read: ${inWords(error)}` : 'Reading site health…'}
         </p>
       )}
     </section>

@@ -4,6 +4,7 @@ import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { InboxSettingsTab, InboxSiteLens, InboxView } from '#shared/inbox/inbox-vocabulary.ts';
 import { parseQuestionKey } from '#shared/inbox/question-key.ts';
+import { inWords } from '../../bridge/in-words.ts';
 import { plural } from '../../components/format/figures.ts';
 import { enterKeyLabel } from '../../components/format/shortcut-label.ts';
 import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
@@ -195,7 +196,12 @@ export function InboxScreen(props: InboxScreenProps) {
               shown={shown.length}
               partOf={isPartial ? { loaded: entries.length, total } : null}
             />
-            <InboxMessages undo={undo} after={acts} readError={list.error?.message} onRetry={list.reload} />
+            <InboxMessages
+              undo={undo}
+              after={acts}
+              readError={list.error && inWords(list.error)}
+              onRetry={list.reload}
+            />
             {view === 'open' && siteFilter !== '' && portfolio && (
               <OpportunityInbox
                 portfolio={portfolio}

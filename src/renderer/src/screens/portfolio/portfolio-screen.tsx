@@ -3,6 +3,7 @@ import type { SiteRecord } from '#bridge/records/site-record.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { useNotices } from '../../acts/notices.ts';
 import { useAct } from '../../acts/use-act.ts';
+import { inWords } from '../../bridge/in-words.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
@@ -143,7 +144,7 @@ export function PortfolioScreen({
       />
       <div className={styles.above}>
         {list.stale && list.readAt && <StaleNote since={list.readAt} />}
-        <NoticeBanners unread={list.error?.message} />
+        <NoticeBanners unread={list.error && inWords(list.error)} />
         {isAdding && <AddSiteForm onCreated={welcome} onClose={closeForm} />}
       </div>
       {(sites.length > 0 || isFiltered(view)) && (

@@ -1,6 +1,7 @@
 import { ShieldAlert } from 'lucide-react';
 import { useState } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { inWords } from '../../bridge/in-words.ts';
 import { Answer } from '../../components/pieces/answer.tsx';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -51,7 +52,7 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
           </NoticeBoard>
           {settings.error && (
             <Banner tone="warn" icon={ShieldAlert}>
-              {settings.error.message}
+              {inWords(settings.error)}
             </Banner>
           )}
         </div>

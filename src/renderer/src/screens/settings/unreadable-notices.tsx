@@ -1,3 +1,4 @@
+import { inWords } from '../../bridge/in-words.ts';
 import type { Query } from '../../components/pieces/answer.tsx';
 import { UnreadBanner } from '../../components/pieces/unread-banner.tsx';
 
@@ -13,7 +14,7 @@ export function UnreadableNotices({ items }: UnreadableNoticesProps) {
       query.error &&
       query.data === undefined && (
         <UnreadBanner key={what} retry="Try again" onRetry={query.reload}>
-          Could not read {what}: {query.error.message}
+          Could not read {what}: {inWords(query.error)}
         </UnreadBanner>
       ),
   );

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useId } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
+import { inWords } from '../../bridge/in-words.ts';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { TabPanel } from '../../components/pieces/tabs.tsx';
 import { SiteHealthStrip } from '../../components/site/site-health-strip.tsx';
@@ -51,7 +52,7 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
         <section aria-label="Site">
           <SiteWorkspaceHeader siteUid={siteUid} lenses={lenses} />
           <div className={styles.notices}>
-            <NoticeBanners unread={error && `Could not load this site: ${error.message}`} />
+            <NoticeBanners unread={error && `Could not load this site: ${inWords(error)}`} />
           </div>
           <div className={styles.status}>
             <SiteHealthStrip siteUid={record?.site_uid ?? null} connections={record} />

@@ -3,6 +3,7 @@ import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { ProspectSummary } from '#bridge/calls/prospect-calls.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useIsShown } from '../../../acts/use-is-shown.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import type { CallAnswer } from '../../../bridge/use-call.ts';
 import { localCalendarDay } from '../../../components/format/dates.ts';
 import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
@@ -98,7 +99,7 @@ export function ProspectList({ query, filter, onFilter, searchField, ...props }:
     >
       {data && error && (
         <UnreadBanner retry="Try again" onRetry={reload}>
-          {error.message}
+          {inWords(error)}
         </UnreadBanner>
       )}
       {!data ? (

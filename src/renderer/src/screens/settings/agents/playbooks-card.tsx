@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { type CallAnswer, useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
@@ -68,7 +69,11 @@ function PlaybookDetail({ slug }: { slug: string }) {
   const act = useAct('Could not save playbook addendum.', { on: `addendum ${slug}` });
   const notices = useNotices();
   if (!query.data)
-    return <p className="muted">{query.error?.message ?? 'Select a versioned playbook to inspect.'}</p>;
+    return (
+      <p className="muted">
+        {(query.error && inWords(query.error)) ?? 'Select a versioned playbook to inspect.'}
+      </p>
+    );
 
   const { summary, baseMarkdown, addendumMarkdown } = query.data;
   // What would be saved over an addendum that nobody has read would erase it.

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import type { CallAnswer } from '../../../bridge/use-call.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import styles from './google-sign-in.module.css';
@@ -17,7 +18,7 @@ export function PropertyLists({ query: { data, error, loading } }: PropertyLists
           Reading properties from Google…
         </p>
       )}
-      {error && <Banner tone="fail">{error.message}</Banner>}
+      {error && <Banner tone="fail">{inWords(error)}</Banner>}
       {data && (
         <div className={styles.properties}>
           <PropertyList

@@ -3,6 +3,7 @@ import type { GoogleSignInStatus } from '#bridge/calls/google-sign-in-calls.ts';
 import { describeSignInFailure } from '#shared/google-sign-in-failures.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { GOOGLE_SIGN_IN } from './google-access.ts';
 
@@ -36,7 +37,7 @@ export function useSignInAttempt(): SignInAttempt {
   }
   const takeAnswer = useEffectEvent(take);
   const failToRead = useEffectEvent((error: Error) =>
-    notices.fail(error.message || 'Could not read the sign-in status.'),
+    notices.fail(inWords(error) || 'Could not read the sign-in status.'),
   );
 
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { SetupProgress } from '#bridge/calls/setup-calls.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 
 /** What changes in the record. Answers are added to those there are; no site forgets the one that was followed. */
@@ -36,7 +37,7 @@ export function useSavedProgress(progress: SetupProgress, onProgress: (next: Set
       await invoke('setup.save', { progress: next });
       setWarning(null);
     } catch (thrown) {
-      const why = (thrown instanceof Error && thrown.message) || 'unknown error';
+      const why = (thrown instanceof Error && inWords(thrown)) || 'unknown error';
       setWarning(
         `Your place in the setup guide could not be saved (${why}). The guide still works; if you close it, it may start again from an earlier step.`,
       );

@@ -1,4 +1,5 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { useSite } from '../../../components/site/site-queries.ts';
 import { GoogleSignInCard } from '../../settings/google-sign-in/google-sign-in-card.tsx';
@@ -15,7 +16,7 @@ export function GoogleStep({ guide }: { guide: Guide }) {
   const site =
     sites.find(({ site_uid }) => site_uid === firstSiteUid) ?? (sites.length === 1 ? sites[0] : undefined);
   if (!data && error)
-    return <StepUnreadable what="the Google sign-in" message={error.message} onRetry={reload} />;
+    return <StepUnreadable what="the Google sign-in" message={inWords(error)} onRetry={reload} />;
   if (!data) return <StepLoading what="the Google sign-in" />;
   return (
     <div className={styles.body}>

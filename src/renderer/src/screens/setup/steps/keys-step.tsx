@@ -1,4 +1,5 @@
 import { PRODUCT_NAME } from '#shared/brand.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { formatMicrosCompact } from '../../../components/format/money.ts';
 import { LinkButton } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
@@ -12,7 +13,7 @@ import styles from './steps.module.css';
 export function KeysStep({ onOpenSpend }: { onOpenSpend: () => void }) {
   const { data, error, reload } = useAppSettings();
   if (!data && error)
-    return <StepUnreadable what="the saved keys" message={error.message} onRetry={reload} />;
+    return <StepUnreadable what="the saved keys" message={inWords(error)} onRetry={reload} />;
   if (!data) return <StepLoading what="the saved keys" />;
   const { runCapMicros, dailyCapMicros, monthlySiteCapMicros } = data.spendCaps;
   return (

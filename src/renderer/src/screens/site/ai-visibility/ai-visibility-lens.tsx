@@ -1,3 +1,4 @@
+import { inWords } from '../../../bridge/in-words.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { LensError } from '../lens-error.tsx';
@@ -27,11 +28,11 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
   }
   return (
     <section aria-label="AI visibility" className={styles.lens}>
-      {answers.error && <Banner tone="fail">{answers.error.message}</Banner>}
+      {answers.error && <Banner tone="fail">{inWords(answers.error)}</Banner>}
       {surfaces.error && (
         <LensError
           what="crawler rules, AI Overview checks or Bing figures"
-          message={surfaces.error.message}
+          message={inWords(surfaces.error)}
           onRetry={surfaces.reload}
         />
       )}

@@ -1,5 +1,6 @@
 import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 
 interface ReadDays {
   /** The latest final Search Console day collected */
@@ -12,7 +13,7 @@ export function chartEmptyReason(
   { finalDataDate, error }: ReadDays,
   site: Pick<SiteRecord, 'gsc_property'> | undefined,
 ): string | null {
-  if (error) return `Could not load the chart: ${error.message}`;
+  if (error) return `Could not load the chart: ${inWords(error)}`;
   if (!site) return null;
   if (!site.gsc_property)
     return 'Search Console is not connected for this site. Link a property in Site Settings to start collecting.';

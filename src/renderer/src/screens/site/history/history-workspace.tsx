@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { type HistoryMetricKey, historyMetrics, metricValue } from '#shared/history/history-metrics.ts';
 import type { HistoryLength, SiteHistory } from '#shared/history/site-history.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { WhoseFigures } from '../../../components/site/whose-figures.tsx';
@@ -96,7 +97,7 @@ export function HistoryWorkspace({
       </HistoryRange>
       {error && (
         <div role="alert" className={styles.unread}>
-          <p>Couldn’t read this period. {error.message}</p>
+          <p>Couldn’t read this period. {inWords(error)}</p>
           <Button size="small" onClick={reload}>
             Try again
           </Button>

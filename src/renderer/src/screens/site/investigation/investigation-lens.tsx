@@ -1,3 +1,4 @@
+import { inWords } from '../../../bridge/in-words.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
 import { UnreadBanner } from '../../../components/pieces/unread-banner.tsx';
@@ -18,7 +19,7 @@ export function InvestigationLens({ siteUid }: LensProps) {
     if (error) {
       return (
         <UnreadBanner retry="Retry" onRetry={reload}>
-          Could not load this investigation. {error.message}
+          Could not load this investigation. {inWords(error)}
         </UnreadBanner>
       );
     }

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { collectFinished } from '../../../components/paid/collect-finished.ts';
@@ -37,7 +38,9 @@ export function GridControls({ siteUid }: LensProps) {
     });
   return (
     <>
-      {maps.error && <LensError what="the Maps targets" message={maps.error.message} onRetry={maps.reload} />}
+      {maps.error && (
+        <LensError what="the Maps targets" message={inWords(maps.error)} onRetry={maps.reload} />
+      )}
       <div className={styles.controls}>
         <TextField
           layout="bare"

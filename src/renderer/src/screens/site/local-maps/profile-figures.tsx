@@ -2,6 +2,7 @@ import { RefreshCw, Upload } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
@@ -90,7 +91,7 @@ export function ProfileFigures({ siteUid }: LensProps) {
       {summary.error && (
         <LensError
           what="the Business Profile figures"
-          message={summary.error.message}
+          message={inWords(summary.error)}
           onRetry={summary.reload}
         />
       )}

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import type { QuickWin } from '#bridge/records/site-opportunities.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { useOpportunities, useSite, useTimeline } from '../../../components/site/site-queries.ts';
 import { AppStoreCard } from '../checks/app-store-card.tsx';
 import { LensError } from '../lens-error.tsx';
@@ -73,7 +74,7 @@ export function OpportunitiesLens({ siteUid }: LensProps) {
       <div className={styles.lens} data-inspecting={isInspecting || undefined}>
         <div ref={lists} className={styles.lists}>
           {query.error && (
-            <LensError what="opportunities" message={query.error.message} onRetry={query.reload} />
+            <LensError what="opportunities" message={inWords(query.error)} onRetry={query.reload} />
           )}
           {kept.appStoreHalo && <AppStoreCard halo={kept.appStoreHalo} />}
           {inspection.shown && !query.error && (

@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import type { CallAnswer } from '../../../bridge/use-call.ts';
 import { KeyCap } from '../../../components/pieces/key-cap.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
@@ -30,7 +31,7 @@ export function OrderDesk({ query, choice, bundle, hasRepo }: OrderDeskProps) {
     <>
       {query.error && (
         <UnreadBanner retry="Try again" onRetry={query.reload}>
-          {query.error.message}
+          {inWords(query.error)}
         </UnreadBanner>
       )}
       <div className={styles.lanes}>

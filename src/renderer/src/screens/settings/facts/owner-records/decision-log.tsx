@@ -3,6 +3,7 @@ import { type FormEvent, useRef, useState } from 'react';
 import type { SiteDecision } from '#bridge/calls/facts-calls.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
@@ -70,7 +71,7 @@ export function DecisionLog({ siteUid }: { siteUid: string }) {
         <NoticeBanners />
         {log.error && (
           <UnreadBanner retry="Try again" onRetry={log.reload}>
-            Could not load the decision log: {log.error.message}
+            Could not load the decision log: {inWords(log.error)}
           </UnreadBanner>
         )}
       </div>

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import type { SiteLocation } from '#bridge/calls/places-calls.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { useSectionFocus } from '../../../../components/keyboard/use-section-focus.ts';
@@ -141,7 +142,7 @@ export function SiteLocationEditor({ siteUid }: { siteUid: string }) {
         {list.error && (
           <div className={forms.wide}>
             <UnreadBanner retry="Try again" onRetry={list.reload}>
-              {list.error.message}
+              {inWords(list.error)}
             </UnreadBanner>
           </div>
         )}

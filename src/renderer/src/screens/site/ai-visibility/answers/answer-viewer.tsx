@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import type { VisibilityPromptSummary } from '#bridge/calls/visibility-calls.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { IconButton } from '../../../../components/pieces/button.tsx';
 import { Panel } from '../../../../components/pieces/section.tsx';
@@ -18,7 +19,7 @@ export function AnswerViewer({ summary, onClose }: AnswerViewerProps) {
   const { prompt, engine, answerBlobSha256s } = summary;
   const sha256 = answerBlobSha256s[0]!;
   const { data, error } = useCall('evidence.read', { sha256, offset: 0, limit: SHOWN_BYTES });
-  const failure = error && (error.message || 'Unable to load answer blob.');
+  const failure = error && (inWords(error) || 'Unable to load answer blob.');
   return (
     <Panel className={styles.viewer}>
       <header>

@@ -5,6 +5,7 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { NoticeBoard } from '../../../../acts/notice-board.tsx';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
@@ -146,7 +147,11 @@ function ExperimentsPanel({ siteUid, releaseId: asked }: SiteExperimentsProps) {
         </>
       }
     >
-      <ReadState error={error?.message} isStale={stale && data !== undefined} isFirst={loading && !item} />
+      <ReadState
+        error={error && inWords(error)}
+        isStale={stale && data !== undefined}
+        isFirst={loading && !item}
+      />
       {data && !selected && (
         <TimelineLine siteUid={siteUid} focus={null} link="Open timeline">
           Log a release to compare search clicks 7, 14 and 28 days later.

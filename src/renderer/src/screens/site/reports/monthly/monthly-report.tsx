@@ -1,5 +1,6 @@
 import { monthInWords } from '#shared/month-in-words.ts';
 import { useNotices } from '../../../../acts/notices.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
@@ -79,7 +80,7 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
         <div className={styles.margin}>
           {exports.error && !exports.data && (
             <UnreadBanner retry="Try again" onRetry={exports.reload}>
-              Could not read the earlier exports: {exports.error.message}
+              Could not read the earlier exports: {inWords(exports.error)}
             </UnreadBanner>
           )}
           <ReportExportsList
@@ -105,7 +106,7 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
         <div className={styles.preview}>
           {preview.error && (
             <UnreadBanner retry="Try again" onRetry={preview.reload}>
-              {preview.error.message}
+              {inWords(preview.error)}
             </UnreadBanner>
           )}
           {report && <ReportSummary data={report.data} brand={brand} />}

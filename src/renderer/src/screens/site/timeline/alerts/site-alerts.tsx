@@ -1,5 +1,6 @@
 import type { AlertList } from '#shared/daemon-registry/outputs/alerts.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
@@ -25,7 +26,7 @@ export function SiteAlerts({ siteUid }: LensProps) {
         Checked every five minutes while the daemon runs; slower checks a few times a day.
       </p>
       <div className={styles.body}>
-        {error && <Banner tone="fail">{error.message}</Banner>}
+        {error && <Banner tone="fail">{inWords(error)}</Banner>}
         {open.length > 0 ? (
           <OpenAlerts alerts={open} />
         ) : (

@@ -1,5 +1,6 @@
 import type { NextAction } from '#bridge/records/site-opportunities.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { formatClickRange } from '../../../../components/format/figures.ts';
 import { clickBasisLabel } from '../../../../components/format/labels.ts';
 import { pagePath } from '../../../../components/format/pages.ts';
@@ -37,7 +38,7 @@ const COLUMNS: readonly Column<NextAction>[] = [
 /** What the free diagnosis would do first. */
 export function NextActions({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useOpportunities(siteUid);
-  const unread = error && <LensError what="the next actions" message={error.message} onRetry={reload} />;
+  const unread = error && <LensError what="the next actions" message={inWords(error)} onRetry={reload} />;
   return (
     <Section title="Top 5 next actions" aria-label="Top 5 next actions">
       {data && unread}

@@ -5,6 +5,7 @@ import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annota
 import { NoticeBoard } from '../../../../acts/notice-board.tsx';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
@@ -89,7 +90,7 @@ function Notes({ siteUid }: LensProps) {
         A dated note on the chart. It stays out of the client report unless you tick that box.
       </p>
       <div className={styles.above}>
-        <NoticeBanners unread={error && `Could not load the notes: ${error.message}`} />
+        <NoticeBanners unread={error && `Could not load the notes: ${inWords(error)}`} />
         {draft && <NoteForm start={draft} disabled={disabled} onSave={save} onCancel={close} />}
         {notes.length === 0 && !(error && !data) && (
           <p className="muted">{loading && !data ? 'Loading notes…' : 'No notes yet.'}</p>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { isIsoDate } from '#shared/calendar-day.ts';
 import type { PageChange, PageChanges as Report } from '#shared/history/page-changes.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { formatCalendarDate, formatTimestamp } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
@@ -78,7 +79,7 @@ function Changes({ siteUid, initialDay }: ChangesProps) {
             Could not read page changes.{' '}
             {error.isUnknownCall
               ? 'Restart the background service if you just updated Drumel.'
-              : error.message}
+              : inWords(error)}
           </UnreadBanner>
         )}
         {!data &&

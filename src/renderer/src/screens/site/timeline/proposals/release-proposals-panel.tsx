@@ -4,6 +4,7 @@ import { ignoreSecondClick } from '../../../../acts/ignore-second-click.ts';
 import { NoticeBoard } from '../../../../acts/notice-board.tsx';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
@@ -92,7 +93,7 @@ function Proposals({ siteUid }: LensProps) {
         you accept one. Pages are listed only where a changed page file maps to them for certain.
       </p>
       <div className={styles.body} onClickCapture={ignoreSecondClick}>
-        <NoticeBanners unread={error && `Could not load the proposals: ${error.message}`} />
+        <NoticeBanners unread={error && `Could not load the proposals: ${inWords(error)}`} />
         <ScanOutcome scan={data?.scans.find((each) => each.siteUid === siteUid)} />
         {open.length > 0 ? (
           <ol className={styles.proposals}>

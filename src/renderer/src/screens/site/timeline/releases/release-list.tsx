@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useRef } from 'react';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
@@ -41,7 +42,7 @@ export function ReleaseList({ siteUid }: LensProps) {
           onClose={closeForm}
         />
       )}
-      {error && <LensError what="the release log" message={error.message} onRetry={reload} />}
+      {error && <LensError what="the release log" message={inWords(error)} onRetry={reload} />}
       {releases.length > 0 ? (
         <div className={styles.releases} data-complete="true">
           {releases.map((release) =>

@@ -1,4 +1,5 @@
 import type { SiteTimeline } from '#bridge/records/site-timeline.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
@@ -39,7 +40,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
         <SegmentClassificationNote siteUid={data.siteUid} classification={data.segmentClassification} />
       )}
       {error ? (
-        <LensError what="the Search Console segments" message={error.message} onRetry={reload} />
+        <LensError what="the Search Console segments" message={inWords(error)} onRetry={reload} />
       ) : loading && !data ? (
         <p className={`${styles.loading} muted`} aria-busy="true">
           Loading segments…

@@ -1,4 +1,5 @@
 import type { OrganicTraffic as Traffic } from '#shared/briefing/organic-traffic.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { type CallAnswer, useCall } from '../../../../bridge/use-call.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
@@ -32,7 +33,7 @@ export function OrganicTraffic({ siteUid }: LensProps) {
       <div className={styles.body}>
         {error && (
           <UnreadBanner retry="Try again" onRetry={reload}>
-            Could not load organic traffic. {error.message}
+            Could not load organic traffic. {inWords(error)}
           </UnreadBanner>
         )}
         {stale && (

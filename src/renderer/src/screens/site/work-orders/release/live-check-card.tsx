@@ -5,6 +5,7 @@ import { ownEntry } from '#shared/own-entry.ts';
 import { CANARY_CHECK_LABELS, CANARY_CHECK_MESSAGES } from '#shared/releases/canary-check-messages.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
@@ -151,7 +152,7 @@ function pathOf(url: string): string {
 }
 
 function whyNone({ data, error }: Pick<ReturnType<typeof useInspections>, 'data' | 'error'>) {
-  if (error) return error.message;
+  if (error) return inWords(error);
   if (!data) return 'Loading the booked checks…';
   return (
     <>

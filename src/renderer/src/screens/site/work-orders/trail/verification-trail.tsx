@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import type { TrailOrder } from '#shared/releases/verification-trail.ts';
+import { inWords } from '../../../../bridge/in-words.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button, IconButton } from '../../../../components/pieces/button.tsx';
@@ -51,7 +52,7 @@ export function VerificationTrail({ siteUid, selectedId, onSelect, onOpenOrder }
           Showing recent work orders. For an older one, select it in Work orders first.
         </p>
       )}
-      {query.error && <Banner tone="fail">{query.error.message}</Banner>}
+      {query.error && <Banner tone="fail">{inWords(query.error)}</Banner>}
       {query.stale && <Banner tone="neutral">Showing saved evidence. Reconnect to record new checks.</Banner>}
       {active ? (
         <Evidence

@@ -2,6 +2,7 @@ import { listSites } from '#engine/storage/workspace/sites.ts';
 import { alertConditions } from '../alerts/alert-conditions.ts';
 import type { Condition } from '../conditions/condition.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
+import { finishedWorkConditions } from './conditions/finished-work-conditions.ts';
 import { pageChangeConditions } from './conditions/page-change-conditions.ts';
 import { proposalConditions } from './conditions/proposal-conditions.ts';
 import { prospectConditions } from './conditions/prospect-conditions.ts';
@@ -25,6 +26,7 @@ function readConditions(stores: TaskStores, now: Date): Condition[] {
     ...found.map((each) => ({ ...each, isToldElsewhere: isToldByAlert(each, alerts) })),
     ...alerts,
     ...runConditions(workspace, sites, found),
+    ...finishedWorkConditions(workspace, sites),
     ...releaseConditions(stores, sites),
     ...proposalConditions(workspace, sites),
     ...pageChangeConditions(workspace, sites, now),

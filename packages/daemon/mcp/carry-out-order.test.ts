@@ -47,4 +47,12 @@ test.each(PROTOCOLS)('an agent that speaks %j carries out a Work Order as it is 
   const checked = await told('wait', { ...order, sinceStatus: 'submitted' });
   expect(checked).toMatchObject({ changed: true, submission: { status: 'finished' } });
   expect(await told('work_order_submission', order)).toMatchObject({ workOrder: { status: 'pr_open' } });
+
+  const ready = async () => {
+    const { items } = await world.call('inbox.list', { siteUid });
+    return items.filter(({ kind }) => kind === 'work_order_review').map(({ title }) => title);
+  };
+  expect(await ready()).toEqual(['Ready to merge: Menu']);
+  await world.call('workOrders.markMerged', { id: workOrder.id, commitSha: 'abcdef1' });
+  expect(await ready()).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import { saveExperiment } from '../insight/experiments/save-experiment.ts';
 import { withSearchVolumes } from '../insight/opportunities/search-volumes.ts';
+import { withSignInFirst } from '../insight/review/with-sign-in-first.ts';
 import { organicTraffic } from '../insight/timeline/organic-traffic.ts';
 import { deleteWatch, saveWatch } from '../insight/watches/change-watches.ts';
 import { savedSiteWatches } from '../insight/watches/saved-site-watches.ts';
@@ -43,8 +44,10 @@ export const siteReportHandlers = {
   'site.experiments': (input, { storeWork }) => storeWork.read('siteExperiments', input),
   'site.experimentSave': (input, service) => saveExperiment(service, input),
   'site.learning': (input, { storeWork }) => storeWork.read('siteLearning', { ...input, now: new Date() }),
-  'site.opportunityReview': (input, { storeWork }) =>
-    storeWork.read('opportunityReview', { ...input, now: new Date() }),
+  async 'site.opportunityReview'(input, service) {
+    const review = await service.storeWork.read('opportunityReview', { ...input, now: new Date() });
+    return withSignInFirst(service, review);
+  },
   'site.watches': ({ siteUid, includeEvidence }, { stores, storeWork }) =>
     includeEvidence
       ? storeWork.read('siteWatches', { siteUid, now: new Date() })

@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import { inWords } from '../../bridge/in-words.ts';
 import { Button } from './button.tsx';
 import controls from './control.module.css';
 import { Field, type FieldProps } from './field.tsx';
@@ -24,13 +26,24 @@ export function PathField({
   disabled,
   ...field
 }: PathFieldProps) {
+  const [problem, setProblem] = useState<string | null>(null);
+
+  function change(path: string) {
+    setProblem(null);
+    onChange(path);
+  }
   async function browse() {
-    // A dialog that can't be shown leaves the typing.
-    const path = await choose().catch(() => null);
-    if (path !== null) onChange(path);
+    setProblem(null);
+    try {
+      const path = await choose();
+      if (path !== null) onChange(path);
+    } catch (thrown) {
+      // A computer without such dialogs: the path can still be typed.
+      setProblem(inWords(thrown as Error));
+    }
   }
   return (
-    <Field {...field}>
+    <Field {...field} error={field.error ?? problem}>
       {(control) => (
         <div className={styles.path}>
           <input
@@ -42,7 +55,7 @@ export function PathField({
             spellCheck={false}
             placeholder={placeholder}
             value={value}
-            onChange={(event) => onChange(event.target.value)}
+            onChange={(event) => change(event.target.value)}
           />
           <Button disabled={disabled ?? false} onClick={browse}>
             {chooseLabel}

@@ -1,5 +1,5 @@
 import { Clock, GitCompareArrows } from 'lucide-react';
-import { useCallback, useId, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useId, useMemo, useRef, useState } from 'react';
 import type { ReleaseCard } from '#bridge/records/release-card.ts';
 import type {
   ContentHashPin,
@@ -55,6 +55,8 @@ export interface FlightRecorderChartProps {
   asOfDate?: string | null;
   emptyTitle?: string | null;
   emptyReason?: string | null;
+  /** What brings figures. */
+  emptyAction?: ReactNode;
   /** Nothing has been read yet. */
   loading?: boolean;
   annotations?: readonly TimelineAnnotation[];
@@ -80,6 +82,7 @@ export function FlightRecorderChart({
   asOfDate = null,
   emptyTitle,
   emptyReason,
+  emptyAction,
   loading = false,
   annotations = NOTHING,
   holidays = NOTHING,
@@ -292,7 +295,7 @@ export function FlightRecorderChart({
               )}
             </>
           ) : (
-            <NoChart loading={loading} title={emptyTitle} reason={emptyReason} />
+            <NoChart loading={loading} title={emptyTitle} reason={emptyReason} action={emptyAction} />
           )}
         </div>
         {content && (
@@ -322,10 +325,11 @@ interface NoChartProps {
   loading: boolean;
   title: string | null | undefined;
   reason: string | null | undefined;
+  action: ReactNode;
 }
 
 /** While it loads it is as tall as the chart with its totals and legend, so that nothing below moves. */
-function NoChart({ loading, title, reason }: NoChartProps) {
+function NoChart({ loading, title, reason, action }: NoChartProps) {
   if (loading) {
     return (
       <p role="status" aria-busy="true" className={styles.state}>
@@ -340,6 +344,7 @@ function NoChart({ loading, title, reason }: NoChartProps) {
         {reason ??
           'Search Console has no clicks or impressions recorded for these days. Run a Free Snapshot (US$0) or the 16-month backfill to fill them.'}
       </p>
+      {action}
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { Bookmark, BookmarkCheck } from 'lucide-react';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
+import { useCall } from '../../../bridge/use-call.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Disclosure } from '../../../components/pieces/disclosure.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
@@ -19,7 +20,8 @@ interface CurrentReviewProps {
 /** The review of one site, with its next step and the choice to stay on its page. */
 export function CurrentReview({ row, onPick, onOpenTarget, onOpenOpportunity }: CurrentReviewProps) {
   const { site, review, path, watches } = row;
-  const action = review && destination(review);
+  const { data: settings } = useCall('settings.get', {});
+  const action = review && destination(review, settings?.googleAccess);
   const pageToWatch = path ?? (review?.week ? review.path : null);
 
   function follow() {

@@ -1,3 +1,4 @@
+import type { AppSettings } from '#bridge/calls/settings-calls.ts';
 import type { InboxTarget } from '#shared/daemon-registry/outputs/inbox.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
@@ -8,12 +9,11 @@ interface Destination {
   target: InboxTarget;
 }
 
-/** Where a review's next step is taken. */
-export function destination({
-  siteUid,
-  state,
-  workOrderId,
-}: Pick<OpportunityReview, 'siteUid' | 'state' | 'workOrderId'>): Destination {
+/** Where a review's next step is taken. Without a Google sign-in there are no properties to link. */
+export function destination(
+  { siteUid, state, workOrderId }: Pick<OpportunityReview, 'siteUid' | 'state' | 'workOrderId'>,
+  googleAccess?: AppSettings['googleAccess'],
+): Destination {
   const site = (lens: InboxSiteLens, focus: string | null): InboxTarget => ({
     view: 'site',
     siteUid,
@@ -24,6 +24,15 @@ export function destination({
     return { label: 'Open work order', target: site('work_orders', inboxFocus.workOrder(workOrderId)) };
   switch (state) {
     case 'unlinked': {
+      if (googleAccess === 'not_connected' || googleAccess === 'expired') {
+        const target = {
+          view: 'settings',
+          tab: 'data_auth',
+          siteUid: null,
+          focus: inboxFocus.googleSignIn,
+        } as const;
+        return { label: 'Sign in to Google', target };
+      }
       const focus = inboxFocus.setting('gsc_property');
       return { label: 'Link Search Console', target: { view: 'settings', tab: 'profile', siteUid, focus } };
     }

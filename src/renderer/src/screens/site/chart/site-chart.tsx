@@ -1,4 +1,5 @@
 import { pacificDateOf } from '#shared/pacific-date.ts';
+import { Button } from '../../../components/pieces/button.tsx';
 import { useAlerts, useReleases, useSite, useTimeline } from '../../../components/site/site-queries.ts';
 import { FlightRecorderChart } from '../../../components/timeline/flight-recorder-chart.tsx';
 import { useWorkspace } from '../workspace.ts';
@@ -14,7 +15,7 @@ const NOTHING: [] = [];
 
 /** The site's days, with its releases, alerts, notes and holidays. */
 export function SiteChart({ siteUid, active }: SiteChartProps) {
-  const { kept, keep } = useWorkspace();
+  const { kept, keep, onOpenSiteSettings } = useWorkspace();
   const { range } = kept;
   const { data: site } = useSite(siteUid);
   const { data: timeline, error, loading } = useTimeline(siteUid, range);
@@ -40,6 +41,13 @@ export function SiteChart({ siteUid, active }: SiteChartProps) {
       asOfDate={pacificDateOf(new Date())}
       emptyTitle={error ? 'The chart could not be loaded' : null}
       emptyReason={chartEmptyReason({ finalDataDate, error }, site)}
+      emptyAction={
+        site?.gsc_property === null && (
+          <Button size="small" onClick={onOpenSiteSettings}>
+            Link Search Console
+          </Button>
+        )
+      }
       loading={loading && !timeline}
     />
   );

@@ -14,9 +14,11 @@ test('the owner sets when to be told, and tries the notifications and a webhook 
   await told('Allow 1 to 60 notifications an hour, as a whole number.');
   await page.getByLabel('Most notifications an hour').fill('3');
   await page.getByLabel('Sitemap shrank').uncheck();
+  await page.getByLabel('Webhook URL').fill('https://hooks.example/typed');
   await page.getByLabel('Quiet from').fill('22:15');
   await page.keyboard.press('Enter');
   await told('Notification settings saved.');
+  expect(await page.getByLabel('Webhook URL').inputValue()).toBe('https://hooks.example/typed');
   expect((await world.call('alerts.settings')).settings).toEqual({
     ...before,
     rateLimitPerHour: 3,

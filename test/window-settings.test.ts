@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JobHelpers } from '#daemon/jobs/job.ts';
+import { SECRETS } from '#daemon/secrets/workspace-secrets.ts';
 import { jobTable } from './support/job-table.ts';
 import { startWorld } from './world/world.ts';
 
@@ -7,7 +8,7 @@ import { startWorld } from './world/world.ts';
 const SITE = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: '' };
 
 test('settings are found by what they set, and a cap and a key are saved by the keyboard', async () => {
-  const { call, window } = await startWorld();
+  const { call, secrets, window } = await startWorld();
   await call('sites.create', SITE);
   const page = await window();
   const { keyboard } = page;
@@ -29,10 +30,13 @@ test('settings are found by what they set, and a cap and a key are saved by the 
   await keyboard.press('Enter');
   await page.getByText(/^Daily limit for all sites can’t be “1,000”/).waitFor();
   await daily.fill('3.5');
-  await keyboard.press('Enter');
-  await page.getByText('US$0.12/run · US$3.50/day').waitFor();
+  // Something else is saved while it stands there.
+  await call('settings.updateSpendCaps', { runCapMicros: 234_567 });
+  await page.getByText('US$0.23/run · US$1.00/day').waitFor();
+  await daily.press('Enter');
+  await page.getByText('US$0.23/run · US$3.50/day').waitFor();
   expect(await call('settings.get')).toMatchObject({
-    spend: { runCapMicros: 123_456, dailyCapMicros: 3_500_000 },
+    spend: { runCapMicros: 234_567, dailyCapMicros: 3_500_000 },
   });
 
   await search.press('Escape');
@@ -49,6 +53,12 @@ test('settings are found by what they set, and a cap and a key are saved by the 
   await keyboard.press('Enter');
   await page.getByRole('button', { name: 'Keep the saved one' }).press('Enter');
   expect(await key.inputValue()).toBe('secret-2');
+  expect(await secrets.read(SECRETS.pagespeed)).toBe('secret-1');
+  await key.press('Enter');
+  await page.getByRole('button', { name: 'Replace it' }).press('Enter');
+  await expect.poll(() => key.inputValue()).toBe('');
+  expect(await secrets.read(SECRETS.pagespeed)).toBe('secret-2');
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
 });
 
 test('a running job shows how far it is, and ends at its next safe point once it is cancelled', async () => {

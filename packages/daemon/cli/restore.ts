@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { quotedPath, restoreBackupToNewDirectory } from '#engine/backup/restore-backup.ts';
+import { ofWorkspace, restoreBackupToNewDirectory } from '#engine/backup/restore-backup.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { command, UsageError } from './command.ts';
 import { printAnswer } from './print-answer.ts';
@@ -21,21 +21,20 @@ export default command({
     const passphrase = await readPassphrase();
     const ending = new AbortController();
     process.once('SIGINT', () => ending.abort());
+    const liveDataDir = targetOf(values).dataDir;
     const restored = await restoreBackupToNewDirectory({
       archivePath: resolve(file!),
       passphrase,
       targetDir: resolve(values.to),
-      liveDataDir: targetOf(values).dataDir,
+      liveDataDir,
       signal: ending.signal,
     });
     const { targetDataDir, activateCommand, verification, revokedAgentTokens } = restored;
-    // Without it, the commands would be about the usual data folder.
-    const where = values['data-dir'] ? ` --data-dir ${quotedPath(targetOf(values).dataDir)}` : '';
     printAnswer({ targetDataDir, activateCommand, revokedAgentTokens }, values, () =>
       [
         `Restored and checked in ${targetDataDir}. The workspace in use was not touched.`,
         ...verification.warnings,
-        `To switch to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop${where}\` and then \`${activateCommand}${where}\`.`,
+        `To switch to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop${ofWorkspace(liveDataDir)}\` and then \`${activateCommand}\`.`,
       ].join('\n'),
     );
   },

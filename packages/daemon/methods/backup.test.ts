@@ -58,19 +58,16 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   });
   const checked = await world.call('backup.verify', { archivePath: outputPath, passphrase });
   expect(checked.result).toMatchObject({ valid: true, contents: { sites: [{ name: 'Tidewell Plumbing' }] } });
-  // It takes the place of the first.
-  await world.call('backup.export', { outputPath, passphrase });
+  const first = readFileSync(outputPath);
+  writeFileSync(join(folder, 'today-2.drumel-backup'), 'another one');
+  const next = { outputPath, passphrase: 'another passphrase' };
+  await expect(world.call('backup.export', next)).rejects.toThrow('"today-3.drumel-backup" is free');
+  expect(readFileSync(outputPath).equals(first)).toBe(true);
   const wrong = await world.call('backup.verify', { archivePath: outputPath, passphrase: 'another one' });
   expect(wrong.job).toMatchObject({
     state: 'failed',
     error: { message: 'The passphrase does not open this backup.' },
   });
-
-  const others = join(folder, 'others.drumel-backup');
-  writeFileSync(others, 'of another computer');
-  await expect(world.call('backup.export', { outputPath: others, passphrase })).rejects.toThrow(
-    'It was left as it is.',
-  );
 
   const damaged = join(folder, 'damaged.drumel-backup');
   const bytes = readFileSync(outputPath);
@@ -91,7 +88,7 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   expect(again.result!.targetDataDir).not.toBe(restored.result!.targetDataDir);
   const { targetDataDir, activateCommand } = restored.result!;
   expect(targetDataDir.startsWith(`${world.dataDir}-restored-`)).toBe(true);
-  expect(activateCommand).toBe(`drumel restore activate ${targetDataDir}`);
+  expect(activateCommand).toBe(`drumel restore activate ${targetDataDir} --data-dir ${world.dataDir}`);
   const { control } = await openWorkspace({ dataDir: targetDataDir });
   expect(listUnfinishedJobs(control)).toEqual([]);
   const { cannotReach } = await world.call('sites.purgePlan', { siteUid });
@@ -103,6 +100,12 @@ test('a backup is made, checked and restored, and its passphrase is stored nowhe
   copyFileSync(damaged, outputPath);
   await world.call('backup.verify', { archivePath: outputPath, passphrase });
   expect(await world.call('backup.schedule')).toMatchObject({ stale: true, newestVerifiedAt: null });
+  const twice = await Promise.all(
+    ['one passphrase', 'and another'].map((passphrase) =>
+      world.call('backup.export', { outputPath: join(folder, 'twice.drumel-backup'), passphrase }),
+    ),
+  );
+  expect(twice.map(({ job }) => job.state).sort()).toEqual(['failed', 'succeeded']);
   await world.service.stop();
   for (const name of readdirSync(world.dataDir).filter((each) => /\.db(-wal)?$/.test(each))) {
     expect(readFileSync(join(world.dataDir, name)).includes(passphrase), name).toBe(false);

@@ -1,6 +1,7 @@
 import { lstatSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { isInside } from '#engine/storage/is-inside.ts';
+import { nameTaken } from '#engine/storage/name-new-file.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
@@ -15,15 +16,6 @@ export function exportPath(path: string, dataDir: string): string {
   if (isInside(join(realpathSync(dirname(whole)), basename(whole)), realpathSync(dataDir))) {
     throw refuse('Choose a folder outside the data folder, from which the site may be removed.');
   }
-  if (lstatSync(whole, { throwIfNoEntry: false })) throw alreadyThere();
+  if (lstatSync(whole, { throwIfNoEntry: false })) throw nameTaken(whole);
   return whole;
-}
-
-export function alreadyThere(): AppError {
-  return new AppError(
-    'conflict',
-    'There is a file of that name already. It was left as it is.',
-    { reason: 'file_exists', field: 'outputPath' },
-    'Choose another name.',
-  );
 }

@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto';
-import { constants, lstatSync, rmSync, statSync } from 'node:fs';
-import { copyFile, link } from 'node:fs/promises';
+import { lstatSync, rmSync, statSync } from 'node:fs';
 import { basename, relative, sep } from 'node:path';
 import { createCopiesFolder } from '#engine/backup/copy-stores.ts';
 import { findSiteFiles } from '#engine/site-data/site-files.ts';
 import type { DataDirLayout } from '#engine/storage/data-dir.ts';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
 import { isInside } from '#engine/storage/is-inside.ts';
+import { nameNewFile } from '#engine/storage/name-new-file.ts';
 import type { SiteExportResult } from '#shared/daemon-registry/outputs/site-export.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -14,7 +14,6 @@ import { sumOf } from '#shared/sum.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { requireIdentity } from '../sites/require-identity.ts';
 import { evidenceFileName } from './evidence-file-name.ts';
-import { alreadyThere } from './export-path.ts';
 import { readme } from './readme.ts';
 import { readZip, writeZip, type ZipEntry } from './zip-file.ts';
 
@@ -56,7 +55,7 @@ export async function exportSite(
     const sound = await readZip(partial, signal);
     if (!entries.every(({ name }) => sound.has(name))) throw unsound();
     const { size: bytes } = statSync(partial);
-    await giveName(partial, outputPath);
+    nameNewFile(partial, outputPath);
     return {
       outputPath,
       bytes,
@@ -78,19 +77,6 @@ function ownReports({ root }: DataDirLayout, paths: ReadonlySet<string>): string
   return [...paths].filter(
     (path) => isInside(path, root) && lstatSync(path, { throwIfNoEntry: false })?.isFile(),
   );
-}
-
-/** Both ways fail when there is a file by now. */
-async function giveName(partial: string, path: string): Promise<void> {
-  try {
-    // Some drives know no second names for a file.
-    await link(partial, path).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === 'EEXIST') throw error;
-      return copyFile(partial, path, constants.COPYFILE_EXCL);
-    });
-  } catch (error) {
-    throw (error as NodeJS.ErrnoException).code === 'EEXIST' ? alreadyThere() : error;
-  }
 }
 
 function unsound(): AppError {

@@ -14,11 +14,12 @@ import { openToRead } from '../storage/generations/check-generation.ts';
 import { deleteSwitchNote, noteSwitch } from '../storage/generations/interrupted-switch.ts';
 import { overlap, realPath } from '../storage/is-inside.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
+import { freeName } from '../storage/name-new-file.ts';
 import { quietly } from '../storage/quietly.ts';
 import { acquireServiceLock, type ServiceLock } from '../storage/service-lock.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { storeFiles } from './check-extracted.ts';
-import { currentGeneration, freeName, localStamp, RESTORE_INCOMPLETE_FILENAME } from './restore-backup.ts';
+import { currentGeneration, localStamp, ofWorkspace, RESTORE_INCOMPLETE_FILENAME } from './restore-backup.ts';
 import {
   copySiteTombstones,
   findPurgedSitesPresent,
@@ -57,7 +58,7 @@ export async function activateRestoredDataDirectory(options: ActivateOptions): P
     locks.push(lock);
   };
   try {
-    if (existsSync(live)) await claim(live, stillRunning);
+    if (existsSync(live)) await claim(live, () => stillRunning(live));
     await claim(restored, () =>
       conflict('The restored folder is open in another process.', { reason: 'restored_locked' }),
     );
@@ -155,11 +156,11 @@ async function syncFolder(folder: string): Promise<void> {
   } catch {}
 }
 
-function stillRunning(): AppError {
+function stillRunning(dataDir: string): AppError {
   return conflict(
     `${PRODUCT_NAME} is still running on the current data directory, so nothing was switched.`,
     { reason: 'daemon_running' },
-    `Stop it first (\`${CLI_NAME} stop\`, and close the app), then run this again.`,
+    `Stop it first (\`${CLI_NAME} stop${ofWorkspace(dataDir)}\`, and close the app), then run this again.`,
   );
 }
 

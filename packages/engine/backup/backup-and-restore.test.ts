@@ -60,7 +60,8 @@ async function backedUp() {
   const archivePath = join(temporaryFolder(), 'today.drumel-backup');
   const options = { archivePath, passphrase: PASSPHRASE, appVersion: '1.0.0' };
   const exported = await exportWorkspace(workspace, options);
-  return { dataDir, workspace, siteUid, otherSite, archivePath, exported, options, digest };
+  const next = { ...options, archivePath: join(dirname(archivePath), 'next.drumel-backup') };
+  return { dataDir, workspace, siteUid, otherSite, archivePath, exported, next, digest };
 }
 
 test('a backup comes back beside the workspace, without tokens, and then takes its place', async () => {
@@ -156,7 +157,7 @@ test('a backup is all that a new computer needs', async () => {
 });
 
 test('a workspace that names evidence by the ten thousands is backed up too', async () => {
-  const { workspace, siteUid, options } = await backedUp();
+  const { workspace, siteUid, next } = await backedUp();
   run(
     workspace.workspace.db,
     `INSERT INTO collection_runs (site_uid, run_kind, started_at, status, payload_blob_sha256)
@@ -164,11 +165,11 @@ test('a workspace that names evidence by the ten thousands is backed up too', as
      SELECT :siteUid, 'daily_free', '2026-12-08T00:00:00Z', 'ok', lower(hex(randomblob(32))) FROM number`,
     { siteUid },
   );
-  expect((await exportWorkspace(workspace, options)).manifest.missingBlobs).toHaveLength(20_001);
+  expect((await exportWorkspace(workspace, next)).manifest.missingBlobs).toHaveLength(20_001);
 });
 
 test('a backup comes to its end while searches are being saved without a pause', async () => {
-  const { workspace, options } = await backedUp();
+  const { workspace, next } = await backedUp();
   const { gsc } = workspace;
   const add = (queries: number) =>
     run(
@@ -181,15 +182,15 @@ test('a backup comes to its end while searches are being saved without a pause',
   add(50_000);
   const writing = setInterval(add, 1, 1);
   onTestFinished(() => clearInterval(writing));
-  const { contents } = await exportWorkspace(workspace, options);
+  const { contents } = await exportWorkspace(workspace, next);
   expect(contents!.rowCounts['gsc.db']!.gsc_queries).toBeGreaterThanOrEqual(50_000);
 });
 
-test('a failed export leaves the earlier backup of that name as it was', async () => {
-  const { workspace, archivePath, options, dataDir } = await backedUp();
+test('a failed export leaves nothing behind, and one that comes late no earlier backup replaced', async () => {
+  const { workspace, archivePath, next, dataDir } = await backedUp();
   const before = sha256File(archivePath);
   const backup = {
-    ...options,
+    ...next,
     dataDir,
     workspaceId: workspace.authority.workspace_id,
     activeGenerationId: workspace.authority.active_generation_id,
@@ -198,6 +199,9 @@ test('a failed export leaves the earlier backup of that name as it was', async (
   await expect(writeBackup({ ...backup, signal: AbortSignal.abort() })).rejects.toThrow();
   await expect(writeBackup({ ...backup, freeBytes: () => 10 })).rejects.toMatchObject({
     details: { reason: 'disk_full' },
+  });
+  await expect(writeBackup({ ...backup, archivePath })).rejects.toMatchObject({
+    details: { reason: 'file_exists' },
   });
   expect(sha256File(archivePath)).toBe(before);
   expect(readdirSync(join(archivePath, '..'))).toEqual(['today.drumel-backup']);
@@ -237,7 +241,7 @@ test('a restore goes only where nothing is, and leaves nothing when it fails', a
   expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
   expect(existsSync(join(made, 'control.db'))).toBe(true);
   expect(both.find(({ status }) => status === 'fulfilled')).toMatchObject({
-    value: { activateCommand: `drumel restore activate '${made}'` },
+    value: { activateCommand: `drumel restore activate '${made}' --data-dir ${dataDir}` },
   });
 });
 
@@ -285,7 +289,7 @@ test('a backup holds its stores as they were at one moment, however long they ta
 });
 
 test('a restored workspace stores again what was bought in the hours before its backup', async () => {
-  const { workspace, archivePath, options } = await backedUp();
+  const { workspace, next } = await backedUp();
   const { dfs } = workspace;
   planIntent(dfs, 'intent', { cacheKeys: ['came', 'lost'] });
   const task = { namespace: 'serp_organic', endpointPost: '', endpointGet: '', paramsJson: '{}' };
@@ -296,7 +300,7 @@ test('a restored workspace stores again what was bought in the hours before its 
     setIntentEntryOutcome(dfs, 'intent', index, 'submitted');
     claimIntentEntry(dfs, 'intent', index);
   }
-  await exportWorkspace(workspace, options);
+  const { archivePath } = await exportWorkspace(workspace, next);
   const targetDir = join(temporaryFolder(), 'restored');
   await restoreBackupToNewDirectory({ archivePath, passphrase: PASSPHRASE, targetDir });
   const restored = await openWorkspace({ dataDir: targetDir });

@@ -22,6 +22,7 @@ import { openToRead } from '../storage/generations/check-generation.ts';
 import { WorkspaceManager } from '../storage/generations/workspace-manager.ts';
 import { readUserVersion } from '../storage/inspect-schema.ts';
 import { overlap, realPath } from '../storage/is-inside.ts';
+import { freeName } from '../storage/name-new-file.ts';
 import { orNothing } from '../storage/or-nothing.ts';
 import { get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
@@ -114,7 +115,7 @@ export async function restoreBackupToNewDirectory(options: RestoreOptions): Prom
       verification,
       migrated,
       ...cleaned,
-      activateCommand: `${CLI_NAME} restore activate ${quotedPath(target)}`,
+      activateCommand: `${CLI_NAME} restore activate ${quotedPath(target)}${ofWorkspace(liveDataDir)}`,
     };
   } catch (error) {
     emptyAgain(target, isNew);
@@ -296,13 +297,6 @@ export function restoredCopies(dataDir: string): string[] {
     );
 }
 
-/** The name itself, or with the first number from 2 on that nothing has yet. */
-export function freeName(name: string): string {
-  let free = name;
-  for (let number = 2; existsSync(free); number += 1) free = `${name}-${number}`;
-  return free;
-}
-
 /** "2026-12-08-140530", on this computer's clock */
 export function localStamp(now: Date): string {
   const two = (part: number) => String(part).padStart(2, '0');
@@ -356,6 +350,11 @@ function emptyAgain(target: string, wasMade: boolean): void {
     const paths = wasMade ? [target] : readdirSync(target).map((name) => join(target, name));
     for (const path of paths) rmSync(path, { recursive: true, force: true });
   } catch {}
+}
+
+/** Without it, a command is about the data directory that its terminal names, which may be another one. */
+export function ofWorkspace(dataDir: string | undefined): string {
+  return dataDir === undefined ? '' : ` --data-dir ${quotedPath(resolve(dataDir))}`;
 }
 
 /** As a terminal reads it: a path can hold blanks. */

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { renameSync, rmSync, statSync } from 'node:fs';
+import { rmSync, statSync } from 'node:fs';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { sumOf } from '#shared/sum.ts';
 import { layoutFor } from '../storage/data-dir.ts';
+import { nameNewFile } from '../storage/name-new-file.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { type BackupCheck, checkBackup } from './check-backup.ts';
 import { storeFiles } from './check-extracted.ts';
@@ -32,8 +33,8 @@ export function roomForCopies(dataDir: string, activeGenerationId: string): numb
 }
 
 /**
- * Backs up the whole workspace into one encrypted file. It gets its name only once it was read back and found whole, so
- * a failure leaves an earlier file of that name as it was.
+ * Backs up the whole workspace into one new encrypted file. It gets its name only once it was read back and found
+ * whole, and never in place of another file.
  */
 export async function writeBackup(
   options: BackupToWrite & Optional<Watching & { freeBytes: FreeBytes }>,
@@ -81,7 +82,7 @@ export async function writeBackup(
       );
     }
     signal?.throwIfAborted();
-    renameSync(partial, archivePath);
+    nameNewFile(partial, archivePath);
     return { checked: { ...checked, archivePath }, archiveSha256 };
   } finally {
     rmSync(partial, { force: true });

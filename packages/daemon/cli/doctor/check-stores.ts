@@ -1,7 +1,9 @@
 import { accessSync, constants } from 'node:fs';
 import { join } from 'node:path';
+import { ofWorkspace } from '#engine/backup/restore-backup.ts';
 import { inspectStores } from '#engine/daemon/inspect-stores.ts';
 import { problemFromInspection, type StorageChoice } from '#engine/daemon/storage-problem.ts';
+import { defaultDataDir } from '#engine/storage/data-dir.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { sumOf } from '#shared/sum.ts';
 import { commands } from '../commands.ts';
@@ -18,7 +20,7 @@ export function checkStores(dataDir: string): Diagnosis {
     const { title, summary, choices } = problem;
     // Most summaries begin with the title's own words.
     const text = summary.startsWith(title) ? summary : `${title}. ${summary}`;
-    return found('problem', text, ...choices.map(choice));
+    return found('problem', text, ...choices.map((each) => choice(each, dataDir)));
   }
   for (const { file, present, isOutOfReach } of inspection.stores) {
     // Throws for one that this user may not use, such as one that was made with "sudo".
@@ -34,9 +36,10 @@ export function checkStores(dataDir: string): Diagnosis {
 }
 
 /** Names the command that does it, where this version has it. */
-function choice({ label, command }: StorageChoice): string {
+function choice({ label, command }: StorageChoice, dataDir: string): string {
   const known = commands.some(({ name }) => command?.startsWith(`${CLI_NAME} ${name}`));
   if (!known) return label;
-  const steps = command!.split('  then  ').map((step) => `\`${step}\``);
+  const where = dataDir === defaultDataDir() ? '' : ofWorkspace(dataDir);
+  const steps = command!.split('  then  ').map((step) => `\`${step}${where}\``);
   return `${label} (${steps.join(', then ')})`;
 }

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
-import { isAbsolute, join } from 'node:path';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { saveNewFile } from '#engine/storage/save-new-file.ts';
 import { saveWholeFile } from '#engine/storage/save-whole-file.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orders.ts';
@@ -21,9 +22,13 @@ export function exportBrief(
   const name = `${slugify(order.workOrder.title).slice(0, 60)}-${id.slice(-6)}.md`;
   // By its path it is found when the site is removed.
   const own = join(service.stores.layout.reportsDir, `briefs-${order.site.siteUid}`, name);
-  const filePath = outputPath?.trim() ? chosenPath(outputPath.trim(), name) : own;
-  saveWholeFile(filePath, markdown);
-  return { workOrderId: id, markdown, filePath };
+  if (outputPath?.trim()) {
+    const chosen = chosenPath(outputPath.trim(), name);
+    const filePath = saveNewFile(dirname(chosen), basename(chosen), markdown);
+    return { workOrderId: id, markdown, filePath };
+  }
+  saveWholeFile(own, markdown);
+  return { workOrderId: id, markdown, filePath: own };
 }
 
 function chosenPath(path: string, name: string): string {

@@ -37,6 +37,8 @@ export function Dialog({
     <div
       className={styles.veil}
       onMouseDown={({ target, currentTarget }) => target === currentTarget && onClose()}
+      // In React's eyes it lies inside its host, which may be a form: an answer here must not send that again.
+      onSubmit={(event) => event.stopPropagation()}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have it. */}
       <div

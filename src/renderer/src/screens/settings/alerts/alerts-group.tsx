@@ -24,13 +24,13 @@ export function AlertsGroup() {
   const { run, isBusy } = useAct('The alert settings could not be saved.', { on: ALERT_SETTINGS });
   const notifier = query.data && NOTIFIER_TEXT[query.data.notifier];
 
-  /** What the service answers takes the place of everything that stood in the forms when it was sent. */
+  /** Each form saves its own part. What was typed in the other one waits there for its own button. */
   async function save(patch: BridgeInput<'alerts.saveSettings'>, done: string) {
     await run(async () => {
       const answer = await invoke('alerts.saveSettings', patch);
       // The secret is shown once, and kept nowhere.
       query.show({ ...answer, webhookSecret: null });
-      saved();
+      saved(Object.keys(patch) as (keyof typeof patch)[]);
       if (answer.webhookSecret !== null) setSecret(answer.webhookSecret);
       notices.tell(done);
     });

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
@@ -6,18 +6,17 @@ import { formatMicrosCompact } from '../../../components/format/money.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NumberField } from '../../../components/pieces/text-field.tsx';
 import { useAppSettings } from '../use-app-settings.ts';
-import { CAP_LABELS, CAPS, type CapTexts, capText, changedCaps, type SpendCaps } from './spend-caps.ts';
+import { useTyped } from '../use-typed.ts';
+import { CAP_LABELS, CAPS, type CapTexts, capText, changedCaps } from './spend-caps.ts';
 import styles from './spend-group.module.css';
 
 /** What no paid request may exceed. */
 export function SpendCapsForm() {
   const settings = useAppSettings();
   const caps = settings.data?.spendCaps;
-  const [typed, setTyped] = useState<{ over?: SpendCaps; texts: CapTexts }>({ texts: {} });
+  const { typed, type, saved } = useTyped<CapTexts>();
   const notices = useNotices();
   const saving = useAct('Could not update spend caps.');
-  // Each new read shows what holds, over what was typed before it.
-  const texts = typed.over === caps ? typed.texts : {};
 
   async function save(event: FormEvent) {
     event.preventDefault();
@@ -25,8 +24,15 @@ export function SpendCapsForm() {
     // Beside a refusal, word of an earlier change would read as if this one had been saved.
     notices.clear('notice');
     await saving.run(async () => {
-      await invoke('settings.update', changedCaps(caps, texts));
-      notices.tell('Updated integer micro-dollar spend caps.');
+      const changes = changedCaps(caps, typed);
+      const isChanged = Object.keys(changes).length > 0;
+      if (isChanged) settings.show(await invoke('settings.update', changes));
+      saved();
+      notices.tell(
+        isChanged
+          ? 'Updated integer micro-dollar spend caps.'
+          : 'These spend caps hold already. Nothing was changed.',
+      );
     });
   }
   return (
@@ -37,8 +43,8 @@ export function SpendCapsForm() {
           layout="line"
           label={CAP_LABELS[cap]}
           disabled={!caps}
-          value={caps ? (texts[cap] ?? capText(caps[cap])) : ''}
-          onChange={(text) => caps && setTyped({ over: caps, texts: { ...texts, [cap]: text } })}
+          value={caps ? (typed[cap] ?? capText(caps[cap])) : ''}
+          onChange={(text) => type({ [cap]: text })}
         />
       ))}
       <footer>

@@ -30,7 +30,7 @@ export function AlertsGroup() {
       const answer = await invoke('alerts.saveSettings', patch);
       // The secret is shown once, and kept nowhere.
       query.show({ ...answer, webhookSecret: null });
-      saved(Object.keys(patch) as (keyof typeof patch)[]);
+      saved(Object.keys(patch) as (keyof AlertSettingsDraft)[]);
       if (answer.webhookSecret !== null) setSecret(answer.webhookSecret);
       notices.tell(done);
     });

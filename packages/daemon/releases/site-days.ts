@@ -39,9 +39,10 @@ export function siteDays(gsc: GscStore, site: SiteRow, property: SearchProperty)
       .filter(({ date }) => date >= startDate && date <= endDate);
   const touchedBy: SiteDays['touchedBy'] = (pages, startDate, endDate) => {
     if (releaseNamesPages(pages)) return daysAt(releaseAddresses(site, pages), startDate, endDate);
-    return monthsBetween(startDate, endDate).some(isSharedIn)
-      ? daysAt(ownAddresses, startDate, endDate)
-      : getPropertyDays(gsc, property, startDate, endDate);
+    const isShared = monthsBetween(startDate, endDate).some(isSharedIn);
+    const own = isShared ? daysAt(ownAddresses, startDate, endDate) : [];
+    // A site that moved may be found only at an address that isn't its own yet, or any more.
+    return own.some(({ clicks }) => clicks > 0) ? own : getPropertyDays(gsc, property, startDate, endDate);
   };
   return {
     touchedBy,

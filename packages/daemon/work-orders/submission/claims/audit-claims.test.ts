@@ -125,6 +125,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Harbour Plumbing – Licence GF 77001
   Gas licence 77001
   2 year warranty on parts and 7 year warranty on labour
+  2 years warranty on parts and 7 years on labour
   Our work is guaranteed for seven (7) years
   We offer an 84-month workmanship guarantee
   Call-out $89 (after hours $180)
@@ -141,7 +142,8 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   After hours: 0412 345 678
   ABN 51 824 753 556
   Plumbers in Fremantle and Perth
-  Fremantle Electricians`;
+  Fremantle Electricians
+  Hot water systems from $1,850 after rebates`;
 
 /** Of others, or of what no fact speaks of. */
 const TRUE_OF_OTHERS = `Roof plumbing licence 99881
@@ -168,6 +170,15 @@ const FALSE = `Plumbing licence 77001
   Lifetime warranty
   Blocked drains cleared from $89
   Call-out fee $120. Taps from $89
+  Taps fixed for $89, no call-out fee
+  Taps fixed for $89 including call-out
+  Call-outs and blocked drains for $89
+  <tr><th>Blocked drain</th><th>Call-out</th></tr><tr><td>$89</td><td>$165</td></tr>
+  Hot water systems from $990 after government rebates
+  7 years warranty on parts and 2 years on labour
+  10-year warranty on hot water parts and labour
+  Our licence for plumbing is 99999
+  Licensed locksmith 99999
   <tr><td>Call-out</td><td>$165</td></tr><tr><td>Blocked drain</td><td>$89</td></tr>
   After hours call-out fee: $89
   Call-out fee $180
@@ -182,7 +193,10 @@ const FALSE = `Plumbing licence 77001
   Call 08 9999 0000
   Emergency Plumber Parramatta
   Plumbing Services Mount Druitt
-  Accountants in Penrith`;
+  Accountants in Penrith
+  Gyms in Albury
+  Pest Control Bendigo
+  Roof repairs Mt Druitt`;
 
 const CONTRADICTED = `Plumbing licence 48214
   Electrical licence EC 10235
@@ -197,6 +211,7 @@ const NO_CLAIMS = `Plumbers in Action
   Leaders in Drain Cleaning
   Serving Families Since 2001
   Claim up to $1,400 in government rebates
+  The government gives $1,400 towards a heat pump
   Fines of up to $25,000 apply to unlicensed work
   Over 25 years in business, rated 4.9 stars from 312 reviews
   Licensed plumbers with 5000 happy customers`;

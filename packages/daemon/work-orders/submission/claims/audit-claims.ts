@@ -86,7 +86,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       return claimsIn(kind, text.replaceAll(called, ' '));
     },
     judge(claim) {
-      if (kind.category === 'price' && OF_THE_STATE.test(claim.text)) return null;
+      if (kind.category === 'price' && isOfTheState(claim)) return null;
       const judgement = judgeClaim(kind, claim, statements);
       if (judgement.status !== 'unverified') return judgement;
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
@@ -99,9 +99,23 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
 }
 
 const ONLY_IN_FILE = { detail: 'It stands only in the facts file: confirm it if it is true.' };
+const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|penalt(?:y|ies)|stcs?|levy|levies)\b`;
+const OF_THE_STATE = new RegExp(
+  String.raw`${STATE_TERM}|\b(?:government|medicare|council|department)\s(?:gives?|pays?|charges?|covers?)\b`,
+  'i',
+);
+/** "Systems from $2,990 after rebates" tells what the business takes. */
+const NET_OF_IT = new RegExp(
+  String.raw`\b(?:after|any|before|incl\w*|less|minus|no|plus|with|without)\b[^$]{0,40}?${STATE_TERM}|${STATE_TERM} (?:applied|deducted|incl\w*)`,
+  'gi',
+);
+
 /** What the state gives or takes is no price of the business. */
-const OF_THE_STATE =
-  /\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|penalt(?:y|ies)|stcs?|levy|levies)\b/i;
+function isOfTheState({ text, extracted }: Claim): boolean {
+  const [before = '', ...behind] = text.split(extracted);
+  const besides = before.replace(/\bafter [^$]{0,40}?(?:rebates?|incentives?|stcs?)\b/i, ' ');
+  return OF_THE_STATE.test(besides) || OF_THE_STATE.test(behind.join(' ').replaceAll(NET_OF_IT, ' '));
+}
 
 function claimsIn(kind: ClaimKind, text: string): Claim[] {
   const found = kind.find(text);

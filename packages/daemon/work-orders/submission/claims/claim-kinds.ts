@@ -28,6 +28,8 @@ const WARRANTY_FOR = new RegExp(
   `\\b(?:warrant|guarantee)[a-z]{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}?[\\s:(-]{1,3}${DURATION}`,
   'gi',
 );
+/** A further one behind it, as in "25-year warranty on panels and 10 years on inverters". */
+const WARRANTY_NEXT = new RegExp(`(?<=(?:[,&]|\\band|\\bplus)\\s)${DURATION}(?=\\s(?:on|for)\\s)`, 'gi');
 
 /** What stands before a number that makes it a licence's, for trades and offices. */
 const REGISTERS =
@@ -40,9 +42,9 @@ const LICENCE = new RegExp(
   `\\b(?:${REGISTERS})\\b[\\s.:#(-]{0,4}(?:(?:numbers?|nos?|nr|is|are)\\b[\\s.:#(-]{0,4}){0,2}(${LICENCE_NUMBER})${NUMBER_ENDS}`,
   'gi',
 );
-/** "Licensed plumber 48213". Shorter numbers could be a postcode. */
+/** "Licensed plumber 48213", "Our licence for building is 48213". Shorter numbers could be a postcode. */
 const LICENSED_TRADE = new RegExp(
-  `\\blicen[cs]ed (?:(?:plumb|gas|drain|electric|contract|build|roof|air|refrig|paint|pest|fire|trade)[a-z]{0,12}[ ,:&(-]{1,3}|and ){1,4}((?-i:[A-Z]{1,5})[ -]?\\d{3,10}|\\d{5,10}(?-i:[A-Z]?))${NUMBER_ENDS}`,
+  `\\b(?:licen[cs]ed|licen[cs]e (?:for|in|as)) (?:(?!(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\b)[a-z]{1,16}[ ,:&(-]{1,3}){1,5}((?-i:[A-Z]{1,5})[ -]?\\d{3,10}|\\d{5,10}(?-i:[A-Z]?))${NUMBER_ENDS}`,
   'gi',
 );
 /** A further number behind one, as in "Licences 48213 and 77001". */
@@ -105,8 +107,13 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     find(text) {
       const first = durations(text, WARRANTY_OF);
       // "2 year warranty on parts and 7 year warranty on labour" has two.
-      const rest = text.replaceAll(WARRANTY_OF, (found) => ' '.repeat(found.length));
-      return [...first, ...durations(rest, WARRANTY_FOR)].sort(byPlace);
+      const blank = (found: string) => ' '.repeat(found.length);
+      const rest = text.replaceAll(WARRANTY_OF, blank);
+      const second = durations(rest, WARRANTY_FOR);
+      const further = durations(rest.replaceAll(WARRANTY_FOR, blank), WARRANTY_NEXT).filter(({ start }) =>
+        /\b(?:warrant|guarantee)[^.;|\n]*$/i.test(text.slice(Math.max(start - 80, 0), start)),
+      );
+      return [...first, ...second, ...further].sort(byPlace);
     },
     stated({ key, text }) {
       if (!/\b(?:warrant|guarantee)/i.test(`${key} ${text}`)) return [];

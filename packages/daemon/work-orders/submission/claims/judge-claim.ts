@@ -49,12 +49,12 @@ const DENIED = /\b(?:no|not|never|without)\b|n['’]t\b/i;
  * is wrong, so it takes words that speak of what the fact speaks of, and of nothing besides.
  */
 export function judgeClaim(
-  { category }: ClaimKind,
+  { category, common }: ClaimKind,
   claim: Claim,
   statements: readonly Statement[],
 ): Judgement {
   const named = namedBy(category, claim, statements);
-  const backing = backingOf(category, claim, statements, named);
+  const backing = backingOf({ category, common }, claim, statements, named);
   if (backing) {
     return { status: 'verified', matchedFactKey: backing.factKey, detail: 'It matches the verified fact.' };
   }
@@ -87,7 +87,7 @@ function namedBy(
 }
 
 function backingOf(
-  category: ClaimKind['category'],
+  { category, common }: Pick<ClaimKind, 'category' | 'common'>,
   claim: Claim,
   statements: readonly Statement[],
   named: readonly Statement[],
@@ -105,8 +105,12 @@ function backingOf(
     }
     case 'warranty': {
       const words = claim.words.union(claim.around);
-      if (!words.isDisjointFrom(GOODS))
-        return named.find((each) => says(each) && !each.words.isDisjointFrom(GOODS));
+      if (!words.isDisjointFrom(GOODS)) {
+        const backing = named.filter((each) => says(each) && !each.words.isDisjointFrom(GOODS));
+        // "5 years on panels and inverters" takes both.
+        const covered = new Set(backing.flatMap((each) => [...each.words]));
+        return words.intersection(GOODS.union(ALL_IT_DOES)).isSubsetOf(covered) ? backing[0] : undefined;
+      }
       if (named.length > 0) return named.every(says) ? named[0] : undefined;
       // Without a word of what it is on, it is the warranty on the work.
       return claim.words.isSubsetOf(OWN_WORK)
@@ -115,8 +119,16 @@ function backingOf(
           )
         : undefined;
     }
-    case 'price':
-      return named.find((each) => says(each) && !isOfAnother(claim, each));
+    case 'price': {
+      const isOfSame = (a: Statement, b: Statement) => a.keyWords.symmetricDifference(b.keyWords).size === 0;
+      // Beside the names of several prices, as in the head of a table, nobody can say whose it is.
+      return named.find(
+        (each) =>
+          says(each) &&
+          named.every((other) => says(other) || isOfSame(each, other)) &&
+          !isOfAnother(claim, each, common),
+      );
+    }
   }
 }
 
@@ -168,11 +180,22 @@ const BEFORE_OTHERS =
   /\b(?:no|not|never|without|sav(?:e|es|ing)|was|than|over|under|above|below|spend|worth)(?: up to| of)?$|n['’]t .{0,40}$/i;
 const BEHIND_OTHERS = /^(?:off|discount|deposit|credit|refund|cash ?back|extra|less|more|savings?)\b/i;
 
+/** What follows is told besides. */
+const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
+
 /** Whether an amount is none that the business takes for this, or what it takes in another case than the fact's. */
-function isOfAnother({ text, extracted, words }: Claim, { words: own }: Statement): boolean {
+function isOfAnother(
+  { text, extracted, words }: Claim,
+  { words: own, keyWords }: Statement,
+  common: ReadonlySet<string>,
+): boolean {
   const [before = '', behind = ''] = text.split(extracted).map((part) => part.trim());
   const isNoPrice = BEFORE_OTHERS.test(before) || BEHIND_OTHERS.test(behind) || /\bwaive/i.test(text);
-  return isNoPrice || !words.intersection(CASES).isSubsetOf(own);
+  // "Taps fixed for $89, no call-out fee" and "for $89 including call-out" tell the price of the taps.
+  const subject = tellingWords(before, common);
+  const isAside =
+    subject.size > 0 && subject.union(tellingWords(behind.split(ASIDE)[0]!, common)).isDisjointFrom(keyWords);
+  return isNoPrice || isAside || !words.intersection(CASES).isSubsetOf(own);
 }
 
 const NOTHING: ReadonlySet<string> = new Set();

@@ -1,21 +1,24 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import type { Said } from './phrases.ts';
-import { isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
+import { isThing, KNOWN_SUBURB, placeAmong, placeOf } from './suburb-names.ts';
 
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
 const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
 /** Who or what is said to be in a place: "plumbers in", "repairs across". */
 const OF_THE_TRADE =
-  '[A-Za-z]{1,20}(?:er|or|ian|ist|ant|agent|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?|[Pp]hysios?|[Mm]echanics?|[Cc]linics?|[Ss]alons?|[Oo]ffices?|[Ff]irms?';
+  '[A-Za-z]{0,20}(?:er|or|ian|ist|ant|agent|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?|[Pp]hysios?|[Mm]echanics?|[Cc]linics?|[Ss]alons?|[Oo]ffices?|[Ff]irms?';
 const SERVED = new RegExp(
   `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
   'g',
 );
 /** Headings leave the "in" out: "Emergency Plumber Parramatta", "Penrith Electricians". */
-const TRADE = '[A-Za-z]{1,20}(?:ers?|ians?|ists?|ants?|ing|epairs?|ervices?)';
+const TRADE =
+  '(?:[A-Za-z]{1,20}(?:ers?|ians?|ists?|ants?|ing|epairs?|ervices?)|(?:[Bb]in|[Cc]afe|[Cc]linic|[Gg]ym|[Mm]echanic|[Pp]hysio|[Ss]alon|[Tt]ruck|[Vv]et)s?|[Cc]hildcare|[Cc]ontrol|[Hh]ire|[Ss]olar|[Tt]axis?|[Ww]ash)';
 const BEHIND_TRADE = new RegExp(`\\b(?=${TRADE} (${NAME})\\b)`, 'g');
 const BEFORE_TRADE = new RegExp(`\\b(?=(${NAME}) ${TRADE}\\b)`, 'g');
+/** Towns that are known, whatever is said to be there: "Gyms in Albury". */
+const IN_TOWN = new RegExp(`\\b(?:[Ii]n|[Nn]ear|[Aa]cross|[Aa]round|[Tt]hroughout) (${NAME})`, 'g');
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
 const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
 const NO_SUBURB =
@@ -29,6 +32,7 @@ export function suburbsIn(text: string): Said[] {
   const besideTrades = [
     ...besideTrade(text, BEHIND_TRADE, 'start'),
     ...besideTrade(text, BEFORE_TRADE, 'end'),
+    ...besideTrade(text, IN_TOWN, 'start'),
   ];
   const told = [SERVED, WITH_STATE, IN_DATA, KNOWN_SUBURB].flatMap((pattern) =>
     [...text.matchAll(pattern)].flatMap((found) =>
@@ -80,12 +84,4 @@ export function citiesOf(record: string): string[] {
     ({ name }) => record.includes(name) && namesPlace(record, placeOf(name)),
   );
   return [...new Set(suburbs.map(({ metro }) => placeOf(metro)))];
-}
-
-/** A place as it is compared. */
-function placeOf(name: string): string {
-  return name
-    .toLowerCase()
-    .replaceAll(/[^a-z]+/g, ' ')
-    .trim();
 }

@@ -44,21 +44,31 @@ export const KNOWN_SUBURB = new RegExp(
   'g',
 );
 
-/** Towns and suburbs of the whole country, in small letters. */
+/** Towns and suburbs of the whole country, as they are compared. */
 const PLACE_NAMES: ReadonlySet<string> = new Set(
-  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)].map((name) => name.toLowerCase()),
+  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)].map(placeOf),
 );
-const CITY_NAMES = new Set([...CITIES].map((name) => name.toLowerCase()));
+const CAPITALS = /^(?:adelaide|brisbane|canberra|darwin|hobart|melbourne|perth|sydney)$/;
 /** Even beside a trade these mostly mean the thing. */
 const MOSTLY_THINGS =
   /^(?:austral|casino|civic|emerald|falcon|flagstone|gables|grange|officer|orange|panorama|paradise|plenty|prospect|reservoir|sale|success|sunshine|young)$/;
+
+/** A place as it is compared: "Mt Lawley" is Mount Lawley. */
+export function placeOf(name: string): string {
+  return name
+    .toLowerCase()
+    .replaceAll(/[^a-z]+/g, ' ')
+    .replaceAll(/\bmt\b/g, 'mount')
+    .replaceAll(/\bst\b/g, 'saint')
+    .trim();
+}
 
 /** The place that some words with capital letters begin with, or end with, such as "Penrith Reviews". */
 export function placeAmong(words: readonly string[], at: 'start' | 'end'): string | null {
   for (let count = words.length; count > 0; count -= 1) {
     const name = (at === 'start' ? words.slice(0, count) : words.slice(-count)).join(' ');
-    const known = name.toLowerCase();
-    if (!PLACE_NAMES.has(known) || CITY_NAMES.has(known) || MOSTLY_THINGS.test(known)) continue;
+    const known = placeOf(name);
+    if (!PLACE_NAMES.has(known) || CAPITALS.test(known) || MOSTLY_THINGS.test(known)) continue;
     // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
     return at === 'end' && ALSO_OTHER_THINGS.has(name) ? null : name;
   }

@@ -22,6 +22,7 @@ export function siteReleases({ gsc, workspace }: TaskStores, siteUid: string): S
     .filter(roomInAnswer());
   return {
     releases: told.map(({ release }) => release),
+    ...(told.length < releases.length && { total: releases.length }),
     verdictCards: told.flatMap(({ card }) => card ?? []),
     activeFreeze: activeFreeze(releases, dayOfSite(site, new Date())),
   };

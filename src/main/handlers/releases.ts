@@ -11,7 +11,7 @@ export function releaseHandlers(daemon: Daemon) {
   };
   return {
     'releases.list': async ({ siteUid }) => {
-      const { releases, verdictCards, activeFreeze } = await daemon.call('releases.list', { siteUid });
+      const { releases, verdictCards, ...answer } = await daemon.call('releases.list', { siteUid });
       const cards = new Map(verdictCards.map((card) => [card.releaseId, card]));
       return {
         siteUid,
@@ -20,7 +20,7 @@ export function releaseHandlers(daemon: Daemon) {
           const awaits = awaitsDeployment(release, card);
           return { ...mapReleaseCard(release, card), ...(awaits && { awaitingDeployment: true }) };
         }),
-        activeFreeze,
+        ...answer,
       };
     },
     'releases.create': (release) => manage({ action: 'log', ...given(release) }),

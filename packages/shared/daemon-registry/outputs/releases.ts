@@ -29,6 +29,8 @@ export type SiteReleaseRecord = z.infer<typeof siteReleaseRecordSchema>;
 /** A site's releases with their read-backs. */
 export const siteReleasesSchema = z.object({
   releases: z.array(siteReleaseRecordSchema),
+  /** How many there are, where only the newest fit into the answer. */
+  total: z.number().exactOptional(),
   verdictCards: z.array(releaseVerdictCardSchema),
   activeFreeze: z.object({ active: z.boolean(), until: nullableString }),
 });

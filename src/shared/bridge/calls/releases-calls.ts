@@ -16,6 +16,8 @@ export const activeFreezeSchema = z.object({ active: z.boolean(), until: nullabl
 export const siteReleasesSchema = z.object({
   siteUid: z.string(),
   releases: z.array(releaseCardSchema),
+  /** How many there are, where only the newest fit into the answer. */
+  total: z.number().exactOptional(),
   activeFreeze: activeFreezeSchema,
 });
 export type SiteReleases = z.infer<typeof siteReleasesSchema>;

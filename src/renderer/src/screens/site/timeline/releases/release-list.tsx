@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useRef } from 'react';
 import { inWords } from '../../../../bridge/in-words.ts';
+import { formatInt } from '../../../../components/format/figures.ts';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
@@ -19,7 +20,8 @@ export function ReleaseList({ siteUid }: LensProps) {
   const { draft, toggle, close } = useReleaseDraft();
   const { confirm, dialog } = useConfirm();
   const opener = useRef<HTMLButtonElement>(null);
-  const releases = data?.releases ?? [];
+  const { releases = [], total = releases.length } = data ?? {};
+  const isCut = total > releases.length;
 
   function closeForm() {
     close();
@@ -44,7 +46,7 @@ export function ReleaseList({ siteUid }: LensProps) {
       )}
       {error && <LensError what="the release log" message={inWords(error)} onRetry={reload} />}
       {releases.length > 0 ? (
-        <div className={styles.releases} data-complete="true">
+        <div className={styles.releases} data-complete={!isCut}>
           {releases.map((release) =>
             release.awaitingDeployment ? (
               <AwaitingReleaseCard key={release.id} release={release} />
@@ -61,6 +63,11 @@ export function ReleaseList({ siteUid }: LensProps) {
               : 'No releases logged yet. Log a release to mark it on the timeline and compare the weeks before and after it.'}
           </p>
         )
+      )}
+      {isCut && (
+        <p className="small muted">
+          The newest {formatInt(releases.length)} of {formatInt(total)} releases are listed.
+        </p>
       )}
       {dialog}
     </Section>

@@ -17,6 +17,7 @@ const LONG_READINGS: ReadonlySet<keyof Reading> = new Set([
   'clientReport',
   'siteReleases',
   'writeSiteTables',
+  'countSiteSearches',
 ]);
 const READERS = 2;
 /** A thread takes 20 MB, and a twentieth of a second to start again. */

@@ -21,7 +21,7 @@ const TELLING_CLICKS_A_DAY = 3;
  * By how much pages drift from the rest of their site, or from their own year before, within some weeks, as a fraction:
  * Google ranks pages anew, and sometimes all of a site together.
  */
-const DRIFT = 0.12;
+const DRIFT = 0.15;
 
 /** Two periods of which each day has its weekday's match in the other, in the same order. */
 interface Matched {

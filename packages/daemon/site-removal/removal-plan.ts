@@ -4,6 +4,7 @@ import { restoredCopies } from '#engine/backup/restore-backup.ts';
 import { previousDataDirs } from '#engine/daemon/inspect-stores.ts';
 import type { SiteIdentity } from '#engine/site-data/site-identity.ts';
 import { countSiteRows, soughtSite } from '#engine/site-data/site-rows.ts';
+import { copiesOfReplaced } from '#engine/storage/generations/open-file.ts';
 import { isBeingPurged } from '#engine/storage/workspace/site-removal.ts';
 import { getSiteIncludingHidden, listSites } from '#engine/storage/workspace/sites.ts';
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
@@ -84,6 +85,8 @@ export function outOfReach(
       'The data folder from before a restore, which lies beside the one in use: delete it yourself.',
     restoredCopies(layout.root).length > 0 &&
       'A restored backup that was not switched to, in a folder beside the data folder: delete it yourself.',
+    copiesOfReplaced(layout.root).length > 0 &&
+      'What a database held before another program replaced it: delete the files with “-until-” in their names from the data folder yourself.',
     left > 0 && `${plural(left, 'published report')} at hosts that the app cannot reach.`,
     hasCode && 'The code folder: nothing in it is changed.',
     hasOthers &&

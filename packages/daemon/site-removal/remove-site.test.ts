@@ -156,8 +156,11 @@ test('what belongs to other sites stays, although the address of the removed one
   const { job } = await call('reports.export', { siteUid: client });
   await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 });
 
+  writeFileSync(join(service.context.stores.layout.root, 'control-until-20260101T000000Z.db'), '');
   const { cannotReach, confirmPhrase } = await call('sites.purgePlan', { siteUid: agency });
-  expect(cannotReach).toContainEqual(expect.stringContaining('where this one may be named'));
+  for (const told of ['where this one may be named', 'before another program replaced it']) {
+    expect(cannotReach).toContainEqual(expect.stringContaining(told));
+  }
   await call('sites.delete', { siteUid: agency, confirm: confirmPhrase });
   expect(files.map((paths) => paths.filter((path) => existsSync(path)))).toEqual([[], files[1]]);
   // A repeat is answered as the first time, and doesn't make a second one.

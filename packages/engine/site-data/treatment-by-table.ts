@@ -69,7 +69,8 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
   dfs: {
     dfs_cache: {
       traces: `cache_key NOT IN (${ANSWERS_OF_OTHERS}) AND (
-        cache_key IN (${ANSWERS_OF_THE_SITE}) OR instr(params_json, :domain) OR instr(response_json, :domain)
+        cache_key IN (${ANSWERS_OF_THE_SITE})
+          OR :domain <> '' AND (instr(params_json, :domain) OR instr(response_json, :domain))
       )`,
     },
     dfs_keyword_metrics: {

@@ -1,9 +1,14 @@
-import { renameSync, rmSync } from 'node:fs';
+import { globSync, renameSync, rmSync } from 'node:fs';
 import type { DatabaseSync } from 'node:sqlite';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { quietly } from '../quietly.ts';
 import { backupDatabase } from '../sqlite-file.ts';
 import { fileIdentity } from './folder-identity.ts';
+
+/** The copies in a data directory of databases that other programs replaced. Nobody but the owner knows whether they are of use. */
+export function copiesOfReplaced(dataDir: string): string[] {
+  return globSync(['*-until-*.db', 'generations/*/*-until-*.db'], { cwd: dataDir });
+}
 
 /**
  * A store's database file, as it was opened. A program that keeps folders the same on several computers may put another

@@ -12,8 +12,11 @@ const OWNERS = /^(?:credential|http|protocol|ssh|safe)\.|^core\.(?:sshcommand|as
 /** What a repository may say about that itself, and which can name a program. */
 const OWN_WAY =
   /^(?:credential|http|url|ssh)\.|^core\.(?:sshcommand|askpass|gitproxy)$|^remote\.origin\.(?:vcs|proxy|uploadpack|receivepack)$/;
-/** That a repository lacks old files, which it gets as they are needed. */
-const PARTIAL = /^extensions\.partialclone$|^remote\.origin\.(?:promisor|partialclonefilter)$/;
+/**
+ * That a repository lacks old files, which it gets from "origin" as they are needed. Git writes any other name into a
+ * command, where it can be an option that runs a program.
+ */
+const PARTIAL = /^extensions\.partialclone=origin$|^remote\.origin\.(?:promisor|partialclonefilter)=/;
 const TRACKED = '+refs/heads/*:refs/remotes/origin/*';
 
 export interface RemoteConnection extends Disposable {
@@ -50,7 +53,7 @@ export async function connectRemote(repository: OpenRepository): Promise<RemoteC
         ['remote.origin.url', reached.get(addresses.fetch)!.address],
         ['remote.origin.pushurl', reached.get(addresses.push)!.address],
         ...(tracked.length > 0 ? tracked : [TRACKED]).map((refs) => ['remote.origin.fetch', refs] as const),
-        ...settings.repository.filter(([name]) => PARTIAL.test(name)),
+        ...settings.repository.filter(([name, value]) => PARTIAL.test(`${name}=${value}`)),
       ]),
     );
     const owners = join(gitFolder, 'owners');

@@ -124,6 +124,18 @@ test('a remote that is a program is refused, and one that needs a login of its r
   expect(existsSync(ran)).toBe(false);
 });
 
+test('the name of who has the old files of a repository is no option of a command', async () => {
+  const repository = pushedWork();
+  git(repository.remote, 'config', 'uploadpack.allowFilter', 'true');
+  const folder = cloneOf(repository, '--filter=blob:none', '--no-checkout');
+  const ran = join(temporaryFolder(), 'ran');
+  git(folder, 'config', '--unset', 'remote.origin.promisor');
+  git(folder, 'config', '--unset', 'remote.origin.partialclonefilter');
+  git(folder, 'config', 'extensions.partialClone', `--upload-pack=touch ${ran};`);
+  await expect(runGitOnline(folder, 'cat-file', '-p', 'refs/heads/main:a.md')).rejects.toThrow('fatal');
+  expect(existsSync(ran)).toBe(false);
+});
+
 test('a repository that takes the place of another one is read as it is', async () => {
   const [first, second] = [pushedWork(), pushedWork()];
   const head = () => runGit(first.folder, 'rev-parse', 'refs/heads/main');

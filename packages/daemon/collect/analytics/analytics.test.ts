@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { run } from '#engine/storage/query.ts';
 import { type Ga4DayRow, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
@@ -61,7 +62,7 @@ function inShort(day: Ga4DayRow) {
 
 const visit = { sessions: 1, engagedSessions: 1 };
 
-test('each day has its visits, an unreported one has none that are known, and breakdowns add up', async () => {
+test('each day has its visits, one that Google leaves out has none once a later one has some, and breakdowns add up', async () => {
   const { world, inGoogle, collect, days, breakdown } = await worldWith({
     visits: [
       {
@@ -84,13 +85,13 @@ test('each day has its visits, an unreported one has none that are known, and br
   expect(await collect()).toEqual({ got: 'Visits up to 4 Dec 2026.', missing: [] });
   expect(days()).toEqual([
     ['2026-12-02', 11, 3, 2, 8, 3],
-    ['2026-12-03', null, null, null, null, null],
+    ['2026-12-03', 0, 0, 0, 0, 0],
     ['2026-12-04', 1, 1, 0, 0, 0],
     ['2026-12-05', null, null, null, null, null],
     // Google is still counting the visits of later days.
   ]);
-  expect(breakdown('sessionSource')).toEqual([['google 5', 'bing 3'], 2, 0]);
-  expect(breakdown('landingPage')).toEqual([['/prices 5', '/ 3'], 2, 0]);
+  expect(breakdown('sessionSource')).toEqual([['google 5', 'bing 3'], 3, 0]);
+  expect(breakdown('landingPage')).toEqual([['/prices 5', '/ 3'], 3, 0]);
 
   // Once it has, there are more of them, and a withheld row no longer means none.
   inGoogle.visits!.push({ ...visit, date: '2026-12-07', sessions: 2, source: 'duckduckgo' });
@@ -104,7 +105,32 @@ test('each day has its visits, an unreported one has none that are known, and br
     ['2026-12-08', 1, 1, null, 1, null],
   ]);
   // 4 December had no organic visits that anybody knows of.
-  expect(breakdown('sessionSource')).toEqual([['google 10', 'bing 3', 'duckduckgo 2'], 3, 0]);
+  expect(breakdown('sessionSource')).toEqual([['google 10', 'bing 3', 'duckduckgo 2'], 4, 0]);
+});
+
+test('days that were stored as gaps are read once more, and told apart from those that Google withheld', async () => {
+  const isSunday = (date: string) => new Date(date).getUTCDay() === 0;
+  const open = datesBetween('2026-09-01', '2026-12-04').filter((date) => !isSunday(date));
+  const { world, siteUid, inGoogle, collect, days, breakdown } = await worldWith({
+    visits: open.map((date) => ({ ...visit, date })),
+    metadata: { subjectToThresholding: true },
+  });
+  const { workspace } = world.service.context.stores;
+  const gaps = () => days().filter(([, sessions]) => sessions === null).length;
+  await collect();
+  expect(gaps()).toBe(14);
+  delete inGoogle.metadata;
+  await collect();
+  // The latest days are always read again, of older ones Google has said that it withholds them.
+  expect(gaps()).toBe(13);
+  // As an earlier version left them.
+  run(workspace.db, "DELETE FROM metric_observations WHERE metric_key = 'ga4_withheld'");
+  await collect();
+  // The last day has no later one with visits yet.
+  expect(gaps()).toBe(1);
+  expect(breakdown('landingPage').slice(1)).toEqual([days().length - 1, 0]);
+  const month = await world.call('site.organicTraffic', { siteUid, days: 28 });
+  expect(month).toMatchObject({ state: 'complete', organicSessions: 24, landingPages: { knownDays: 28 } });
 });
 
 test('figures from a sample are told from counted ones, until Google has counted them', async () => {

@@ -71,6 +71,28 @@ export async function collectBreakdown(
       await nextTurn();
     }
   }
+  const empty = daysWithoutSessions(workspace, siteUid, property, dimension);
+  replaceGa4Organic(workspace, siteUid, property, dimension, empty);
+}
+
+/** Google need not be asked where nobody came from. */
+function daysWithoutSessions(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  propertyId: string,
+  dimension: Ga4OrganicDimension,
+): Ga4OrganicDayInput[] {
+  const days = all<{ date: string }>(
+    db,
+    `SELECT date FROM ga4_daily AS daily
+     WHERE site_uid = :siteUid AND property_id = :propertyId AND organic_sessions = 0 AND NOT EXISTS (
+       SELECT 1 FROM ga4_organic_days
+       WHERE site_uid = daily.site_uid AND property_id = daily.property_id AND dimension = :dimension
+         AND date = daily.date
+     )`,
+    { siteUid, propertyId, dimension },
+  );
+  return days.map(({ date }) => ({ date, truncated: false, rows: [] }));
 }
 
 /** The days whose stored breakdown adds up to what the day is known to total. */

@@ -22,6 +22,7 @@ import {
   FROM_ORGANIC_SEARCH,
   oneOf,
 } from './sessions-filters.ts';
+import { oldestOpenGap, settleGaps } from './settled-gaps.ts';
 
 /** Sessions change for two days, but key events are still credited to them for up to twelve. */
 export const CHANGING_DAYS = 12;
@@ -43,12 +44,15 @@ export async function collectVisits(
   const siteUid = site.site_uid;
   const now = new Date();
   const latest = latestGa4Date(workspace, siteUid, property);
-  const startDate = latest ? addDays(latest, -CHANGING_DAYS) : addDays(utcDay(now), -FIRST_DAYS);
+  const startDate = latest
+    ? earliest(addDays(latest, -CHANGING_DAYS), oldestOpenGap(workspace, siteUid, property))
+    : addDays(utcDay(now), -FIRST_DAYS);
   const read = (metrics: string[], filter?: AnalyticsFilter) =>
     readByDay(service, { property, startDate }, metrics, filter, signal);
 
   const all = await read(['sessions', 'engagedSessions']);
   const reported = [...all.days.keys()].toSorted();
+  const lastReported = reported.at(-1) ?? '';
   const stored = listGa4Daily(workspace, siteUid, { propertyId: property, startDate });
   // Whatever was before a property's first visit isn't a gap.
   const [first] = [...stored.map(({ date }) => date), ...reported].toSorted();
@@ -79,9 +83,12 @@ export async function collectVisits(
     gbpSessionsStatus: tagged ? taggingStatus(tagged, gbpUtmCampaign, stored) : 'not_configured',
     rows: datesBetween(first, lastCounted).flatMap((date): Ga4DayInput[] => {
       const figures = all.days.get(date);
-      if (!figures) return had.has(date) ? [] : [{ date, reported: false }];
+      if (!figures && had.has(date)) return [];
+      // Google names no row for a day without visits. Until a later day has some, they may still be to come.
+      const isKnown = figures !== undefined || (!all.isThresholded && date < lastReported);
+      if (!isKnown) return [{ date, reported: false }];
       if (!isWhole(date)) return [];
-      const [sessions = 0, engagedSessions = 0] = figures;
+      const [sessions = 0, engagedSessions = 0] = figures ?? [];
       return [
         {
           date,
@@ -98,10 +105,15 @@ export async function collectVisits(
       ];
     }),
   });
+  settleGaps(workspace, siteUid, property, startDate, lastReported);
   const reports = [all, keyEvents, organic, fromAi, fromAiChannel, fromAiSource, tagged];
   const isSampled = reports.some((report) => report?.isSampled);
   saveSampledDays(workspace, siteUid, property, reported.filter(isWhole), isSampled);
-  return { latest: reported.at(-1) ?? latest!, isSampled };
+  return { latest: lastReported || latest!, isSampled };
+}
+
+function earliest(date: string, other: string | null): string {
+  return other !== null && other < date ? other : date;
 }
 
 /** Those that count as enquiries, or all where the owner has named none. */

@@ -7,6 +7,8 @@ export interface ByDay {
   days: Map<string, number[]>;
   /** The first metric. A day without a row had none, unless Google may have withheld it: then nobody knows. */
   countOn(date: string): number | null;
+  /** Google may have withheld some rows. */
+  isThresholded: boolean;
   isSampled: boolean;
   timeZone: string;
 }
@@ -32,7 +34,13 @@ export async function readByDay(
   };
   const { rows, isThresholded, isSampled, timeZone } = await analyticsReport(service, query, signal);
   const days = new Map(rows.map(({ keys: [date = ''], figures }) => [isoDay(date), figures]));
-  return { days, isSampled, timeZone, countOn: (date) => days.get(date)?.[0] ?? (isThresholded ? null : 0) };
+  return {
+    days,
+    isThresholded,
+    isSampled,
+    timeZone,
+    countOn: (date) => days.get(date)?.[0] ?? (isThresholded ? null : 0),
+  };
 }
 
 /** Google Analytics writes 20261208. */

@@ -42,6 +42,12 @@ test('two passes at once are one, a site without access keeps back no other, and
     sitesSnapshotted: [open],
     errors: [{ siteUid: closed, message: expect.stringContaining('no access') }],
   });
+  const { gscCoverage } = await call('site.timeline', { siteUid: closed });
+  expect(gscCoverage).toMatchObject({
+    state: 'stopped',
+    label: 'Nothing collected yet · Stopped',
+    stoppedReason: expect.stringContaining('no access'),
+  });
   // What is compared everywhere: two times 28 days.
   expect(coverage()).toMatchObject({ coveredFrom: '2026-10-10', dataThrough: '2026-12-04', missingDays: 0 });
   const days = google.askedFor('searchAnalytics').filter(({ body }) => String(body.dimensions) === 'page');
@@ -60,9 +66,12 @@ test('what was in the way of a source is not held against it once it is put righ
   const collect = async () => (await call('runs.runDue')).result!;
   const failed = { sitesSnapshotted: [], errors: [{ siteUid }] };
   const collected = { sitesSnapshotted: [siteUid], errors: [] };
+  const state = async () => (await call('portfolio.list')).rows[0]!.gsc_coverage!.state;
   expect(await collect()).toMatchObject(failed);
+  expect(await state()).toBe('connect_google');
   expect(await collect()).toMatchObject({ sitesSnapshotted: [], errors: [] });
   await signInToGoogle(world);
+  expect(await state()).toBe('waiting');
   const { read } = world.secrets;
   world.secrets.read = () => Promise.reject(keyringRefusal('locked'));
   expect(await collect()).toMatchObject(failed);

@@ -25,6 +25,18 @@ export interface SourceResult extends Pick<Collected, 'got' | 'missing'> {
   resumeAfter?: string;
 }
 
+/** What doesn't pass by itself: somebody has to set it right. */
+const LASTING_PROBLEMS = [
+  'unauthorized',
+  'secret_store_locked',
+  'secret_store_unavailable',
+  'conflict',
+  'forbidden',
+  'not_found',
+  'invalid_input',
+] as const;
+export type LastingProblem = (typeof LASTING_PROBLEMS)[number];
+
 const KEPT_AS = 'collection';
 
 /** Kept among the site's figures, so that a site's health can be told without asking anybody. */
@@ -78,6 +90,13 @@ function latestResult(workspace: WorkspaceStore, site: SiteRow, source: Source):
   const kept = getMetricObservation(workspace, site.site_uid, metricOf(source));
   const result = kept && readResult(kept.provenance_json);
   return result?.about === site[source.setting] ? result : null;
+}
+
+/** Whether no more comes in until somebody has acted. */
+export function hasStopped<Result extends Pick<SourceResult, 'problem'>>(
+  result: Result,
+): result is Result & { problem: LastingProblem } {
+  return LASTING_PROBLEMS.some((problem) => problem === result.problem);
 }
 
 /** What came of each source that was asked from a day on. */

@@ -7,7 +7,12 @@ import { analytics } from '../collect/analytics/analytics.ts';
 import { analyticsProperty } from '../collect/analytics/analytics-property.ts';
 import { pageSpeed } from '../collect/page-speed.ts';
 import { searchConsole } from '../collect/search-console/search-console.ts';
-import { type SourceResult, sourceResult } from '../collect/source-result.ts';
+import {
+  hasStopped,
+  type LastingProblem,
+  type SourceResult,
+  sourceResult,
+} from '../collect/source-result.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
@@ -61,10 +66,8 @@ function collected(source: string, dataThrough: string | null): CheckResult {
 }
 
 /** How it stands with a source that was asked, and the setting that says what it is asked for. */
-function judge(
-  { got, missing, at, lastSuccessAt, problem = '', resumeAfter }: SourceResult,
-  setting: InboxTarget,
-): CheckResult {
+function judge(result: SourceResult, setting: InboxTarget): CheckResult {
+  const { got, missing, at, lastSuccessAt, resumeAfter } = result;
   const finding = {
     detail: [got ?? [], missing.map(({ text }) => text)].flat().join(' '),
     lastAttemptAt: at,
@@ -72,19 +75,18 @@ function judge(
   };
   if (missing.length === 0) return { ...finding, state: 'ok' };
   if (resumeAfter) return { ...finding, state: lastSuccessAt === null ? 'unknown' : 'ok', paused: true };
-  const place = PLACES.get(problem);
-  return place === undefined
-    ? { ...finding, state: 'attention' }
-    : { ...finding, state: 'stopped', target: place ?? setting };
+  return hasStopped(result)
+    ? { ...finding, state: 'stopped', target: PLACES[result.problem] ?? setting }
+    : { ...finding, state: 'attention' };
 }
 
 /** Where a person sets right what doesn't pass by itself. Null stands for the source's own setting. */
-const PLACES = new Map<string, InboxTarget | null>([
-  ['unauthorized', signInSetting(inboxFocus.googleSignIn)],
-  ['secret_store_locked', signInSetting(inboxFocus.keyring)],
-  ['secret_store_unavailable', signInSetting(inboxFocus.keyring)],
-  ['conflict', signInSetting(null)],
-  ['forbidden', null],
-  ['not_found', null],
-  ['invalid_input', null],
-]);
+const PLACES: Readonly<Record<LastingProblem, InboxTarget | null>> = {
+  unauthorized: signInSetting(inboxFocus.googleSignIn),
+  secret_store_locked: signInSetting(inboxFocus.keyring),
+  secret_store_unavailable: signInSetting(inboxFocus.keyring),
+  conflict: signInSetting(null),
+  forbidden: null,
+  not_found: null,
+  invalid_input: null,
+};

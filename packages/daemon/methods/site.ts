@@ -1,3 +1,4 @@
+import { searchActivity } from '../collect/search-activity.ts';
 import { saveExperiment } from '../insight/experiments/save-experiment.ts';
 import { withSearchVolumes } from '../insight/opportunities/search-volumes.ts';
 import { withSignInFirst } from '../insight/review/with-sign-in-first.ts';
@@ -13,11 +14,9 @@ import { siteAiVisibility } from '../visibility/site-ai-visibility.ts';
 import { verificationTrail } from '../work-orders/trail/verification-trail.ts';
 
 export const siteReportHandlers = {
-  'site.timeline': (input, { storeWork, jobs }) => {
-    const isCollecting = jobs
-      .active()
-      .some(({ kind, siteUid }) => kind === 'gsc_backfill' && siteUid === input.siteUid);
-    return storeWork.read('siteTimeline', { ...input, isCollecting, now: new Date() });
+  'site.timeline': (input, service) => {
+    const activity = searchActivity(service)(requireSite(service.stores.workspace, input));
+    return service.storeWork.read('siteTimeline', { ...input, activity, now: new Date() });
   },
   'site.organicTraffic': ({ siteUid, ...period }, { stores: { workspace } }) =>
     organicTraffic(workspace, requireSite(workspace, { siteUid }), period),

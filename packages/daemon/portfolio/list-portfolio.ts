@@ -9,6 +9,7 @@ import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import { utcDay, utcMonth } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
+import { searchActivity } from '../collect/search-activity.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { whoseVisits } from '../sites/whose-figures.ts';
@@ -21,13 +22,14 @@ const MOST_DAYS_OLD = 7;
 
 /** Every site with its latest 28 days. What isn't known of a site is null. */
 export async function listPortfolio(
-  { stores, storeWork, jobs }: ServiceContext,
+  service: ServiceContext,
   filter: Filter = {},
 ): Promise<DaemonOutput<'portfolio.list'>> {
-  const collecting = jobs.active().filter(({ kind }) => kind === 'gsc_backfill');
+  const { stores, storeWork } = service;
+  const activityOf = searchActivity(service);
   const searches = await storeWork.read(
     'searchFigures',
-    new Set(collecting.flatMap(({ siteUid }) => siteUid ?? [])),
+    new Map(listSites(stores.workspace).map((site) => [site.site_uid, activityOf(site)])),
   );
   const enquiries = await storeWork.read('recentEnquiries', PERIOD);
   const now = new Date();

@@ -1,3 +1,4 @@
+import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import {
   getNonBrandClicks,
@@ -9,7 +10,7 @@ import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
 import { periodEnding } from '#shared/history/periods.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
-import { searchCoverage } from '../sites/search-coverage.ts';
+import { type SearchActivity, searchCoverage } from '../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import { whoseSearches } from '../sites/whose-figures.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
@@ -40,6 +41,9 @@ const TREND = 2 * PERIOD;
 /** A site that lags no further behind the others shows its own latest days. */
 const MOST_DAYS_BEHIND = 7;
 
+/** Of a site that was added a moment ago */
+const IDLE: SearchActivity = { isCollecting: false, stop: null };
+
 const UNKNOWN: PeriodFigures = {
   gsc_clicks_28d: null,
   gsc_clicks_prev_28d: null,
@@ -48,24 +52,32 @@ const UNKNOWN: PeriodFigures = {
   gsc_daily_sparkline: [],
 };
 
-/** What the portfolio shows of every site's searches. `collecting` are the sites whose history is on its way. */
+/** What the portfolio shows of every site's searches. `activity` tells how it goes with collecting them, by site. */
 export function searchFigures(
   { gsc, workspace }: TaskStores,
-  collecting: ReadonlySet<string>,
+  activity: ReadonlyMap<string, SearchActivity>,
 ): Map<string, SearchFigures> {
   const sites = listSites(workspace).map((site) => ({ site, property: searchPropertyOf(gsc, site) }));
   const latest = latestFigures(gsc, sites);
   return new Map(
-    sites.map(({ site, property }) => [
-      site.site_uid,
-      {
-        ...(latest.get(site.site_uid) ?? UNKNOWN),
-        gsc_coverage: {
-          ...searchCoverage(gsc, site, property, collecting.has(site.site_uid)),
-          ...whoseLatest({ gsc, workspace }, site, property),
+    sites.map(({ site, property }) => {
+      const figures = latest.get(site.site_uid) ?? UNKNOWN;
+      // Counting takes a while, and tells most where a total is unknown.
+      const gaps =
+        property && figures.gsc_clicks_28d === null
+          ? getCoverage(gsc, property.sourceId, property.filterScope)
+          : null;
+      return [
+        site.site_uid,
+        {
+          ...figures,
+          gsc_coverage: {
+            ...searchCoverage(gsc, site, property, activity.get(site.site_uid) ?? IDLE, gaps),
+            ...whoseLatest({ gsc, workspace }, site, property),
+          },
         },
-      },
-    ]),
+      ];
+    }),
   );
 }
 

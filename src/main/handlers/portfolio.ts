@@ -1,5 +1,6 @@
 import type { PortfolioRow } from '#shared/daemon-registry/outputs/portfolio.ts';
 import type { SiteRecord } from '#shared/daemon-registry/outputs/sites.ts';
+import { linkedGa4PropertyId } from '#shared/google-properties.ts';
 import { siteTags } from '#shared/site-tags.ts';
 import type { AppHandlers, Daemon } from './app-handlers.ts';
 
@@ -32,6 +33,7 @@ function toPortfolioRow(row: PortfolioRow, site: SiteRecord | undefined) {
     tags: site ? siteTags(site) : [],
     has_gbp: Boolean(site?.has_gbp),
     has_local_grid: Boolean(site?.has_local_grid),
+    has_ga4: linkedGa4PropertyId(site?.ga4_property_id ?? null) !== '',
     provenance: {
       source,
       observedAt: row.last_run_at,

@@ -174,6 +174,8 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
   const { job } = await load();
   const resumeAfter = '2026-12-07T22:15:00Z';
   expect(job).toMatchObject({ state: 'interrupted', result: { paused: true, resumeAfter } });
+  const { gscCoverage } = await world.call('site.timeline', { siteUid });
+  expect(gscCoverage).toMatchObject({ state: 'stopped', resumeAfter });
   const before = totals().length;
   expect(before).toBeGreaterThan(0);
   expect(before).toBeLessThan(27);

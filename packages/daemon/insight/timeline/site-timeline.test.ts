@@ -76,7 +76,11 @@ test('a day without searches has none, and a day that was never collected has un
     missingTerms: ['service_areas'],
     classificationNote: expect.stringContaining('service areas'),
   });
-  expect(timeline.gscCoverage).toMatchObject({ dataThrough: LAST, coveredFrom: '2026-10-26' });
+  expect(timeline.gscCoverage).toMatchObject({
+    label: 'Collected to 4 Dec 2026 · 1 day missing',
+    coveredFrom: '2026-10-26',
+    missingDays: 1,
+  });
 
   // What was worked out once isn't kept past the next collection.
   addSearchDays(stores, siteUid, 'https://north.example', {

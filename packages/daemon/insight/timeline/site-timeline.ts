@@ -17,7 +17,7 @@ import { dailyEnquiries } from '../../enquiries/summarise-enquiries.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { timelineNotes } from '../../notes/timeline-notes.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { searchCoverage } from '../../sites/search-coverage.ts';
+import { type SearchActivity, searchCoverage } from '../../sites/search-coverage.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 import { whoseSearches, whoseVisits } from '../../sites/whose-figures.ts';
@@ -28,8 +28,7 @@ import { classificationOf, type ListedQueries, listedQueries, searchSegments } f
 export interface TimelineRequest {
   siteUid: string;
   rangeDays?: number | undefined;
-  /** Its history is on its way. */
-  isCollecting: boolean;
+  activity: SearchActivity;
   now: Date;
 }
 
@@ -43,7 +42,7 @@ const MOST_CHANGED_PAGES = 5000;
 /** A site's days, and what to read them with. The window ends with the latest day that any source has figures for. */
 export function siteTimeline(
   { gsc, workspace }: TaskStores,
-  { siteUid, rangeDays = USUAL_DAYS, isCollecting, now }: TimelineRequest,
+  { siteUid, rangeDays = USUAL_DAYS, activity, now }: TimelineRequest,
 ): SiteTimeline {
   const site = requireSite(workspace, { siteUid });
   const today = pacificDateOf(now);
@@ -68,11 +67,8 @@ export function siteTimeline(
     rangeDays: days.length,
     ...window,
     gscCoverage: {
-      ...searchCoverage(gsc, site, property, isCollecting),
+      ...searchCoverage(gsc, site, property, activity, coverage),
       ...whoseSearches({ gsc, workspace }, site, property, window),
-      coveredFrom: coverage?.coveredFrom ?? null,
-      missingDays: coverage?.missingDays ?? null,
-      truncatedPartitions: coverage?.truncatedPartitions ?? null,
     },
     ...whoseVisits(workspace, site),
     timeline: timelineDays(days, {

@@ -49,6 +49,7 @@ export function toTimelineDto(answer: DaemonOutput<'site.timeline'>, range: Time
       pageAnchorImpressions: segments.pageAnchorImpressions,
       observedThrough: gscCoverage.dataThrough,
       coverageLabel: gscCoverage.label,
+      stoppedReason: gscCoverage.stoppedReason,
     },
     provenance: { source: 'gsc.db + ga4', observedAt: gscCoverage.dataThrough, blobSha256 },
     segmentClassification: {

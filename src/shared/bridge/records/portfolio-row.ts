@@ -17,6 +17,7 @@ export const portfolioRowSchema = servicePortfolioRowSchema.extend({
   tags: texts.default([]),
   has_gbp: falseUnlessGiven,
   has_local_grid: falseUnlessGiven,
+  has_ga4: z.boolean().exactOptional(),
   /** The site counts its enquiries itself. */
   has_lead_receipts: falseUnlessGiven,
   verified_enquiries_28d: nullableNumber.default(null),

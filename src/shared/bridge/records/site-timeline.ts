@@ -85,6 +85,8 @@ export const siteTimelineSchema = z.object({
     /** The last final day collected. */
     observedThrough: nullableString,
     coverageLabel: nullUnlessGiven.text,
+    /** Why no more comes in */
+    stoppedReason: nullableString.exactOptional(),
   }),
   provenance: provenanceSchema.exactOptional(),
   /** Whether the site has the terms to sort its queries by, and which it lacks. */

@@ -8,7 +8,10 @@ import { SharedMark } from './shared-mark.tsx';
 export function ClicksCell({ row }: { row: PortfolioRow }) {
   const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, provenance } = row;
   const whose = coverage?.whoseSearches;
-  if (clicks === null) return <NullValue reason={coverage?.label ?? 'No GSC daily data collected yet'} />;
+  if (clicks === null) {
+    const reason = [coverage?.label, coverage?.stoppedReason].filter(Boolean).join('. ');
+    return <NullValue reason={reason || 'No GSC daily data collected yet'} />;
+  }
   return (
     <ProvenancePopover
       provenance={freeOf(provenance, whose)}

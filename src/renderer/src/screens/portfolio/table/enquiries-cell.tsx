@@ -17,7 +17,12 @@ interface EnquiriesCellProps {
 export function EnquiriesCell({ row, isBesideVerified }: EnquiriesCellProps) {
   const { name, ga4_key_events_raw_28d: events } = row;
   if (row.has_lead_receipts) return <VerifiedEnquiries row={row} />;
-  if (events === null) return <NullValue reason="GA4 / lead receipts not connected" />;
+  if (events === null) {
+    const reason = row.has_ga4
+      ? 'GA4 has no figures for some of the last 28 days'
+      : 'GA4 / lead receipts not connected';
+    return <NullValue reason={reason} />;
+  }
   return (
     <ProvenancePopover
       provenance={freeOf(row.provenance, row.whoseVisits)}

@@ -16,7 +16,7 @@ import { SegmentClassificationNote } from './segment-classification-note.tsx';
 /** How the clicks of the chart's days split by what people searched for. */
 export function SearchBreakdown({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useTimeline(siteUid, useWorkspace().kept.range);
-  const coverage = data?.reconciliation.coverageLabel;
+  const { coverageLabel: coverage, stoppedReason } = data?.reconciliation ?? {};
   return (
     <Section
       title="Search Console clicks by kind of search"
@@ -36,6 +36,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
         </span>
       }
     >
+      {stoppedReason && <p className="small caution">{stoppedReason}</p>}
       {data && (
         <SegmentClassificationNote siteUid={data.siteUid} classification={data.segmentClassification} />
       )}

@@ -1,5 +1,5 @@
 // Holds the table of which floor of the house may import which, and keeps Node.js out of the window.
-import { globSync, readFileSync } from 'node:fs';
+import { globSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import packageJson from '../package.json' with { type: 'json' };
@@ -28,7 +28,13 @@ const aliases = Object.entries(packageJson.imports).map(
 );
 const files = globSync(['packages/**/*.{ts,tsx}', 'src/**/*.{ts,tsx}'], { cwd: root });
 const imports = new Map(files.map((file) => [file, importsOf(file)]));
-const problems = [...floorProblems(), ...windowProblems(), ...circleProblems(), ...webProblems()];
+const problems = [
+  ...floorProblems(),
+  ...windowProblems(),
+  ...circleProblems(),
+  ...webProblems(),
+  ...untoldFolders(),
+];
 
 for (const problem of problems) console.error(problem);
 process.exit(problems.length === 0 ? 0 : 1);
@@ -63,6 +69,15 @@ function webProblems(): string[] {
   return files
     .filter((file) => !isTest(file) && imports.get(file)!.some((name) => /^node:https?$/.test(name)))
     .map((file) => `${file} imports node:http or node:https. packages/engine/socket/node-http.ts has both.`);
+}
+
+/** Whoever looks for something in the service begins with the table of its folders. */
+function untoldFolders(): string[] {
+  const service = join(root, 'packages', 'daemon');
+  const told = readFileSync(join(service, 'README.md'), 'utf8');
+  return readdirSync(service, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory() && !told.includes(`\n| \`${entry.name}/\` `))
+    .map(({ name }) => `packages/daemon/README.md says nothing of the folder ${name}.`);
 }
 
 function floorProblems(): string[] {

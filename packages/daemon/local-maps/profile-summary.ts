@@ -31,6 +31,7 @@ export function profileSummary(workspace: WorkspaceStore, siteUid: string): GbpS
     siteUid,
     observedAt: latest?.day ?? null,
     source: latest?.source ?? null,
+    ...(latest && { knownDays: countDays(workspace, siteUid, latest) }),
     calls: totalOf('calls'),
     directions: totalOf('directions'),
     websiteClicks: totalOf('websiteClicks'),
@@ -51,6 +52,21 @@ function latestSource({ db }: WorkspaceStore, siteUid: string): { source: Source
      GROUP BY source ORDER BY day DESC, source LIMIT 1`,
     { siteUid },
   );
+}
+
+/** An import can be of a few days only. */
+function countDays(
+  { db }: WorkspaceStore,
+  siteUid: string,
+  { source, day }: { source: Source; day: string },
+): number {
+  return get<{ days: number }>(
+    db,
+    `SELECT count(DISTINCT observed_date) AS days FROM metric_observations
+     WHERE site_uid = :siteUid AND source = :source AND value_num IS NOT NULL AND metric_key <> :terms
+       AND observed_date > :after`,
+    { siteUid, source, terms: KEYWORD_IMPRESSIONS, after: addDays(day, -SUMMARY_DAYS) },
+  )!.days;
 }
 
 /** The largest first. Google counts search terms by whole months, so its latest are older than its latest calls. */

@@ -36,7 +36,7 @@ test('the figures of an exported file are stored once, and what it lacks stays u
   expect(await call('gbp.importCsv', { siteUid, csvText })).toEqual(imported);
   const summary = await call('gbp.summary', { siteUid });
   expect(summary).toEqual({
-    ...{ siteUid, observedAt: '2026-11-22', source: 'gbp_csv' },
+    ...{ siteUid, observedAt: '2026-11-22', source: 'gbp_csv', knownDays: 2 },
     ...{ calls: 7, directions: null, websiteClicks: 1200, reviewsCount: null, avgRating: null },
     topKeywords: [
       { keyword: 'emergency plumber', impressions: 150 },

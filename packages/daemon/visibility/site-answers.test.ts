@@ -83,6 +83,21 @@ test('bought answers are summed up from the latest batch, and compared by what t
     observedUnitMicros: 4001,
     engines: ['chatgpt'],
   });
+
+  const entries = [1, 2].map((sampleIndex) => ({ cacheKey: 'c', sampleIndex, estimatedMicros: 5000 }));
+  const question = { prompt: 'Where?', engine: 'chatgpt', locationCode: 2036 };
+  recordDispatchIntent(dfs, {
+    action: 'llm_visibility',
+    intent: {
+      ...{ intentId: 'c', siteUid, endpoint: 'queued', estimatedMicros: 10_000, entries },
+      ...{ namespace: 'llm_chatgpt', mode: 'queued' },
+    },
+    context: { batchId: 'c' },
+    entryContexts: [question, question],
+  });
+  markIntentDispatched(dfs, 'c', { actualMicros: 10_000, entryOutcomes: ['submitted', 'submitted'] });
+  const awaited = { ...question, batchId: 'c', totalRuns: 0, confidenceLabel: null };
+  expect((await read()).summaries).toMatchObject([awaited, ...summaries]);
 });
 
 test('crawlers are unknown until robots.txt was read, and an unread AI Overview is no missing link', async () => {

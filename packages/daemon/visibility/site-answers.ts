@@ -12,6 +12,7 @@ import type {
 import { roomInAnswer } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { awaitedAnswers } from './awaited-answers.ts';
 import { answerCost, boughtBatches } from './bought-batches.ts';
 import { sampleOf } from './sample-of.ts';
 
@@ -28,12 +29,21 @@ export function siteAnswers(
   const listed = listVisibilityObservations(workspace, siteUid, { engine, limit });
   // The list can end within a batch, and its rates are those of all its answers.
   const whole = listBatchAnswers(workspace, siteUid, { engine, batchIds: listed.map((row) => row.batch_id) });
+  const arrived = summariesOf(whole.map(toSample));
+  // Of a batch that has come in part, what is there is told.
+  const awaited = awaitedAnswers(dfs, siteUid, engine).filter(
+    (one) => !arrived.some((other) => other.batchId === one.batchId && isSameQuestion(one, other)),
+  );
   const hasRoom = roomInAnswer();
   return {
-    summaries: summariesOf(whole.map(toSample)).filter(hasRoom),
+    summaries: [...awaited, ...arrived].filter(hasRoom),
     samples: listed.map(toSample).filter(hasRoom),
     costProof: answerCost(dfs),
   };
+}
+
+function isSameQuestion(one: VisibilityPromptSummary, other: VisibilityPromptSummary): boolean {
+  return one.engine === other.engine && normalizeKeyword(one.prompt) === normalizeKeyword(other.prompt);
 }
 
 /**

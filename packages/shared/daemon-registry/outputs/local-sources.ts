@@ -27,6 +27,8 @@ export const gbpSummarySchema = z.strictObject({
   siteUid: z.string(),
   observedAt: nullableString,
   source: z.enum(['gbp_api', 'gbp_csv']).nullable(),
+  /** How many of the 28 days up to then have figures. */
+  knownDays: intSchema.exactOptional(),
   calls: nullableNumber,
   directions: nullableNumber,
   websiteClicks: nullableNumber,

@@ -1,5 +1,6 @@
 import { RefreshCw, Upload } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import type { GbpSummary } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { inWords } from '../../../bridge/in-words.ts';
@@ -16,6 +17,7 @@ import type { LensProps } from '../lenses.ts';
 import styles from './profile-figures.module.css';
 
 const MOST_KEYWORDS = 8;
+const SUMMED_DAYS = 28;
 
 /** How often people called, asked for the way or opened the site from the business's profile on the map. */
 export function ProfileFigures({ siteUid }: LensProps) {
@@ -52,7 +54,7 @@ export function ProfileFigures({ siteUid }: LensProps) {
   return (
     <Section
       title="Google Business Profile performance"
-      note={figures?.observedAt && `28 days to ${formatCalendarDate(figures.observedAt)}`}
+      note={figures?.observedAt && `${daysOf(figures)} to ${formatCalendarDate(figures.observedAt)}`}
       actions={
         <>
           <Button
@@ -131,6 +133,10 @@ export function ProfileFigures({ siteUid }: LensProps) {
       )}
     </Section>
   );
+}
+
+function daysOf({ knownDays = SUMMED_DAYS }: GbpSummary): string {
+  return knownDays < SUMMED_DAYS ? `${knownDays} of ${SUMMED_DAYS} days` : `${SUMMED_DAYS} days`;
 }
 
 function Count({ name, value = null }: { name: string; value: number | null | undefined }) {

@@ -27,6 +27,7 @@ export function Answers({ siteUid, query, onReload }: AnswersProps) {
   const { collect, isBusy } = useProvider(siteUid);
   const [inspected, setInspected] = useState<VisibilityPromptSummary | null>(null);
   const { summaries = [], costProof } = query.data ?? {};
+  const answered = summaries.filter(({ totalRuns }) => totalRuns > 0);
   const [isAdding, setAdding] = useState(false);
   /** Until somebody chooses, it is open where nothing was asked yet. */
   const [planning, setPlanning] = useState<boolean | null>(null);
@@ -69,7 +70,7 @@ export function Answers({ siteUid, query, onReload }: AnswersProps) {
         </Button>
       </div>
       <OwnAnswerForm siteUid={siteUid} hidden={!isAdding} onClose={() => setAdding(false)} />
-      {summaries.length > 0 && <EngineTiles summaries={summaries} />}
+      {answered.length > 0 && <EngineTiles summaries={answered} />}
       <BatchComposer siteUid={siteUid} hidden={!isPlanning} isCostKnown={costProof?.verified ?? false} />
       <PromptTable query={query} summaries={summaries} onInspect={setInspected} />
       {inspected && <AnswerViewer summary={inspected} onClose={() => setInspected(null)} />}

@@ -61,7 +61,8 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
       id: 'matches',
       heading: 'Entity Matches',
       least: 160,
-      cell: ({ matchedEntities: names }) => {
+      cell: ({ matchedEntities: names, totalRuns }) => {
+        if (totalRuns === 0) return <Awaited />;
         if (names.length === 0) return <NullValue reason="Site entity not matched in answers" />;
         const more = names.length - SHOWN_NAMES;
         return (
@@ -76,7 +77,8 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
       id: 'competitors',
       heading: 'Top Cited Competitors',
       least: 180,
-      cell: ({ topCompetitors }) => {
+      cell: ({ topCompetitors, totalRuns }) => {
+        if (totalRuns === 0) return <Awaited />;
         const named = topCompetitors.slice(0, SHOWN_NAMES).map(({ entity, count }) => `${entity} (${count})`);
         const text = named.join(' · ') || 'None';
         return (
@@ -110,9 +112,14 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
   ];
 }
 
+/** The answers were bought, and have yet to come. */
+function Awaited() {
+  return <NullValue kind="pending" reason="Sample runs pending collection" />;
+}
+
 function Confidence({ summary }: { summary: VisibilityPromptSummary }) {
   const { confidenceLabel, citedCount } = summary;
-  if (!confidenceLabel) return <NullValue kind="pending" reason="Sample runs pending collection" />;
+  if (!confidenceLabel) return <Awaited />;
   return (
     <span className={styles.confidence}>
       <RunPipStrip summary={summary} />

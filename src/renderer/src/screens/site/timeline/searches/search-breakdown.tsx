@@ -36,7 +36,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
         </span>
       }
     >
-      {stoppedReason && <p className="small caution">{stoppedReason}</p>}
+      {stoppedReason && <p className={`${styles.stopped} small caution`}>{stoppedReason}</p>}
       {data && (
         <SegmentClassificationNote siteUid={data.siteUid} classification={data.segmentClassification} />
       )}

@@ -143,7 +143,8 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   ABN 51 824 753 556
   Plumbers in Fremantle and Perth
   Fremantle Electricians
-  Hot water systems from $1,850 after rebates`;
+  Hot water systems from $1,850 after rebates
+  Blocked drains $165, no call-out fee`;
 
 /** Of others, or of what no fact speaks of. */
 const TRUE_OF_OTHERS = `Roof plumbing licence 99881
@@ -173,6 +174,7 @@ const FALSE = `Plumbing licence 77001
   Taps fixed for $89, no call-out fee
   Taps fixed for $89 including call-out
   Call-outs and blocked drains for $89
+  Blocked drain and call-out $89
   <tr><th>Blocked drain</th><th>Call-out</th></tr><tr><td>$89</td><td>$165</td></tr>
   Hot water systems from $990 after government rebates
   7 years warranty on parts and 2 years on labour

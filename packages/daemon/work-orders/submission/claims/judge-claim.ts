@@ -17,7 +17,8 @@ export interface Statement {
   factKey: string;
   value: string;
   text: string;
-  keyWords: ReadonlySet<string>;
+  /** What it is called: by its key or, under a key such as "prices", by the words around its value. */
+  name: ReadonlySet<string>;
   /** The numbers in its key, such as the minutes of a massage. */
   sizes: ReadonlySet<string>;
   /** Its own words, from its key and around its value. */
@@ -35,7 +36,8 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
       // "No lifetime warranties" states none.
       if (DENIED.test(phrase.text.split(extracted)[0]!)) return [];
       return {
-        ...{ factKey: fact.factKey, value, text: fact.text, keyWords, sizes: sizesIn(fact.key) },
+        ...{ factKey: fact.factKey, value, text: fact.text, sizes: sizesIn(fact.key) },
+        name: keyWords.size > 0 ? keyWords : phrase.words,
         words: keyWords.union(phrase.words),
       };
     });
@@ -78,7 +80,7 @@ function namedBy(
   const scores = statements.map((each) => {
     const shared = each.words.intersection(said).size;
     // A business has many prices, so one is only named by the whole of its name, with the sizes in it.
-    const isWhole = each.keyWords.size > 0 && each.keyWords.isSubsetOf(said) && each.sizes.isSubsetOf(sizes);
+    const isWhole = each.name.size > 0 && each.name.isSubsetOf(said) && each.sizes.isSubsetOf(sizes);
     if (category === 'price' && !isWhole) return 0;
     return shared;
   });
@@ -120,13 +122,15 @@ function backingOf(
         : undefined;
     }
     case 'price': {
-      const isOfSame = (a: Statement, b: Statement) => a.keyWords.symmetricDifference(b.keyWords).size === 0;
-      // Beside the names of several prices, as in the head of a table, nobody can say whose it is.
+      const told = toldOf(claim, common);
+      const others = new Set(statements.filter((each) => !says(each)).flatMap(({ name }) => [...name]));
+      // "Cut and blow-dry $55" names two prices, and so does the head of a table: nobody can say whose it is.
       return named.find(
         (each) =>
           says(each) &&
-          named.every((other) => says(other) || isOfSame(each, other)) &&
-          !isOfAnother(claim, each, common),
+          !told.isDisjointFrom(each.name) &&
+          told.intersection(others).isSubsetOf(each.words) &&
+          !isOfAnother(claim, each),
       );
     }
   }
@@ -180,22 +184,22 @@ const BEFORE_OTHERS =
   /\b(?:no|not|never|without|sav(?:e|es|ing)|was|than|over|under|above|below|spend|worth)(?: up to| of)?$|n['’]t .{0,40}$/i;
 const BEHIND_OTHERS = /^(?:off|discount|deposit|credit|refund|cash ?back|extra|less|more|savings?)\b/i;
 
-/** What follows is told besides. */
-const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
-
 /** Whether an amount is none that the business takes for this, or what it takes in another case than the fact's. */
-function isOfAnother(
-  { text, extracted, words }: Claim,
-  { words: own, keyWords }: Statement,
-  common: ReadonlySet<string>,
-): boolean {
+function isOfAnother({ text, extracted, words }: Claim, { words: own }: Statement): boolean {
   const [before = '', behind = ''] = text.split(extracted).map((part) => part.trim());
   const isNoPrice = BEFORE_OTHERS.test(before) || BEHIND_OTHERS.test(behind) || /\bwaive/i.test(text);
-  // "Taps fixed for $89, no call-out fee" and "for $89 including call-out" tell the price of the taps.
+  return isNoPrice || !words.intersection(CASES).isSubsetOf(own);
+}
+
+const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
+
+/** What a price is for: in "Taps fixed for $89, no call-out fee" the taps alone. */
+function toldOf({ text, extracted, words, around }: Claim, common: ReadonlySet<string>): ReadonlySet<string> {
+  const [before = '', behind = ''] = text.split(extracted);
   const subject = tellingWords(before, common);
-  const isAside =
-    subject.size > 0 && subject.union(tellingWords(behind.split(ASIDE)[0]!, common)).isDisjointFrom(keyWords);
-  return isNoPrice || isAside || !words.intersection(CASES).isSubsetOf(own);
+  return subject.size > 0
+    ? subject.union(tellingWords(behind.split(ASIDE)[0]!, common))
+    : words.union(around);
 }
 
 const NOTHING: ReadonlySet<string> = new Set();

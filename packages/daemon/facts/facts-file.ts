@@ -7,16 +7,22 @@ export const FACTS_FILE = 'site-facts.json';
 
 const MOST_BYTES = 1_048_576;
 
-/** What a new file begins with. */
+/** What a new file begins with: blanks to fill in, since whoever reads the code takes the rest for true. */
 const TEMPLATE: Readonly<Record<string, unknown>> = {
   $schema: 'drumel://templates/site-facts.json',
-  business_name: 'Example Trade Co',
-  business_reg: '00 000 000 000',
+  business_name: '',
+  business_reg: '',
   trade_licence: '',
   phone_primary: '',
   service_areas: [],
   warranty_terms: '',
   verified_notes: 'All claims in Work Orders must match verified facts stored in this file.',
+};
+
+/** What new files began with before, and may still hold. */
+const EARLIER_TEMPLATE: Readonly<Record<string, unknown>> = {
+  business_name: 'Example Trade Co',
+  business_reg: '00 000 000 000',
 };
 
 /** The facts that a site's code folder states: one JSON object, an entry for each. */
@@ -65,7 +71,8 @@ export class FactsFile {
 function isFact(key: string, value: unknown): boolean {
   const isBlank = value === null || (typeof value === 'string' && value.trim() === '');
   const isEmpty = typeof value === 'object' && value !== null && Object.keys(value).length === 0;
-  return /^[^$\s]/.test(key) && !isBlank && !isEmpty && value !== TEMPLATE[key];
+  const isTemplate = value === TEMPLATE[key] || value === EARLIER_TEMPLATE[key];
+  return /^[^$\s]/.test(key) && !isBlank && !isEmpty && !isTemplate;
 }
 
 /** The site's own folder, where several sites share a repository. */

@@ -140,8 +140,9 @@ test('facts are pulled from the file where nothing better is known, and pushed o
     pulledCount: 0,
     pushedCount: 1,
   });
-  // The template's own entries are no facts.
-  expect(readFacts()).toMatchObject({ business_name: 'Example Trade Co', phone: '08 1' });
+  expect(readFacts()).toMatchObject({ business_name: '', business_reg: '', phone: '08 1' });
+  // The template's own entries are no facts, nor are those that earlier files began with.
+  writeFacts({ ...readFacts(), business_name: 'Example Trade Co', business_reg: '00 000 000 000' });
   expect(await call('facts.syncFile', pull)).toMatchObject({ pulledCount: 0 });
 
   writeFacts({

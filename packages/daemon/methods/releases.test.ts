@@ -45,8 +45,8 @@ test('a release that names pages freezes them until it is read back, and one of 
     'north.example/about',
     ' ',
     '/services',
-    '/Café menu/',
-    'Café menu',
+    '/Café%20menu/',
+    'Café%20menu',
   ];
   expect(await log({ affectedPrefixes: typed, commitSha: ' ABC1234 ', label: ' New prices ' })).toMatchObject(
     {
@@ -71,6 +71,8 @@ test('a release that names pages freezes them until it is read back, and one of 
     { label: 'x'.repeat(161) },
     { releaseDate: '2026-02-30' },
     { releaseDate: 'next week' },
+    { releaseDate: '2099-12-01' },
+    { affectedPrefixes: ['/services /pricing'] },
     { commitSha: 'main; rm' },
     { affectedPrefixes: ['https://south.example/services'] },
     { postCrawlReadDate: 'soon' },

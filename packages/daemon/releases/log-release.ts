@@ -23,8 +23,16 @@ export type WrittenRelease = Partial<Omit<NewRelease, 'siteUid'>>;
 
 /** Without a date it went live today. One that names pages freezes them, unless it says otherwise. */
 export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: WrittenRelease): ReleaseRow {
-  const releaseDate = written.releaseDate ?? dayOfSite(site, new Date());
+  const today = dayOfSite(site, new Date());
+  const { releaseDate = today } = written;
   checkDay(releaseDate, 'releaseDate');
+  // A release can't be taken back, and one of a mistyped year would freeze its pages until then.
+  if (releaseDate > addDays(today, 1)) {
+    throw refused(
+      'releaseDate',
+      `${releaseDate} is still to come: at this site it is ${today}. Log a release once it is live, or the day before.`,
+    );
+  }
   const pages = [...new Set((written.affectedPrefixes ?? []).flatMap((page) => pathOf(site, page) ?? []))];
   if (pages.length > MOST_PAGES) {
     throw refused('affectedPrefixes', `A release can name at most ${MOST_PAGES} pages.`);
@@ -83,6 +91,12 @@ function commitOf(commit: string | null | undefined): string | null {
 function pathOf(site: SiteRow, page: string): string | null {
   const text = textOf('page', page);
   if (text === '') return null;
+  if (text.includes(' ')) {
+    throw refused(
+      'affectedPrefixes',
+      `"${text}" has a blank in it. Put a comma between two pages, and %20 for a blank in an address.`,
+    );
+  }
   const isAddress = /^[a-z][a-z\d+.-]*:/i.test(text);
   const own = typedPath(site, isAddress || text.startsWith('/') ? text : `https://${text}`);
   if (own === null && isAddress) {

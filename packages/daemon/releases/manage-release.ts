@@ -70,7 +70,7 @@ function assertNotAhead(site: SiteRow, releaseDate: string | undefined): void {
     'invalid_input',
     `An agent logs a release once it is live. At this site it is ${today}.`,
     { field: 'releaseDate' },
-    'Leave the date out for a release of today, or ask the owner to log a planned one.',
+    'Leave the date out for a release of today, and log a planned one once it is live.',
   );
 }
 

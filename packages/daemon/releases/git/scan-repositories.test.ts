@@ -88,7 +88,7 @@ test('commits since the last release are proposed by tag and by day, and nothing
     label: 'Start',
     commitSha: start,
   });
-  await call('releases.manage', { action: 'log', siteUid, releaseDate: '2027-02-01', label: 'Planned' });
+  await call('releases.manage', { action: 'log', siteUid, releaseDate: '2026-12-09', label: 'Planned' });
   const before = filesOf(repository.folder);
   const { proposals, scans } = await call('releases.scanGit', { siteUid });
   expect(scans).toMatchObject([{ outcome: 'ok', deployRef: 'main', headCommit: typo, proposalCount: 2 }]);

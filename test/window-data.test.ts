@@ -40,7 +40,13 @@ test('the data is backed up by hand and by night, and an old portfolio comes in,
   await page.getByText('Exported encrypted backup (').waitFor();
   expect([await field.inputValue(), readdirSync(folder)]).toEqual(['', ['by-hand.drumel-backup']]);
 
-  await page.getByLabel('Encryption Passphrase').fill(passphrase);
+  await field.fill(passphrase);
+  await write.click();
+  await page.getByText('"by-hand-2.drumel-backup" is free').waitFor();
+  expect(await field.getAttribute('type')).toBe('password');
+  await field.press('Tab');
+  await page.keyboard.press('Enter');
+  expect([await field.getAttribute('type'), await field.inputValue()]).toEqual(['text', passphrase]);
   await page.getByRole('button', { name: 'Verify Archive' }).click();
   await page.evaluate("location.hash = '#/settings/spend'");
   await page.getByText('Backup verified cleanly').waitFor();

@@ -20,6 +20,8 @@ export type LaunchedBy = (typeof LAUNCHERS)[number];
 /** Facts of this run of the service, fixed when it starts. */
 export interface Runtime {
   version: string;
+  /** Null where it runs from its sources. */
+  build: string | null;
   pid: number;
   startedAt: string;
   launchedBy: LaunchedBy | null;

@@ -50,6 +50,7 @@ export interface ServiceOptions {
   socketPath?: string | undefined;
   mcpPort?: number | undefined;
   launchedBy?: LaunchedBy | undefined;
+  build?: string | null;
   clock?: Clock;
   /** Given in tests, whose outside services run on this computer. */
   http?: HttpClientOptions;
@@ -126,6 +127,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     scheduler: new Scheduler(() => context, options.dueTasks ?? dueTasks),
     runtime: {
       version: packageJson.version,
+      build: options.build ?? null,
       pid: process.pid,
       startedAt: isoUtcNow(),
       launchedBy: options.launchedBy ?? null,

@@ -1,5 +1,7 @@
 import { type DaemonTarget, pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
+import { buildOf } from '#engine/install/build-of.ts';
+import { installedBuild } from '#engine/install/install-manifest.ts';
 import { withOwnCommand } from '#engine/install/own-command.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -32,10 +34,12 @@ export default command({
     const log = launchedBy ? file : alsoOnConsole(file);
     process.on('uncaughtExceptionMonitor', (error) => file.error('A fault ends the service.', error));
     const stopped = stopSignal();
+    // At once: an update may replace the script while the service runs.
+    const build = buildOf(installedBuild()?.cliEntry ?? process.argv[1]);
 
     let service: RunningService | null;
     try {
-      service = await startUnlessHeld({ ...target, log, launchedBy, mcpPort }, target);
+      service = await startUnlessHeld({ ...target, log, launchedBy, mcpPort, build }, target);
     } catch (error) {
       file.error('The service could not start.', error);
       throw error;

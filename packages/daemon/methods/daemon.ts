@@ -8,9 +8,9 @@ import { addresses } from '../settings/addresses.ts';
 
 export const daemonHandlers = {
   'daemon.ping': (_input, service) => {
-    const { pid, version, startedAt } = service.runtime;
+    const { pid, version, build, startedAt } = service.runtime;
     const { mcpAddress, socketPath } = addresses(service);
-    return { ok: true, pid, version, startedAt, mcpAddress, socketPath };
+    return { ok: true, pid, version, build, startedAt, mcpAddress, socketPath };
   },
   'daemon.status': async (_input, service) => {
     const { stores, jobs, runtime } = service;

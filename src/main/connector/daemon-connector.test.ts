@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { isProcessAlive } from '#engine/daemon/await-daemon.ts';
 import type { ServiceManager } from '#engine/daemon/login-service/service-manager.ts';
@@ -70,6 +71,27 @@ test('a service is started where none answers, and outlives the application', as
   expect(given).toHaveProperty('NODE_OPTIONS');
   connector.dispose();
   expect(isProcessAlive(daemonPid)).toBe(true);
+});
+
+test('a service from before an update runs on until somebody has it restarted', async () => {
+  const dataDir = temporaryFolder();
+  const program = join(temporaryFolder(), 'cli.mjs');
+  const cli = pathToFileURL(join(import.meta.dirname, '../../../packages/daemon/cli/cli.ts'));
+  writeFileSync(program, `await import('${cli}');\n`);
+  const options = { dataDir, cliEntryPath: program, mcpPort: 20_000 + (process.pid % 20_000) };
+  const before = connect(options).connector;
+  expect(await before.ensureConnected()).toBe(true);
+  expect(before.getConnectionInfo()).toMatchObject({ isOutdated: false });
+  const { daemonPid } = before.getConnectionInfo();
+
+  appendFileSync(program, '// The next build\n');
+  const { connector } = connect(options);
+  await connector.ensureConnected();
+  expect(connector.getConnectionInfo()).toMatchObject({ isOutdated: true, daemonPid });
+  await connector.restartService();
+  expect(connector.getConnectionInfo()).toMatchObject({ isOutdated: false, connected: true });
+  expect(connector.getConnectionInfo().daemonPid).not.toBe(daemonPid);
+  expect(isProcessAlive(daemonPid)).toBe(false);
 });
 
 test('a service that refuses us is never replaced', async () => {

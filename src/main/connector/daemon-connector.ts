@@ -14,6 +14,7 @@ import type { ServiceChangeResult, ServiceManager } from '#engine/daemon/login-s
 import { SystemdServiceBackend } from '#engine/daemon/login-service/systemd-service-backend.ts';
 import type { SystemdUserServiceManager } from '#engine/daemon/login-service/systemd-user-service-manager.ts';
 import { earlyExit, startFailure, startOwnDaemon } from '#engine/daemon/own-daemon.ts';
+import { buildOf } from '#engine/install/build-of.ts';
 import { type CallArguments, DaemonClient } from '#engine/socket/daemon-client.ts';
 import {
   DAEMON_REFUSED_WHERE_TO_LOOK,
@@ -47,6 +48,8 @@ export interface DaemonConnectionInfo {
   dataDir: string;
   mcpPort: number;
   lastError: string | null;
+  /** Whether the service is of another build than the one that would be started now, as after an update. */
+  isOutdated: boolean;
 }
 
 const CONNECTING = 'Connecting to the daemon, and starting it if it is not running.';
@@ -67,7 +70,7 @@ const EXTRA_ENABLE_MS = 8000;
 
 /**
  * The main process's one link to the service. It connects on demand and starts a service when none answers, but stops
- * one only to change who runs it.
+ * one only to change who runs it, or when somebody asks for that.
  */
 export class DaemonConnector {
   readonly #settings: ConnectorSettings;
@@ -79,6 +82,7 @@ export class DaemonConnector {
   #managedByApp = false;
   #lastDaemonPid: number | null = null;
   #lastError: string | null = null;
+  #isOutdated = false;
   #connecting: Promise<boolean> | null = null;
   /** Under way while the service changes hands. */
   #handover: Promise<void> | null = null;
@@ -142,6 +146,7 @@ export class DaemonConnector {
       dataDir: this.#settings.dataDir,
       mcpPort: this.#settings.mcpPort,
       lastError: this.#lastError,
+      isOutdated: this.#isOutdated,
     };
   }
 
@@ -244,6 +249,16 @@ export class DaemonConnector {
     return result;
   }
 
+  /** Ends the service that runs, as somebody asked for, and starts one of the present build. */
+  async restartService(): Promise<void> {
+    if (this.#restoring) throw startFailure(RESTORING);
+    const { pid } = await this.call('daemon.ping', undefined, CONTROL_CALL_MS);
+    const hasEnded = await this.#handOver(() => this.#endDaemon.stop(pid));
+    const isConnected = await this.ensureConnected();
+    if (!hasEnded) throw startFailure('The background service was asked to stop and is still running.');
+    if (!isConnected) throw startFailure(this.#lastError ?? 'The background service did not start again.');
+  }
+
   /** Closes the connection. The service goes on running, also one that we started. */
   dispose(): void {
     this.#disposed = true;
@@ -277,8 +292,10 @@ export class DaemonConnector {
   /** Connects where a service answers, and starts nothing. */
   async #ping(timeoutMs: number): Promise<boolean> {
     try {
-      const { pid } = await this.#client.ping(timeoutMs);
+      const { pid, build } = await this.#client.ping(timeoutMs);
       this.#lastDaemonPid = pid;
+      const ownBuild = buildOf(this.#settings.cliEntryPath);
+      this.#isOutdated = build !== null && ownBuild !== null && build !== ownBuild;
       this.#lastError = null;
       this.#refusal = null;
       this.#tellConnected();

@@ -36,7 +36,10 @@ import { siteHandlers } from './sites.ts';
 import { workOrderHandlers } from './work-orders.ts';
 
 export type AppHandlers = BridgeHandlers;
-export type Daemon = Pick<DaemonConnector, 'call' | 'getConnectionInfo' | 'setRestoring' | 'ensureConnected'>;
+export type Daemon = Pick<
+  DaemonConnector,
+  'call' | 'getConnectionInfo' | 'setRestoring' | 'ensureConnected' | 'restartService'
+>;
 
 /** What the handlers ask of the desktop. */
 export interface AppHandlerHost {

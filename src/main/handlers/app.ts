@@ -8,6 +8,10 @@ import type { AppHandlerHost, AppHandlers, Daemon } from './app-handlers.ts';
 export function appHandlers(daemon: Daemon, host: AppHandlerHost) {
   return {
     'app.status': () => appStatus(daemon, host.appVersion),
+    'app.restartService': async () => {
+      await daemon.restartService();
+      return { restarted: true };
+    },
     'app.unlockSecretStore': async () => {
       const auth = await daemon.call('auth.status');
       const status = keyringStatus(auth);
@@ -52,6 +56,7 @@ async function appStatus(daemon: Daemon, appVersion: string): Promise<BridgeAnsw
     return {
       ...known,
       daemonConnected: true,
+      daemonOutdated: daemon.getConnectionInfo().isOutdated,
       daemonPid: status.pid,
       socketPath: status.socketPath,
       dataDir: status.dataDir,
@@ -74,6 +79,7 @@ async function appStatus(daemon: Daemon, appVersion: string): Promise<BridgeAnsw
     return {
       ...known,
       daemonConnected: false,
+      daemonOutdated: false,
       daemonPid,
       socketPath,
       dataDir,

@@ -18,6 +18,7 @@ import { breadcrumbOf } from './shell/breadcrumb.ts';
 import { useWorkspaceHistory } from './shell/history/use-workspace-history.ts';
 import { OfflineGate } from './shell/offline/offline-gate.tsx';
 import { OfflineState } from './shell/offline/offline-state.tsx';
+import { OutdatedService } from './shell/offline/outdated-service.tsx';
 import { OpenScreen } from './shell/open-screen.tsx';
 import { CommandPalette } from './shell/palette/command-palette.tsx';
 import { paletteActions } from './shell/palette/palette-actions.ts';
@@ -149,6 +150,7 @@ export function App({ brandMarkSrc }: AppProps) {
         />
         <main ref={main} id="main-content" className={styles.sheet} tabIndex={-1} {...keptFocus}>
           <OfflineState onRetry={service.reload} />
+          <OutdatedService status={service.status} onRestarted={service.reload} />
           <ScreenBoundary key={setupProgress ? 'setup' : places.destination}>
             {setupProgress ? (
               <SetupScreen

@@ -10,6 +10,8 @@ export const daemonPingSchema = z.object({
   ok: z.literal(true),
   pid: z.number(),
   version: z.string(),
+  /** Null for one that runs from its sources. The first services didn't tell. */
+  build: nullableString.exactOptional(),
   startedAt: z.string(),
   /** Null while the agents' endpoint is not listening. */
   mcpAddress: nullableString,

@@ -20,6 +20,11 @@ export const appCalls = {
     noInput,
     appStatusSchema,
   ),
+  'app.restartService': call(
+    'Ends the background service and starts it again, from its present build.',
+    noInput,
+    z.object({ restarted: z.boolean() }),
+  ),
   'app.openExternal': call(
     "Opens a secure web link in the system's browser.",
     z.strictObject({ url: nonEmptyText }),

@@ -32,6 +32,8 @@ export type ConnectionState = z.infer<typeof connectionStateSchema>;
 export const appStatusSchema = z.object({
   appVersion: z.string(),
   daemonConnected: z.boolean(),
+  /** The service runs on from before an update. */
+  daemonOutdated: z.boolean(),
   /** This run of the application started the service. */
   daemonManagedByApp: z.boolean(),
   daemonPid: intSchema.nullable(),

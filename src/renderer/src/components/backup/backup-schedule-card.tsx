@@ -10,6 +10,7 @@ import { useCall } from '../../bridge/use-call.ts';
 import { Banner } from '../pieces/banner.tsx';
 import { Button } from '../pieces/button.tsx';
 import { chooseFolder } from '../pieces/choose-path.ts';
+import { PassphraseField } from '../pieces/passphrase-field.tsx';
 import { PathField } from '../pieces/path-field.tsx';
 import { Section } from '../pieces/section.tsx';
 import { StatusBadge } from '../pieces/status-badge.tsx';
@@ -141,8 +142,7 @@ function Schedule({ status, passphraseNote }: ScheduleProps) {
             onChange={(staleAfterDays) => change({ staleAfterDays })}
           />
         </div>
-        <TextField
-          type="password"
+        <PassphraseField
           autoComplete="new-password"
           label={
             hasPassphrase

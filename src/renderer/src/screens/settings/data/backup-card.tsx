@@ -11,6 +11,7 @@ import { localCalendarDay } from '../../../components/format/dates.ts';
 import { nullText } from '../../../components/format/figures.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { chooseFolder } from '../../../components/pieces/choose-path.ts';
+import { PassphraseField } from '../../../components/pieces/passphrase-field.tsx';
 import { PathField } from '../../../components/pieces/path-field.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
@@ -143,10 +144,8 @@ export function BackupCard() {
           value={path}
           onChange={setPath}
         />
-        <TextField
+        <PassphraseField
           label="Encryption Passphrase (min 8 chars)"
-          type="password"
-          autoComplete="off"
           placeholder="Passphrase (never saved)"
           hint="Keep this passphrase somewhere safe. It is never stored, so if it is lost the backup cannot be opened by anyone."
           value={passphrase}

@@ -4,9 +4,9 @@ import type { FoundBackup } from '#bridge/records/recovery-status.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { chooseFile, chooseFolder } from '../../../components/pieces/choose-path.ts';
+import { PassphraseField } from '../../../components/pieces/passphrase-field.tsx';
 import { PathField } from '../../../components/pieces/path-field.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
-import { TextField } from '../../../components/pieces/text-field.tsx';
 import { BackupTable } from './backup-table.tsx';
 import styles from './recovery-screen.module.css';
 import { SwitchFolder } from './switch-folder.tsx';
@@ -75,10 +75,8 @@ export function RestoreCard({ backups, ...next }: RestoreCardProps) {
         <SwitchFolder restored={restored} {...next} />
       ) : (
         <form className={styles.restore} onSubmit={restore}>
-          <TextField
+          <PassphraseField
             label="Backup passphrase"
-            type="password"
-            autoComplete="off"
             hint="The passphrase is never stored. If it is lost, the backup cannot be opened by anyone."
             value={passphrase}
             onChange={setPassphrase}

@@ -197,6 +197,7 @@ const FALSE = `Plumbing licence 77001
   Plumbing Services Mount Druitt
   Accountants in Penrith
   Gyms in Albury
+  Suburbs: Gosford, Wyong
   Pest Control Bendigo
   Roof repairs Mt Druitt`;
 

@@ -9,12 +9,12 @@ const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
 const OF_THE_TRADE =
   '[A-Za-z]{0,20}(?:er|or|ian|ist|ant|agent|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?|[Pp]hysios?|[Mm]echanics?|[Cc]linics?|[Ss]alons?|[Oo]ffices?|[Ff]irms?';
 const SERVED = new RegExp(
-  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)) (${NAME}(?:(?:, | and | & )${NAME})*)`,
+  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)|(?:[Aa]reas|[Ss]uburbs|[Tt]owns)(?=:)):? (${NAME}(?:(?:, | and | & )${NAME})*)`,
   'g',
 );
 /** Headings leave the "in" out: "Emergency Plumber Parramatta", "Penrith Electricians". */
 const TRADE =
-  '(?:[A-Za-z]{1,20}(?:ers?|ians?|ists?|ants?|ing|epairs?|ervices?)|(?:[Bb]in|[Cc]afe|[Cc]linic|[Gg]ym|[Mm]echanic|[Pp]hysio|[Ss]alon|[Tt]ruck|[Vv]et)s?|[Cc]hildcare|[Cc]ontrol|[Hh]ire|[Ss]olar|[Tt]axis?|[Ww]ash)';
+  '(?:[A-Za-z]{1,20}(?:ers?|ors?|ians?|ists?|ants?|ing|epairs?|ervices?)|(?:[Bb]in|[Cc]afe|[Cc]linic|[Gg]ym|[Mm]echanic|[Pp]hysio|[Ss]alon|[Tt]ruck|[Vv]et)s?|[Cc]hildcare|[Cc]ontrol|[Hh]ire|[Ss]olar|[Tt]axis?|[Ww]ash)';
 const BEHIND_TRADE = new RegExp(`\\b(?=${TRADE} (${NAME})\\b)`, 'g');
 const BEFORE_TRADE = new RegExp(`\\b(?=(${NAME}) ${TRADE}\\b)`, 'g');
 /** Towns that are known, whatever is said to be there: "Gyms in Albury". */

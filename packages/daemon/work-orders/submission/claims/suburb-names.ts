@@ -46,7 +46,9 @@ export const KNOWN_SUBURB = new RegExp(
 
 /** Towns and suburbs of the whole country, as they are compared. */
 const PLACE_NAMES: ReadonlySet<string> = new Set(
-  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)].map(placeOf),
+  [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)]
+    .flatMap((name) => name.split(' - '))
+    .map(placeOf),
 );
 const CAPITALS = /^(?:adelaide|brisbane|canberra|darwin|hobart|melbourne|perth|sydney)$/;
 /** Even beside a trade these mostly mean the thing. */
@@ -83,14 +85,14 @@ const PLACES =
 
 /** What else stands behind "in" and "serving" with a capital letter, mostly in headings. */
 const ORDINARY = new Set(
-  `Action Advance Air Art Asphalt Autumn Beer Blinds Brick Brunch Breakfast Building Business Canada Care Carpet Catering
-  Childcare Class Coffee Comfort Commerce Commercial Community Concrete Construction Control Custom Customer Demand Dental
-  Design Detail Dinner Disguise Domestic Education Emergency Energy Engineering Excellence Fashion Finance Fine Fire Flooring
+  `Action Advance Air Art Asphalt Autumn Beer Better Blinds Brick Brunch Breakfast Building Business Canada Care Carpet Catering
+  Childcare Class Coffee Comfort Commerce Commercial Community Compliance Concrete Construction Control Custom Customer Demand Dental
+  Design Detail Dinner Disguise Domestic Education Emergency Energy Engineering Excellence Fact Fashion Finance Fine Fire Flooring
   Focus Food Full Furniture General Glass Gold Harmony Health Healthcare High Home Hospitality Hot House Independent Industrial
   Industry Insurance Interior Joinery Kitchen Law Leadership Leak Life Local Love Luxury Lunch Maintenance Marketing Medical
   Medicine Metal Mind Mining Minutes Modern Motion Music Nature Need New Office Operation Order Paint Partnership Peace People
   Person Pest Place Plaster Practice Preventative Pride Print Private Production Progress Property Quality Real Recovery
-  Refrigeration Regional Removal Repair Research Residential Retail Roof Rural Safety Sales Season Security Service Small Sight
+  Refrigeration Regional Removal Repair Research Residence Residential Retail Roof Rural Safety Sales Season Security Service Small Sight
   Software Solid Space Sport Stainless Steel Stock Stone Storage Store Strata Style Summer Sustainable Tax Tea Technology Timber
   Time Touch Town Trade Training Transport Travel Trouble Uniform Unison Use Winter Wine Wood Work You Zealand`.split(
     /\s+/,

@@ -19,7 +19,7 @@ import styles from './live-check-card.module.css';
 
 interface LiveCheckCardProps {
   siteUid: string;
-  /** The last check of the order's page */
+  /** The last check of the order's page, or of its worst where it has several */
   check: CanaryResult | null;
 }
 
@@ -32,6 +32,9 @@ export function LiveCheckCard({ siteUid, check }: LiveCheckCardProps) {
     >
       {check && (
         <>
+          <p className="small mono clip" {...tip(check.url)}>
+            {pathOf(check.url)}
+          </p>
           <p className="small muted num">
             Checked {formatTimestamp(check.checkedAtUtc)} · Redirect hops: {check.redirectHops} · Dead assets:{' '}
             {check.deadAssets.length} · AI crawlers blocked: {check.robotsAiBlocked.length}

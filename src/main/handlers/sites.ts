@@ -48,25 +48,46 @@ function homePage(domain: string, url: string): string {
 }
 
 /** What both forms of a site may hold, under the names that the service takes. */
-function siteSettings(input: Omit<BridgeRequest<'sites.update'>, 'siteUid'>) {
+function siteSettings({
+  name,
+  client_group,
+  tags,
+  has_gbp,
+  has_local_grid,
+  has_repo,
+  repo_path,
+  gsc_property,
+  ga4_property_id,
+  bing_site_url,
+  brand_exclude_regex,
+  service_area_terms,
+  service_terms,
+  publish_policy,
+  cadence_mode,
+  monthly_budget_micros,
+  time_zone,
+  ...others
+}: Omit<BridgeRequest<'sites.update'>, 'siteUid'>) {
+  // Does not compile while a setting is named nowhere here, which would be accepted and dropped.
+  others satisfies Record<string, never>;
   return given({
-    name: input.name,
-    clientGroup: input.client_group,
-    tags: input.tags,
-    hasGbp: input.has_gbp,
-    hasLocalGrid: input.has_local_grid,
-    hasRepo: input.has_repo,
-    repoPath: input.repo_path,
-    gscProperty: input.gsc_property,
-    ga4PropertyId: input.ga4_property_id,
-    bingSiteUrl: input.bing_site_url,
-    brandExcludeRegex: input.brand_exclude_regex,
-    serviceAreaTerms: input.service_area_terms,
-    serviceTerms: input.service_terms,
-    publishPolicy: input.publish_policy,
-    cadenceMode: input.cadence_mode,
-    monthlyBudgetMicros: input.monthly_budget_micros,
-    timeZone: input.time_zone,
+    name,
+    clientGroup: client_group,
+    tags,
+    hasGbp: has_gbp,
+    hasLocalGrid: has_local_grid,
+    hasRepo: has_repo,
+    repoPath: repo_path,
+    gscProperty: gsc_property,
+    ga4PropertyId: ga4_property_id,
+    bingSiteUrl: bing_site_url,
+    brandExcludeRegex: brand_exclude_regex,
+    serviceAreaTerms: service_area_terms,
+    serviceTerms: service_terms,
+    publishPolicy: publish_policy,
+    cadenceMode: cadence_mode,
+    monthlyBudgetMicros: monthly_budget_micros,
+    timeZone: time_zone,
   });
 }
 

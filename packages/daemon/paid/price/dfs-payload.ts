@@ -39,8 +39,11 @@ export function dfsPayload({ stores }: ServiceContext, site: SiteRow, asked: Ask
       return keywordFigures(stores, site, asked);
     case 'llm_visibility':
       return answers(site, asked);
-    default:
+    case 'backlinks':
       return { kind: 'backlinks', target: normalizeDomain(site.domain) };
+    case 'collect_pending':
+    case 'user_data':
+      throw new AppError('internal', `There is nothing to buy for "${asked.action}".`);
   }
 }
 

@@ -18,6 +18,7 @@ import { TextField } from '../pieces/text-field.tsx';
 import { Checkbox } from '../pieces/toggle.tsx';
 import { UnreadBanner } from '../pieces/unread-banner.tsx';
 import { useConfirm } from '../pieces/use-confirm.tsx';
+import { useUsualHeight } from '../pieces/use-usual-height.ts';
 import styles from './backup-schedule-card.module.css';
 import { KeptBackups } from './kept-backups.tsx';
 import { ScheduleFacts } from './schedule-facts.tsx';
@@ -32,6 +33,7 @@ interface BackupScheduleCardProps {
 export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCardProps) {
   const schedule = useCall('backup.schedule', {}, { invalidateDomains: ['runs', 'triage', 'policy'] });
   const status = schedule.data;
+  const place = useUsualHeight('nightly backup', 488, status !== undefined);
   return (
     <Section
       level={3}
@@ -43,17 +45,20 @@ export function BackupScheduleCard({ passphraseNote = true }: BackupScheduleCard
         Off until you turn it on. Writes one encrypted, checked backup a night into the folder you choose; the
         passphrase is kept in this computer's keyring and the backup is never written unencrypted.
       </p>
-      {status ? (
-        <Schedule status={status} passphraseNote={passphraseNote} />
-      ) : schedule.error ? (
-        <UnreadBanner retry="Try again" onRetry={schedule.reload}>
-          Could not load the backup schedule: {inWords(schedule.error)} Nothing can be changed until it loads.
-        </UnreadBanner>
-      ) : (
-        <p role="status" className="muted">
-          Reading the backup schedule…
-        </p>
-      )}
+      <div {...place}>
+        {status ? (
+          <Schedule status={status} passphraseNote={passphraseNote} />
+        ) : schedule.error ? (
+          <UnreadBanner retry="Try again" onRetry={schedule.reload}>
+            Could not load the backup schedule: {inWords(schedule.error)} Nothing can be changed until it
+            loads.
+          </UnreadBanner>
+        ) : (
+          <p role="status" className="muted">
+            Reading the backup schedule…
+          </p>
+        )}
+      </div>
     </Section>
   );
 }

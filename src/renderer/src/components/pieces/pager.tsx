@@ -21,7 +21,7 @@ export function Pager({ start, size, count, things, onStart, words = String }: P
   if (count <= size) return null;
   const end = Math.min(start + size, count);
   return (
-    <div className={styles.pager}>
+    <div className={styles.pager} data-offline-ok="">
       <span role="status">{words(`${formatInt(start + 1)}–${formatInt(end)} of ${formatInt(count)}`)}</span>
       <IconButton
         icon={ChevronLeft}

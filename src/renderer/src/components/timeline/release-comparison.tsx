@@ -2,12 +2,14 @@ import { ArrowRight, Expand } from 'lucide-react';
 import type { ReleaseCard } from '#bridge/records/release-card.ts';
 import type { TimelineRange } from '#bridge/records/site-timeline.ts';
 import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { type WindowTotal, windowTotal } from '#shared/timeline/known-values.ts';
 import type { TimelinePoint } from '#shared/timeline/timeline-points.ts';
+import { useOpenTarget } from '../../navigation/open-target.ts';
 import { formatCalendarDate } from '../format/dates.ts';
 import { formatDeltaPct, formatInt } from '../format/figures.ts';
-import { Button } from '../pieces/button.tsx';
+import { Button, LinkButton } from '../pieces/button.tsx';
 import { NullValue } from '../pieces/null-value.tsx';
 import { SelectField } from '../pieces/select-field.tsx';
 import { StatusBadge } from '../pieces/status-badge.tsx';
@@ -29,6 +31,7 @@ interface ReleaseComparisonProps {
 /** The two weeks before a release beside the two after it. The release's own day is in neither. */
 export function ReleaseComparison(props: ReleaseComparisonProps) {
   const { releases, release, onSelect, daily, metricLabel, range, onRangeChange } = props;
+  const openTarget = useOpenTarget();
   const { before, after, wider, note } = compareRelease(release.release_date, daily, range);
   return (
     <section aria-label="Release comparison" className={styles.comparison}>
@@ -60,6 +63,22 @@ export function ReleaseComparison(props: ReleaseComparisonProps) {
       </dl>
       <footer className="small muted">
         <p>{note}</p>
+        {openTarget && (
+          <LinkButton
+            arrow
+            data-offline-ok=""
+            onClick={() =>
+              openTarget({
+                view: 'site',
+                siteUid: release.site_uid,
+                lens: 'timeline',
+                focus: inboxFocus.release(release.id),
+              })
+            }
+          >
+            Open its card and verdict
+          </LinkButton>
+        )}
         {wider && (
           <Button size="small" icon={Expand} onClick={() => onRangeChange(wider)}>
             {wider === '90d' ? 'Show 90 days' : 'Use widest range'}

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useId } from 'react';
+import { useEffect, useEffectEvent, useId, useRef } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
 import { inWords } from '../../bridge/in-words.ts';
+import { useFocusNearby } from '../../components/keyboard/use-focus-nearby.ts';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { TabPanel } from '../../components/pieces/tabs.tsx';
 import { SiteHealthStrip } from '../../components/site/site-health-strip.tsx';
@@ -24,6 +25,8 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   const { siteUid } = place;
   const { kept, keep } = useKept();
   const panelId = useId();
+  const screen = useRef<HTMLElement>(null);
+  useFocusNearby(screen);
   const { data: record, error } = useSite(siteUid);
   const row = usePortfolio().data?.rows.find(({ site_uid }) => site_uid === siteUid);
   const site = record ?? row;
@@ -49,7 +52,7 @@ export function SiteWorkspace(place: SiteWorkspaceProps) {
   return (
     <NoticeBoard>
       <WorkspaceContext value={{ ...place, lens, panelId, kept, keep }}>
-        <section aria-label="Site">
+        <section ref={screen} aria-label="Site">
           <SiteWorkspaceHeader siteUid={siteUid} lenses={lenses} />
           <div className={styles.notices}>
             <NoticeBanners unread={error && `Could not load this site: ${inWords(error)}`} />

@@ -5,6 +5,7 @@ import { focusableIn } from '../../../components/keyboard/use-focus-trap.ts';
 import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { usePortfolio } from '../../../components/site/use-portfolio.ts';
 import type { GroupProps } from '../group-components.ts';
 import { UnreadableNotices } from '../unreadable-notices.tsx';
@@ -44,6 +45,9 @@ export function AgentsGroup({ siteUid }: GroupProps) {
   const clients = snippets.data?.clients ?? [];
   const client = clients.find(({ id }) => id === chosenClient) ?? clients[0];
   const clientId = client?.id ?? chosenClient;
+  const isRead = (snippets.data ?? snippets.error) !== undefined && !server.isReading;
+  const steps = useUsualHeight('agent steps', 201, isRead);
+  const desk = useUsualHeight('agent desk', 265, isRead);
   const track = (tokenId: string) => setTracked((before) => ({ ...before, [clientId]: tokenId }));
   return (
     <CopiedTexts>
@@ -56,7 +60,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
       />
       <Section level={3} title="MCP Command Centre" note={<StatusBadge {...serverBadge(server, probe)} />}>
         <Endpoint server={server} probe={probe} />
-        <div className={styles.steps}>
+        <div className={styles.steps} {...steps}>
           <Step number={1} title="Client setup">
             <ClientSetup
               server={server}
@@ -93,7 +97,7 @@ export function AgentsGroup({ siteUid }: GroupProps) {
             />
           </Step>
         </div>
-        <div className={styles.desk} data-offline-ok="">
+        <div className={styles.desk} data-offline-ok="" {...desk}>
           <QuickChecks site={site} unavailable={unavailable} onSelectSite={setPromptSite} />
           <ToolCalls
             tokens={tokens}

@@ -2,6 +2,7 @@ import { ShieldCheck } from 'lucide-react';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import styles from './agents-group.module.css';
 import { CopyText } from './copy-text.tsx';
 import type { AgentServer } from './use-agent-server.ts';
@@ -14,8 +15,9 @@ interface EndpointProps {
 
 /** The address for agents, and whether it is what it seems. */
 export function Endpoint({ server: { address, unavailable, refresh }, probe }: EndpointProps) {
+  const place = useUsualHeight('agent endpoint', 68, address !== undefined || unavailable);
   return (
-    <div className={styles.endpoint} data-offline-ok="">
+    <div className={styles.endpoint} data-offline-ok="" {...place}>
       {address && (
         <p className={`mono ${styles.address}`} data-proven={probe.probe?.state === 'verified' || undefined}>
           {address}

@@ -24,6 +24,7 @@ export function useAgentServer() {
     snippets,
     tokens: query.data?.tokens ?? [],
     unavailable,
+    isReading: query.data === undefined && query.error === undefined,
     address,
     label: label(),
     refresh() {

@@ -57,7 +57,7 @@ export function VerifiedFactsCard({ siteUid }: { siteUid: string }) {
               </span>
             ),
           },
-          { id: 'source', heading: 'Source', width: 168, cell: (fact) => <FactSource fact={fact} /> },
+          { id: 'source', heading: 'Source', least: 168, cell: (fact) => <FactSource fact={fact} /> },
           {
             id: 'actions',
             heading: <span className="unseen">Actions</span>,

@@ -60,7 +60,7 @@ export function JobsGroup({ focus }: GroupProps) {
   const job: Column<JobListItem> = {
     id: 'job',
     heading: 'Job',
-    width: 144,
+    least: 144,
     cell: (each) => (
       <>
         <b className="strong">{jobLabel(each)}</b>
@@ -93,7 +93,7 @@ export function JobsGroup({ focus }: GroupProps) {
     id: 'spend',
     heading: 'Spend',
     figure: true,
-    width: 88,
+    width: 108,
     cell: (each) => <SpendCell job={each} />,
   };
   const actions: Column<JobListItem> = {

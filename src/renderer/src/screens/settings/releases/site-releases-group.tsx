@@ -43,13 +43,13 @@ export function SiteReleasesGroup({ siteUid }: SiteGroupProps) {
             {
               id: 'label',
               heading: 'Label',
-              width: 140,
+              least: 140,
               cell: ({ label }) => <b className="strong">{label}</b>,
             },
             {
               id: 'prefixes',
               heading: 'Prefixes',
-              width: 102,
+              least: 102,
               cell: ({ affected_prefixes }) => (
                 <span className={`mono ${styles.prefixes}`}>{affected_prefixes.join(', ') || '/'}</span>
               ),

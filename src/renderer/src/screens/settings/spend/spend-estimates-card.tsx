@@ -95,7 +95,7 @@ export function SpendEstimatesCard() {
           {
             id: 'request',
             heading: 'Request',
-            width: 164,
+            least: 164,
             cell: (estimate) => (
               <>
                 <b className="strong">{spendRequestLabel(estimate)}</b>
@@ -111,7 +111,7 @@ export function SpendEstimatesCard() {
             id: 'estimate',
             heading: 'Estimate',
             figure: true,
-            width: 96,
+            width: 108,
             cell: ({ estimatedMicros }) => <span className="strong">{formatMicros(estimatedMicros)}</span>,
           },
           { id: 'reason', heading: 'Why it is an estimate', cell: (estimate) => <Reason {...estimate} /> },

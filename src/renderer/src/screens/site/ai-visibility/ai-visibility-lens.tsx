@@ -1,6 +1,10 @@
+import { History } from 'lucide-react';
 import { inWords } from '../../../bridge/in-words.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
+import { Section } from '../../../components/pieces/section.tsx';
+import { Skeleton } from '../../../components/pieces/skeleton.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { LensError } from '../lens-error.tsx';
 import type { LensProps } from '../lenses.ts';
 import styles from './ai-visibility-lens.module.css';
@@ -21,6 +25,7 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
     { siteUid },
     { siteUid, invalidateDomains: ['ranks', 'runs', 'visibility'] },
   );
+  const historyPlace = useUsualHeight('citation history', 385, answers.data !== undefined);
 
   function reload() {
     answers.reload();
@@ -36,8 +41,16 @@ export function AiVisibilityLens({ siteUid }: LensProps) {
           onRetry={surfaces.reload}
         />
       )}
-      {answers.data && (
-        <CitationHistory siteUid={siteUid} samples={answers.data.samples} stale={answers.stale} />
+      {!(answers.error && !answers.data) && (
+        <div {...historyPlace}>
+          {answers.data ? (
+            <CitationHistory siteUid={siteUid} samples={answers.data.samples} stale={answers.stale} />
+          ) : (
+            <Section icon={History} title="Citation history">
+              <Skeleton lines={6} />
+            </Section>
+          )}
+        </div>
       )}
       <Answers siteUid={siteUid} query={answers} onReload={reload} />
       <CrawlerAccess siteUid={siteUid} query={surfaces} />

@@ -1,6 +1,9 @@
 import { useRef } from 'react';
 import type { QuickWin } from '#bridge/records/site-opportunities.ts';
 import { inWords } from '../../../bridge/in-words.ts';
+import { Section } from '../../../components/pieces/section.tsx';
+import { Skeleton } from '../../../components/pieces/skeleton.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { useOpportunities, useSite, useTimeline } from '../../../components/site/site-queries.ts';
 import { AppStoreCard } from '../checks/app-store-card.tsx';
 import { LensError } from '../lens-error.tsx';
@@ -27,6 +30,7 @@ export function OpportunitiesLens({ siteUid }: LensProps) {
   const inspection = useInspection(query.data, focusNonce);
   const { entries, index, selected, inspectorOpen, openInspector } = inspection;
   const draftWorkOrder = useDraftWorkOrder();
+  const radarPlace = useUsualHeight('opportunity radar', 288, inspection.shown !== undefined);
   const lists = useRef<HTMLDivElement>(null);
   const inspector = useRef<HTMLElement>(null);
 
@@ -77,16 +81,24 @@ export function OpportunitiesLens({ siteUid }: LensProps) {
             <LensError what="opportunities" message={inWords(query.error)} onRetry={query.reload} />
           )}
           {kept.appStoreHalo && <AppStoreCard halo={kept.appStoreHalo} />}
-          {inspection.shown && !query.error && (
-            <OpportunityRadar
-              data={inspection.shown}
-              property={site?.gsc_property}
-              filtered={inspection.isFiltered}
-              simulatorRequest={workflowFocus === 'impact-simulator' ? focusNonce : undefined}
-              onSelect={selectWin}
-              onDraft={draftWorkOrder}
-              onConnect={onOpenSiteSettings}
-            />
+          {!query.error && (
+            <div className={styles.radar} {...radarPlace}>
+              {inspection.shown ? (
+                <OpportunityRadar
+                  data={inspection.shown}
+                  property={site?.gsc_property}
+                  filtered={inspection.isFiltered}
+                  simulatorRequest={workflowFocus === 'impact-simulator' ? focusNonce : undefined}
+                  onSelect={selectWin}
+                  onDraft={draftWorkOrder}
+                  onConnect={onOpenSiteSettings}
+                />
+              ) : (
+                <Section title="Opportunity Radar">
+                  <Skeleton lines={6} />
+                </Section>
+              )}
+            </div>
           )}
           <QuickWins
             query={query}

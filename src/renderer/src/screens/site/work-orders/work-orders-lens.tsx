@@ -30,6 +30,7 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
   const [view, setView] = useState<View>('orders');
   const [newOrder, setNewOrder] = useState(EMPTY_ORDER);
   const [isWriting, setIsWriting] = useState(false);
+  const [isFilledIn, setIsFilledIn] = useState(false);
   const query = useWorkOrders(siteUid);
   const inspections = useInspections(siteUid);
   const choice = useOrderChoice(query.data?.workOrders);
@@ -51,11 +52,16 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
     if (!workOrderDraft) return;
     setNewOrder(orderFromDraft(workOrderDraft));
     setIsWriting(true);
+    setIsFilledIn(true);
     setView('orders');
     keep({ workOrderDraft: null });
   });
   useLayoutEffect(() => takeDraft(), [workOrderDraft]);
 
+  function toggleForm() {
+    setIsWriting(!isWriting);
+    setIsFilledIn(false);
+  }
   function openOrder(id: string) {
     choice.show(id);
     setView('orders');
@@ -75,7 +81,7 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
         />
         {view === 'orders' && (
           <div className={styles.acts}>
-            <Button icon={Plus} aria-expanded={isWriting} onClick={() => setIsWriting(!isWriting)}>
+            <Button icon={Plus} aria-expanded={isWriting} onClick={toggleForm}>
               Create Work Order
             </Button>
             {hasRepo && (
@@ -105,6 +111,7 @@ export function WorkOrdersLens({ siteUid }: LensProps) {
           <CreateWorkOrderForm
             siteUid={siteUid}
             order={newOrder}
+            takesKeyboard={isFilledIn}
             onChange={setNewOrder}
             onCreated={(id) => {
               setIsWriting(false);

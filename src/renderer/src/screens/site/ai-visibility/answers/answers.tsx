@@ -7,6 +7,7 @@ import { formatMicros } from '../../../../components/format/money.ts';
 import { Button, IconButton } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
+import { useUsualHeight } from '../../../../components/pieces/use-usual-height.ts';
 import { ShareBar } from '../share-bar.tsx';
 import { useProvider } from '../use-provider.ts';
 import { engineLabel, engineTiles } from './answer-rules.ts';
@@ -32,6 +33,9 @@ export function Answers({ siteUid, query, onReload }: AnswersProps) {
   /** Until somebody chooses, it is open where nothing was asked yet. */
   const [planning, setPlanning] = useState<boolean | null>(null);
   const isPlanning = planning ?? (query.data !== undefined && summaries.length === 0);
+  const isRead = query.data !== undefined || query.error !== undefined;
+  const tiles = useUsualHeight('assistants', 70, isRead);
+  const table = useUsualHeight('assistants’ answers', 260, isRead);
   return (
     <Section
       icon={Sparkles}
@@ -70,9 +74,11 @@ export function Answers({ siteUid, query, onReload }: AnswersProps) {
         </Button>
       </div>
       <OwnAnswerForm siteUid={siteUid} hidden={!isAdding} onClose={() => setAdding(false)} />
-      {answered.length > 0 && <EngineTiles summaries={answered} />}
+      <div {...tiles}>{answered.length > 0 && <EngineTiles summaries={answered} />}</div>
       <BatchComposer siteUid={siteUid} hidden={!isPlanning} isCostKnown={costProof?.verified ?? false} />
-      <PromptTable query={query} summaries={summaries} onInspect={setInspected} />
+      <div {...table}>
+        <PromptTable query={query} summaries={summaries} onInspect={setInspected} />
+      </div>
       {inspected && <AnswerViewer summary={inspected} onClose={() => setInspected(null)} />}
     </Section>
   );

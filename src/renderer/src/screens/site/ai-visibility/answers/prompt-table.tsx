@@ -43,12 +43,8 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
     {
       id: 'prompt',
       heading: 'Prompt',
-      width: 196,
-      cell: ({ prompt }) => (
-        <b className={`clip strong ${styles.prompt}`} title={prompt}>
-          {prompt}
-        </b>
-      ),
+      least: 196,
+      cell: ({ prompt }) => <b className={`strong ${styles.prompt}`}>{prompt}</b>,
     },
     { id: 'engine', heading: 'Engine', width: 142, cell: ({ engine }) => engineLabel(engine) },
     {

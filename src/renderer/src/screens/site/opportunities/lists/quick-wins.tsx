@@ -57,7 +57,7 @@ export function QuickWins({ query, inspection, property, segmentLabel }: QuickWi
     {
       id: 'page',
       heading: 'Page',
-      width: 132,
+      least: 132,
       cell: ({ item }) => (
         <PageAddress url={item.pageUrl} label={propertyPageLabel(item.pageUrl, property)} />
       ),

@@ -109,12 +109,14 @@ function RadarCard({ data, radar, property, filtered, simulating, setSimulating,
                   }))}
                   value={target.position}
                   onChange={aimAt}
+                  data-offline-ok=""
                 />
               </>
             )}
             <Button
               size="small"
               icon={simulating ? ArrowLeft : ChartNoAxesColumn}
+              data-offline-ok=""
               onClick={() => setSimulating(!simulating)}
             >
               {simulating ? 'Back to Radar' : 'Simulate impact'}

@@ -53,6 +53,7 @@ export function RadarPages({ pages, onChoose, ...detail }: RadarPagesProps) {
               key={page.url}
               type="button"
               className={rowChoice.row}
+              data-offline-ok=""
               aria-pressed={page === active}
               {...tip(page.url)}
               onClick={() => onChoose(page)}
@@ -145,7 +146,7 @@ function ActivePage({
             Draft Work Order
           </Button>
         )}
-        <LinkButton arrow onClick={onInspect}>
+        <LinkButton arrow data-offline-ok="" onClick={onInspect}>
           Inspect “{lead.query}”
         </LinkButton>
       </div>

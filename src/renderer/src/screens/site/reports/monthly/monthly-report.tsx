@@ -5,6 +5,7 @@ import { useCall } from '../../../../bridge/use-call.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
 import { useConfirm } from '../../../../components/pieces/use-confirm.tsx';
+import { useUsualHeight } from '../../../../components/pieces/use-usual-height.ts';
 import { RetryBanner } from '../retry-banner.tsx';
 import { ClientReportCard } from './client-report-card.tsx';
 import { MonthExportResult } from './exports/month-export-result.tsx';
@@ -33,6 +34,11 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
   const { confirm, dialog } = useConfirm();
   const preview = useReportPreview(siteUid);
   const exports = useCall('reports.list', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
+  const exportsPlace = useUsualHeight(
+    'earlier exports',
+    266,
+    exports.data !== undefined || exports.error !== undefined,
+  );
   const report = preview.data;
   const month = chosen ?? report?.noteMonth ?? '';
   const brand = savedBrand(siteUid, branding);
@@ -83,17 +89,19 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
               Could not read the earlier exports: {inWords(exports.error)}
             </UnreadBanner>
           )}
-          <ReportExportsList
-            exports={exports.data?.exports ?? []}
-            siteUid={siteUid}
-            timeZone={
-              report && report.data.timeZoneSource !== 'fallback_utc'
-                ? report.data.period.timeZone
-                : undefined
-            }
-            onExportAgain={exportAgain}
-            isBusy={isBusy}
-          />
+          <div {...exportsPlace}>
+            <ReportExportsList
+              exports={exports.data?.exports ?? []}
+              siteUid={siteUid}
+              timeZone={
+                report && report.data.timeZoneSource !== 'fallback_utc'
+                  ? report.data.period.timeZone
+                  : undefined
+              }
+              onExportAgain={exportAgain}
+              isBusy={isBusy}
+            />
+          </div>
           {monthExport && <MonthExportResult {...monthExport} />}
           <ReportNote
             siteUid={siteUid}

@@ -40,6 +40,20 @@ export function detectorBadge({ status, openAlerts }: Detector): string {
   return openAlerts > 0 ? `${openAlerts} open` : STATUSES[status].label;
 }
 
+/** Stands for all checks of a site without an open alert. */
+export function quietSummary(detectors: readonly Pick<DetectorStatus, 'status'>[]): string {
+  const count = (status: DetectorStatus['status']) =>
+    detectors.filter((each) => each.status === status).length;
+  const parts = [
+    [count('ran'), 'quiet'],
+    [count('failed'), 'failed'],
+    [count('cannot_run'), 'cannot run'],
+    [count('never'), 'not run yet'],
+  ].flatMap(([number, word]) => (number ? `${number} ${word}` : []));
+  const checks = parts.length > 0 ? ` Checks: ${parts.join(', ')}.` : '';
+  return `No open alerts for this site.${checks}`;
+}
+
 /** How the site answered one check: "OK (200)", "HTTP 503", "dns failure" */
 export function checkText(outcome: string, httpStatus: number | null): string {
   if (outcome === 'ok') return httpStatus === null ? 'OK' : `OK (${httpStatus})`;

@@ -4,12 +4,13 @@ import { inWords } from '../../../../bridge/in-words.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { Banner } from '../../../../components/pieces/banner.tsx';
+import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Columns, Section } from '../../../../components/pieces/section.tsx';
 import { Age } from '../../../../components/site/age.tsx';
 import { useAlerts } from '../../../../components/site/site-queries.ts';
 import type { LensProps } from '../../lenses.ts';
-import { checkText, EVENT_LABELS } from './alert-words.ts';
+import { checkText, EVENT_LABELS, quietSummary } from './alert-words.ts';
 import { DetectorTable } from './detector-table.tsx';
 import { OpenAlerts } from './open-alerts.tsx';
 import styles from './site-alerts.module.css';
@@ -27,15 +28,27 @@ export function SiteAlerts({ siteUid }: LensProps) {
       </p>
       <div className={styles.body}>
         {error && <Banner tone="fail">{inWords(error)}</Banner>}
-        {open.length > 0 ? (
-          <OpenAlerts alerts={open} />
-        ) : (
-          <p className="muted">{data ? 'No open alerts for this site.' : 'Loading alerts…'}</p>
-        )}
-        {data && data.detectors.length > 0 && <DetectorTable detectors={data.detectors} />}
-        {data && <WhatHappened {...data} />}
+        {open.length > 0 && <OpenAlerts alerts={open} />}
+        {!data && <p className="muted">Loading alerts…</p>}
+        {data &&
+          (open.length > 0 ? (
+            <Checks {...data} />
+          ) : (
+            <Disclosure summary={quietSummary(data.detectors)}>
+              <Checks {...data} />
+            </Disclosure>
+          ))}
       </div>
     </Section>
+  );
+}
+
+function Checks(found: Omit<AlertList, 'alerts'>) {
+  return (
+    <div className={styles.body}>
+      {found.detectors.length > 0 && <DetectorTable detectors={found.detectors} />}
+      <WhatHappened {...found} />
+    </div>
   );
 }
 

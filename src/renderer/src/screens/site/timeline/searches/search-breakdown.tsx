@@ -4,6 +4,7 @@ import { formatInt } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
+import { useUsualHeight } from '../../../../components/pieces/use-usual-height.ts';
 import { ProvenancePopover } from '../../../../components/provenance/provenance-popover.tsx';
 import { useTimeline } from '../../../../components/site/site-queries.ts';
 import { LensError } from '../../lens-error.tsx';
@@ -17,8 +18,10 @@ import { SegmentClassificationNote } from './segment-classification-note.tsx';
 export function SearchBreakdown({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useTimeline(siteUid, useWorkspace().kept.range);
   const { coverageLabel: coverage, stoppedReason } = data?.reconciliation ?? {};
+  const place = useUsualHeight<HTMLElement>('search breakdown', 137, data !== undefined || !loading);
   return (
     <Section
+      {...place}
       title="Search Console clicks by kind of search"
       aria-label="Search breakdown"
       note={

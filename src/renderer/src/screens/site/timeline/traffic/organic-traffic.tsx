@@ -7,6 +7,7 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { Skeleton } from '../../../../components/pieces/skeleton.tsx';
 import { UnreadBanner } from '../../../../components/pieces/unread-banner.tsx';
+import { useUsualHeight } from '../../../../components/pieces/use-usual-height.ts';
 import { useTimeline } from '../../../../components/site/site-queries.ts';
 import { WhoseFigures } from '../../../../components/site/whose-figures.tsx';
 import type { LensProps } from '../../lenses.ts';
@@ -22,6 +23,7 @@ export function OrganicTraffic({ siteUid }: LensProps) {
   const { data, error, reload, stale, loading } = useTraffic(siteUid);
   const isLinked = data !== undefined && data.state !== 'not_linked';
   const isWaiting = loading && !data && !error && !stale;
+  const place = useUsualHeight('organic traffic', 320, !isWaiting);
   return (
     <Section
       title="Organic search traffic"
@@ -30,7 +32,7 @@ export function OrganicTraffic({ siteUid }: LensProps) {
       note={isLinked && `GA4 · ${formatCalendarDate(data.startDate)} – ${formatCalendarDate(data.endDate)}`}
       actions={isLinked && <Sessions {...data} />}
     >
-      <div className={styles.body}>
+      <div className={styles.body} {...place}>
         {error && (
           <UnreadBanner retry="Try again" onRetry={reload}>
             Could not load organic traffic. {inWords(error)}

@@ -22,6 +22,8 @@ import { EMPTY_ORDER, type NewOrder, newOrderInput } from './new-order.ts';
 interface CreateWorkOrderFormProps {
   siteUid: string;
   order: NewOrder;
+  /** For one that was filled in elsewhere, and is now to be read and completed */
+  takesKeyboard: boolean;
   onChange: (order: NewOrder) => void;
   onCreated: (id: string) => void;
   onClose: () => void;
@@ -31,6 +33,7 @@ interface CreateWorkOrderFormProps {
 export function CreateWorkOrderForm({
   siteUid,
   order,
+  takesKeyboard,
   onChange,
   onCreated,
   onClose,
@@ -92,6 +95,7 @@ export function CreateWorkOrderForm({
             label="Work Order Title"
             placeholder="e.g. Refresh emergency plumbing title, H1 & FAQ schema"
             required
+            autoFocus={takesKeyboard}
             {...field('title')}
           />
           <SelectField

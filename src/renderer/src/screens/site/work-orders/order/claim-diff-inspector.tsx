@@ -48,7 +48,7 @@ const COLUMNS: readonly Column<ClaimAuditFinding>[] = [
   {
     id: 'detail',
     heading: 'Audit Detail',
-    width: 140,
+    least: 140,
     cell: ({ detail }) => <span className="small muted">{detail}</span>,
   },
 ];

@@ -97,7 +97,7 @@ function Inspections({ siteUid }: { siteUid: string }) {
     {
       id: 'urls',
       heading: 'Target URLs',
-      width: 92,
+      least: 92,
       cell: ({ urls }) => (
         <span className="clip mono" {...tip(urls.join(', '), urls.join(', '))}>
           {urls.map(pathOf).join(', ')}

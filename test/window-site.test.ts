@@ -115,6 +115,8 @@ test('a release that git suggests is dismissed, taken back and logged once, as t
 
   await press('Dismiss');
   await card.getByText('No releases are proposed right now.').waitFor();
+  // The pressed button is gone, and the keyboard goes on from there.
+  await card.locator(':focus').waitFor();
   await card.getByText('1 dismissed').click();
   await press('Restore');
   await press('Accept');

@@ -1,10 +1,23 @@
 import { type RefObject, useEffect } from 'react';
 import { focusableIn } from './use-focus-trap.ts';
 
+/** The control that was given the keyboard for want of a better place, until somebody uses it. */
+let stopgap: HTMLElement | null = null;
+
+/** Whether the keyboard is nowhere in particular, so that whoever knows its place can still put it there. */
+export function isFocusLost(): boolean {
+  const { activeElement, body } = document;
+  return activeElement === body || activeElement === stopgap;
+}
+
+export function isStopgap(target: Element): boolean {
+  return target === stopgap;
+}
+
 /** Where something was taken out of the page */
 interface Gap {
   around: HTMLElement;
-  before: Node | null;
+  /** What now stands there; null at the end */
   after: Node | null;
   /** One of several of its kind: the next takes its place. Anything else was mostly opened by what stands before it. */
   isEntry: boolean;
@@ -12,7 +25,7 @@ interface Gap {
 
 /**
  * Keeps the keyboard close by when the control that has it goes away, anywhere in an area: a panel that is cancelled, an
- * entry that is dismissed. The browser would begin anew at the top of the window. Whoever knows a better place goes first.
+ * entry that is dismissed. The browser would begin anew at the top of the window. `useKeptFocus` knows better places.
  */
 export function useFocusNearby(area: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -21,14 +34,21 @@ export function useFocusNearby(area: RefObject<HTMLElement | null>): void {
     let last: Element | null = null;
     let gap: Gap | null = null;
 
+    const settle = () => {
+      stopgap = null;
+    };
     function onFocusIn({ target }: FocusEvent) {
+      if (target !== stopgap) settle();
       if (inDialog(target)) return;
       last = current!.contains(target as Node) ? (target as Element) : null;
       gap = null;
     }
-    // Somebody pressed beside everything. The browser doesn't tell of a control that is taken out.
     function onFocusOut({ target, relatedTarget }: FocusEvent) {
-      if (target === last && last?.isConnected && relatedTarget === null && document.hasFocus()) last = null;
+      if (target !== last || relatedTarget !== null || !document.hasFocus()) return;
+      // A control that is taken out is still there now. One that stays was left by a press beside everything.
+      setTimeout(() => {
+        if (target === last && last?.isConnected) last = null;
+      });
     }
     const observer = new MutationObserver((changes) => {
       if (last && !last.isConnected) {
@@ -39,13 +59,18 @@ export function useFocusNearby(area: RefObject<HTMLElement | null>): void {
     });
     function fill() {
       if (!gap || document.querySelector('dialog[open]')) return;
-      if (document.activeElement === document.body) nearest(gap, current!)?.focus({ preventScroll: true });
+      if (document.activeElement === document.body) {
+        stopgap = nearest(gap, current!) ?? null;
+        stopgap?.focus({ preventScroll: true });
+      }
       gap = null;
     }
+    document.addEventListener('keydown', settle, true);
     document.addEventListener('focusin', onFocusIn);
     document.addEventListener('focusout', onFocusOut);
     observer.observe(document.body, { childList: true, subtree: true });
     return () => {
+      document.removeEventListener('keydown', settle, true);
       document.removeEventListener('focusin', onFocusIn);
       document.removeEventListener('focusout', onFocusOut);
       observer.disconnect();
@@ -58,30 +83,22 @@ function inDialog(target: EventTarget | null): boolean {
 }
 
 function gapOf(gone: Element, changes: MutationRecord[]): Gap | null {
-  for (const { target, removedNodes, previousSibling, nextSibling } of changes) {
+  for (const { target, removedNodes, nextSibling } of changes) {
     const part = [...removedNodes].find((node) => node.contains(gone));
     if (part && target instanceof HTMLElement) {
       const isEntry = part instanceof Element && part.matches('li, tr, article');
-      return { around: target, before: previousSibling, after: nextSibling, isEntry };
+      return { around: target, after: nextSibling, isEntry };
     }
   }
   return null;
 }
 
-function nearest({ around, before, after, isEntry }: Gap, area: HTMLElement): HTMLElement | undefined {
-  const previous = stopsIn(before).at(-1);
-  const next = stopsIn(after)[0];
-  const beside = isEntry ? (next ?? previous) : (previous ?? next);
-  if (beside) return beside;
-  for (let place: HTMLElement | null = around; place && area.contains(place); place = place.parentElement) {
-    const [first] = place.isConnected ? focusableIn(place) : [];
-    if (first) return first;
-  }
-  return focusableIn(area)[0];
-}
-
-function stopsIn(node: Node | null): HTMLElement[] {
-  if (!(node instanceof HTMLElement) || !node.isConnected) return [];
-  const isStop = node.matches('button:enabled, a[href], input:enabled, select:enabled, textarea:enabled');
-  return isStop ? [node] : focusableIn(node);
+function nearest({ around, after, isEntry }: Gap, area: HTMLElement): HTMLElement | undefined {
+  const stops = focusableIn(area);
+  const precedes = (stop: HTMLElement, node: Node) =>
+    Boolean(node.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING);
+  const isBefore = (stop: HTMLElement) =>
+    after?.isConnected ? precedes(stop, after) : around.contains(stop) || precedes(stop, around);
+  const next = stops.find((stop) => !isBefore(stop) && around.contains(stop));
+  return (isEntry && next) || stops.findLast(isBefore) || stops[0];
 }

@@ -1,4 +1,5 @@
 import { type FocusEvent, useEffect, useRef } from 'react';
+import { isFocusLost, isStopgap } from './use-focus-nearby.ts';
 
 /**
  * Keeps the keyboard in an area when what had its focus is gone: a dismissed entry, a form that closed, the button of a
@@ -10,14 +11,14 @@ export function useKeptFocus(findNext: () => HTMLElement | null | undefined, pla
   useEffect(() => {
     const isMoved = place === undefined || place !== lastPlace.current;
     lastPlace.current = place;
-    if (!isMoved || !last.current || document.activeElement !== document.body) return;
+    if (!isMoved || !last.current || !isFocusLost()) return;
     // A field that is locked while it is saved gets the keyboard back.
     const isLocked = place === undefined && last.current.isConnected;
     (isLocked ? last.current : findNext())?.focus({ preventScroll: true });
   });
   return {
     onFocus({ target }: FocusEvent<HTMLElement>) {
-      last.current = target;
+      if (!isStopgap(target)) last.current = target;
     },
     // React calls this when the focus moves on, but not when the focused element is removed. One that is disabled while
     // it is saved loses the focus as well, and may be gone afterwards.

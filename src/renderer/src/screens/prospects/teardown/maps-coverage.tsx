@@ -33,6 +33,7 @@ export function MapsCoverage({ values, change }: Pick<Teardown, 'values' | 'chan
           label="Maps grid size"
           options={SIZES}
           value={values.gridSize}
+          data-offline-ok=""
           onChange={(gridSize) => gridSize !== values.gridSize && change({ gridSize })}
         />
       }

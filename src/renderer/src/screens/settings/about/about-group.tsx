@@ -17,7 +17,7 @@ export function AboutGroup({ onOpenSetup, ...theme }: GroupProps) {
         aria-label="Setup guide"
         title="Setup guide"
         actions={
-          <Button icon={ListChecks} onClick={onOpenSetup}>
+          <Button icon={ListChecks} data-offline-ok="" onClick={onOpenSetup}>
             Open the setup guide
           </Button>
         }

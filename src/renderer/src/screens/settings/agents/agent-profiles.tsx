@@ -11,6 +11,7 @@ import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
 import { Table } from '../../../components/pieces/table.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { accessLabel, READ_BADGES, readState } from './agent-words.ts';
 import type { AgentServer } from './use-agent-server.ts';
 
@@ -41,62 +42,65 @@ export function AgentProfiles({ server, onRevoked }: AgentProfilesProps) {
       notices.tell('Revoked MCP bearer token.');
     });
   }
+  const place = useUsualHeight('agent profiles', 216, (query.data ?? query.error) !== undefined);
   return (
     <Section level={3} title="Agent profiles">
-      <Table
-        label="MCP tokens"
-        density="tall"
-        rows={tokens}
-        rowKey={({ id }) => id}
-        instead={emptyListText(
-          query,
-          'The tokens could not be read.',
-          'Loading the tokens…',
-          'No tokens yet. Create one for each client.',
-        )}
-        columns={[
-          {
-            id: 'label',
-            heading: 'Label',
-            cell: ({ label, prefix }) => (
-              <>
-                <p className="strong">{label}</p>
-                <p className="mono muted">{prefix}</p>
-              </>
-            ),
-          },
-          { id: 'access', heading: 'Access', width: 130, cell: (token) => accessLabel(token) },
-          {
-            id: 'status',
-            heading: 'Status',
-            width: 250,
-            cell: (token) => (
-              <>
-                <StatusBadge {...READ_BADGES[readState(token, unavailable)]} />
-                {!token.revokedAt && !unavailable && token.lastUsedAt && (
-                  <p className="small muted">Last call · {formatTimestamp(token.lastUsedAt)}</p>
-                )}
-              </>
-            ),
-          },
-          {
-            id: 'revoke',
-            heading: <span className="unseen">Revoke</span>,
-            width: 48,
-            figure: true,
-            cell: (token) =>
-              !token.revokedAt && (
-                <IconButton
-                  icon={Trash2}
-                  label={`Revoke ${token.label}`}
-                  size="small"
-                  disabled={act.isBusy}
-                  onClick={() => revoke(token)}
-                />
+      <div {...place}>
+        <Table
+          label="MCP tokens"
+          density="tall"
+          rows={tokens}
+          rowKey={({ id }) => id}
+          instead={emptyListText(
+            query,
+            'The tokens could not be read.',
+            'Loading the tokens…',
+            'No tokens yet. Create one for each client.',
+          )}
+          columns={[
+            {
+              id: 'label',
+              heading: 'Label',
+              cell: ({ label, prefix }) => (
+                <>
+                  <p className="strong">{label}</p>
+                  <p className="mono muted">{prefix}</p>
+                </>
               ),
-          },
-        ]}
-      />
+            },
+            { id: 'access', heading: 'Access', width: 130, cell: (token) => accessLabel(token) },
+            {
+              id: 'status',
+              heading: 'Status',
+              width: 250,
+              cell: (token) => (
+                <>
+                  <StatusBadge {...READ_BADGES[readState(token, unavailable)]} />
+                  {!token.revokedAt && !unavailable && token.lastUsedAt && (
+                    <p className="small muted">Last call · {formatTimestamp(token.lastUsedAt)}</p>
+                  )}
+                </>
+              ),
+            },
+            {
+              id: 'revoke',
+              heading: <span className="unseen">Revoke</span>,
+              width: 48,
+              figure: true,
+              cell: (token) =>
+                !token.revokedAt && (
+                  <IconButton
+                    icon={Trash2}
+                    label={`Revoke ${token.label}`}
+                    size="small"
+                    disabled={act.isBusy}
+                    onClick={() => revoke(token)}
+                  />
+                ),
+            },
+          ]}
+        />
+      </div>
       {dialog}
     </Section>
   );

@@ -14,6 +14,7 @@ import { Table } from '../../../components/pieces/table.tsx';
 import { TextField } from '../../../components/pieces/text-field.tsx';
 import { tip } from '../../../components/pieces/tip.ts';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { factSourceLabel, factValueText } from './fact-text.ts';
 import styles from './facts.module.css';
 import { OwnerRecordDeleteButton } from './owner-records/owner-record-delete-button.tsx';
@@ -26,58 +27,61 @@ export function VerifiedFactsCard({ siteUid }: { siteUid: string }) {
   const notices = useNotices();
   const { confirm, dialog } = useConfirm();
   const sectionFocus = useSectionFocus();
+  const place = useUsualHeight('verified facts', 314, (facts.data ?? facts.error) !== undefined);
   return (
     <Section level={3} title="Verified Facts" {...sectionFocus}>
       <SaveFactForm siteUid={siteUid} />
-      <Table
-        label="Verified facts"
-        density="tall"
-        rows={facts.data?.facts ?? []}
-        rowKey={({ id }) => id}
-        rowProps={({ fact_key }) => ({ 'data-focus': inboxFocus.fact(fact_key) })}
-        instead={emptyListText(
-          facts,
-          'The facts could not be read.',
-          'Loading the facts…',
-          'No verified facts recorded for this site yet.',
-        )}
-        columns={[
-          {
-            id: 'key',
-            heading: 'Key',
-            width: 168,
-            cell: ({ fact_key }) => <b className={`strong ${styles.text}`}>{fact_key}</b>,
-          },
-          {
-            id: 'value',
-            heading: 'Value',
-            cell: ({ value_json }) => (
-              <span className={styles.text} {...tip(value_json)}>
-                {factValueText(value_json)}
-              </span>
-            ),
-          },
-          { id: 'source', heading: 'Source', least: 168, cell: (fact) => <FactSource fact={fact} /> },
-          {
-            id: 'actions',
-            heading: <span className="unseen">Actions</span>,
-            figure: true,
-            width: 104,
-            cell: ({ id, fact_key }) => (
-              <OwnerRecordDeleteButton
-                kind="fact"
-                siteUid={siteUid}
-                id={id}
-                accessibleName={`Delete the fact ${fact_key}`}
-                confirm={confirm}
-                onDeleted={({ reliedOnBy }) => {
-                  notices.tell(`Deleted the verified fact ${fact_key}.${afterDelete(reliedOnBy)}`);
-                }}
-              />
-            ),
-          },
-        ]}
-      />
+      <div {...place}>
+        <Table
+          label="Verified facts"
+          density="tall"
+          rows={facts.data?.facts ?? []}
+          rowKey={({ id }) => id}
+          rowProps={({ fact_key }) => ({ 'data-focus': inboxFocus.fact(fact_key) })}
+          instead={emptyListText(
+            facts,
+            'The facts could not be read.',
+            'Loading the facts…',
+            'No verified facts recorded for this site yet.',
+          )}
+          columns={[
+            {
+              id: 'key',
+              heading: 'Key',
+              width: 168,
+              cell: ({ fact_key }) => <b className={`strong ${styles.text}`}>{fact_key}</b>,
+            },
+            {
+              id: 'value',
+              heading: 'Value',
+              cell: ({ value_json }) => (
+                <span className={styles.text} {...tip(value_json)}>
+                  {factValueText(value_json)}
+                </span>
+              ),
+            },
+            { id: 'source', heading: 'Source', least: 168, cell: (fact) => <FactSource fact={fact} /> },
+            {
+              id: 'actions',
+              heading: <span className="unseen">Actions</span>,
+              figure: true,
+              width: 104,
+              cell: ({ id, fact_key }) => (
+                <OwnerRecordDeleteButton
+                  kind="fact"
+                  siteUid={siteUid}
+                  id={id}
+                  accessibleName={`Delete the fact ${fact_key}`}
+                  confirm={confirm}
+                  onDeleted={({ reliedOnBy }) => {
+                    notices.tell(`Deleted the verified fact ${fact_key}.${afterDelete(reliedOnBy)}`);
+                  }}
+                />
+              ),
+            },
+          ]}
+        />
+      </div>
       {dialog}
     </Section>
   );

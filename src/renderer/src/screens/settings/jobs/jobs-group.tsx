@@ -60,7 +60,7 @@ export function JobsGroup({ focus }: GroupProps) {
   const job: Column<JobListItem> = {
     id: 'job',
     heading: 'Job',
-    least: 144,
+    least: 140,
     cell: (each) => (
       <>
         <b className="strong">{jobLabel(each)}</b>
@@ -93,7 +93,7 @@ export function JobsGroup({ focus }: GroupProps) {
     id: 'spend',
     heading: 'Spend',
     figure: true,
-    width: 108,
+    width: 100,
     cell: (each) => <SpendCell job={each} />,
   };
   const actions: Column<JobListItem> = {
@@ -154,7 +154,7 @@ export function JobsGroup({ focus }: GroupProps) {
             {
               id: 'progress',
               heading: 'Progress',
-              width: 120,
+              width: 114,
               cell: (each) => <ProgressCell job={each} live={progress.get(each.id)} />,
             },
             { ...state, heading: 'Where it is' },

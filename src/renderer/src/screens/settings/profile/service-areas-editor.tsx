@@ -6,6 +6,7 @@ import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { TextAreaField } from '../../../components/pieces/text-area-field.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { useSite } from '../../../components/site/site-queries.ts';
 import styles from '../form.module.css';
 import { useTyped } from '../use-typed.ts';
@@ -23,7 +24,12 @@ export function ServiceAreasEditor({ siteUid }: { siteUid: string }) {
   const saving = useAct('Could not save service areas.');
   const { typed, type, saved } = useTyped<TermTexts>();
   const terms = site.data?.segmentation;
-  if (!terms) return null;
+  const place = useUsualHeight<HTMLElement>(
+    'service areas',
+    327,
+    terms !== undefined || site.error !== undefined,
+  );
+  if (!terms) return <section {...place} />;
 
   const defaults = terms.defaultServiceAreaTerms.join(', ');
   const areas = typed.areas ?? terms.serviceAreaTerms?.join('\n') ?? '';
@@ -44,6 +50,7 @@ export function ServiceAreasEditor({ siteUid }: { siteUid: string }) {
   }
   return (
     <Section
+      {...place}
       level={3}
       title="Service Areas & Service Terms"
       aria-label="Service areas and service terms"

@@ -111,7 +111,7 @@ export function SpendEstimatesCard() {
             id: 'estimate',
             heading: 'Estimate',
             figure: true,
-            width: 108,
+            width: 100,
             cell: ({ estimatedMicros }) => <span className="strong">{formatMicros(estimatedMicros)}</span>,
           },
           { id: 'reason', heading: 'Why it is an estimate', cell: (estimate) => <Reason {...estimate} /> },

@@ -68,7 +68,13 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
         <div className={styles.line}>
           <Checkbox label="ChatGPT (web search)" checked={chatgpt} onChange={setChatgpt} />
           <Checkbox label="Gemini (web search)" checked={gemini} onChange={setGemini} />
-          <Choice label="Sample count per prompt" options={SAMPLES} value={samples} onChange={setSamples} />
+          <Choice
+            label="Sample count per prompt"
+            options={SAMPLES}
+            value={samples}
+            onChange={setSamples}
+            data-offline-ok=""
+          />
           <Button
             look={shown ? undefined : 'primary'}
             disabled={

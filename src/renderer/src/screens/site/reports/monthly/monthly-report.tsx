@@ -36,7 +36,7 @@ export function MonthlyReport({ siteUid, branding }: MonthlyReportProps) {
   const exports = useCall('reports.list', { siteUid }, { siteUid, invalidateDomains: ['sites'] });
   const exportsPlace = useUsualHeight(
     'earlier exports',
-    266,
+    286,
     exports.data !== undefined || exports.error !== undefined,
   );
   const report = preview.data;

@@ -11,6 +11,7 @@ import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
+import { useUsualHeight } from '../../../../components/pieces/use-usual-height.ts';
 import { WorkOrderAnswerForm } from '../../../../components/work-orders/work-order-answer-form.tsx';
 import { useSubmission } from '../order-queries.ts';
 import { FINISHED } from '../order-words.ts';
@@ -32,8 +33,10 @@ export function WorkOrderAgentPanel({ workOrder, confirm }: WorkOrderAgentPanelP
   const query = useSubmission(workOrder);
   const submission = query.data?.submission;
   const isFinished = FINISHED.has(status);
+  const place = useUsualHeight<HTMLElement>('agent work', 231, (query.data ?? query.error) !== undefined);
   return (
     <Section
+      {...place}
       title="Agent work"
       aria-label="Agent work on this Work Order"
       note={submission && <StatusBadge {...buildOutcomeBadge(submission.build)} />}

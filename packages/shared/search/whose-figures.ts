@@ -14,6 +14,14 @@ export interface WhoseVisits {
   whoseVisits?: string;
 }
 
+/** Both, where there is something to say. */
+export function whoseFigures({
+  whoseSearches: searches,
+  whoseVisits: visits,
+}: WhoseSearches & WhoseVisits): string[] {
+  return [searches, visits].filter((sentence) => sentence !== undefined);
+}
+
 /** For clients, who read no property's name: it can be another client's. */
 export const SHARED_CLICKS =
   'Google counts this site together with others: its clicks and impressions are those of all of them.';

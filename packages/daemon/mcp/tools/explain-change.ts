@@ -1,6 +1,7 @@
 import { diagnoseHistory } from '#shared/history/diagnose-history.ts';
 import type { HistoryDiagnosis } from '#shared/history/history-diagnosis.ts';
 import { siteHistoryInput } from '#shared/history/site-history.ts';
+import { whoseFigures } from '#shared/search/whose-figures.ts';
 import { madeTool } from '../agent-tool.ts';
 
 interface Hypothesis {
@@ -52,7 +53,7 @@ export const explainChange = madeTool({
       hypotheses: state === 'changed' ? [...context.map(({ kind, date }) => EVENTS[kind](date)), DEMAND] : [],
       coverage,
       next,
-      caveats: [...caveats, ...history.caveats],
+      caveats: [...whoseFigures(history), ...caveats, ...history.caveats],
     };
   },
 });

@@ -1,9 +1,13 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
+import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { startWorld } from '#test/world/world.ts';
+import { analytics } from '../../collect/analytics/analytics.ts';
 import { momentOf } from './mondays.ts';
 import { weeklyDigests } from './weekly-digests.ts';
 
@@ -78,4 +82,28 @@ test('a damaged schedule costs no other site its reports, and turning it on mend
   expect(damaged).toMatchObject({ enabled: false, message: expect.stringContaining('Turn it on again') });
   const mended = await world.call('site.setWeeklyDigest', { siteUid: siteUid!, enabled: true });
   expect(mended).toMatchObject({ enabled: true, status: 'scheduled', message: null });
+});
+
+test('a business that is closed on Sundays gets its reports too', async () => {
+  const world = await startWorld({ dueTasks: [weeklyDigests] });
+  const { context } = world.service;
+  await signInToGoogle(world);
+  const isOpen = (date: string) => new Date(date).getUTCDay() !== 0;
+  const visits = datesBetween('2026-11-01', '2026-12-12')
+    .filter(isOpen)
+    .map((date) => ({ date, sessions: 3, engagedSessions: 2 }));
+  world.google.analytics.properties.push({ propertyId: '7', visits });
+  const days = { last: '2026-12-11', count: 40, day: () => ({ clicks: 5 }) };
+  const siteUid = searchedSite(context.stores, 'tidewell', days, { ga4_property_id: '7' });
+  await world.call('site.setWeeklyDigest', { siteUid, enabled: true });
+  world.clock.set(at('2026-12-14', 20));
+  const site = getSite(context.stores.workspace, siteUid)!;
+  const { signal } = new AbortController();
+  await analytics.collect(site, { service: context, signal, safePoint() {}, runId: null });
+  await world.call('runs.runDue');
+  expect(await world.call('site.weeklyDigest', { siteUid })).toMatchObject({ status: 'ready' });
+  const [file] = readdirSync(context.stores.layout.reportsDir);
+  const html = readFileSync(join(context.stores.layout.reportsDir, file!), 'utf8');
+  // Six days with three visits each, and one without any.
+  expect(html).toMatch(/Organic sessions<\/h3><p><strong>18<\/strong>.*?<p>7\/7 days/);
 });

@@ -1,6 +1,7 @@
 import type { BriefingSite, DailyBriefing } from '#shared/briefing/daily-briefing.ts';
 import type { DigestSummary } from '#shared/daemon-registry/outputs/alerts.ts';
 import { LOCALE } from '#shared/plain-date.ts';
+import { whoseFigures } from '#shared/search/whose-figures.ts';
 import { clickText, dateLabel, delta, freezeText, trafficText } from './briefing-words.ts';
 import type { Briefing } from './read-briefing.ts';
 
@@ -31,7 +32,7 @@ function siteLines(site: BriefingSite): string[] {
     `${name} (${domain})`,
     `Google Search (${scope}) · ${dates}${clickText(site)} · ${compared}${stale ? ' · Older dates' : ''}`,
     `GA4 organic · ${traffic.startDate} to ${traffic.endDate} · ${trafficText(site)}`,
-    ...[search.whoseSearches, traffic.whoseVisits].filter((whose) => whose !== undefined),
+    ...whoseFigures({ ...search, ...traffic }),
     ...ranked('Top source', traffic.leadingSource),
     ...ranked('Top landing page', traffic.leadingPage),
     ...(freeze.active ? [freezeText(site)] : []),

@@ -1,5 +1,6 @@
 import { ChevronRight, Lock } from 'lucide-react';
 import type { BriefingSite } from '#shared/briefing/daily-briefing.ts';
+import { whoseFigures } from '#shared/search/whose-figures.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { tip } from '../../../components/pieces/tip.ts';
 import { SiteAvatar } from '../../../components/site/site-avatar.tsx';
@@ -21,7 +22,7 @@ export function SiteRow({ site, open, investigate }: SiteRowProps) {
       type="button"
       className={styles.site}
       data-offline-ok=""
-      {...tip([search.whoseSearches, traffic.whoseVisits].filter(Boolean).join(' ') || undefined)}
+      {...tip(whoseFigures({ ...search, ...traffic }).join(' ') || undefined)}
       onClick={() => (isLoss ? investigate : open)(siteUid)}
     >
       <span className={styles.who}>

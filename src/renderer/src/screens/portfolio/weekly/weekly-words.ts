@@ -1,5 +1,6 @@
 import type { SiteWeek, WeeklySite } from '#shared/briefing/weekly-intelligence.ts';
 import { scopeLabel, windowLabel } from '#shared/history/history-metrics.ts';
+import { whoseFigures } from '#shared/search/whose-figures.ts';
 import { formatCalendarDate } from '../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../components/format/figures.ts';
 
@@ -65,8 +66,7 @@ export function clickChange({ current, previous }: WeeklySite): { value: number;
 export function evidence({ diagnosis, searchThrough, current, ...site }: WeeklySite): string[] {
   const { watches, experiments: releases, competitors } = site;
   return [
-    site.whoseSearches,
-    site.whoseVisits,
+    ...whoseFigures(site),
     ...diagnosis.findings.map(({ title, detail }) => `${title} · ${detail}`),
     searchThrough !== null &&
       searchThrough < current.endDate &&
@@ -80,7 +80,7 @@ export function evidence({ diagnosis, searchThrough, current, ...site }: WeeklyS
         ...(competitors.limited ? ['Partial results'] : []),
       ].join(' · '),
     ...diagnosis.caveats,
-  ].filter((note) => typeof note === 'string');
+  ].filter((note) => note !== false);
 }
 
 function watchesInWords({

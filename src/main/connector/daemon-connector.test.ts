@@ -9,6 +9,7 @@ import { systemdCommand } from '#engine/daemon/login-service/service-program.ts'
 import { UnsupportedServiceManager } from '#engine/daemon/login-service/unsupported-service-manager.ts';
 import { layoutFor, standardDataDir } from '#engine/storage/data-dir.ts';
 import { acquireServiceLock } from '#engine/storage/service-lock.ts';
+import { freePort } from '#test/support/free-port.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
 import { type AnswerRequest, send, standInService, succeed } from '#test/support/stand-in-service.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -78,7 +79,7 @@ test('a service from before an update runs on until somebody has it restarted', 
   const program = join(temporaryFolder(), 'cli.mjs');
   const cli = pathToFileURL(join(import.meta.dirname, '../../../packages/daemon/cli/cli.ts'));
   writeFileSync(program, `await import('${cli}');\n`);
-  const options = { dataDir, cliEntryPath: program, mcpPort: 20_000 + (process.pid % 20_000) };
+  const options = { dataDir, cliEntryPath: program, mcpPort: await freePort() };
   const before = connect(options).connector;
   expect(await before.ensureConnected()).toBe(true);
   expect(before.getConnectionInfo()).toMatchObject({ isOutdated: false });

@@ -22,6 +22,7 @@ function withoutService(last: AppStatus, errorMessage: string | null): AppStatus
   return {
     ...last,
     daemonConnected: false,
+    daemonOutdated: false,
     mcpRunning: false,
     activeRunsCount: null,
     siteCount: null,

@@ -15,8 +15,8 @@ interface OutdatedServiceProps {
 /** The service outlives the window, and so an update too. It ends only when somebody says so: it may be at work. */
 export function OutdatedService({ status, onRestarted }: OutdatedServiceProps) {
   const { run, isBusy, error } = useAct('The background service could not be restarted.', { inPlace: true });
-  if (!status?.daemonOutdated && !error) return null;
-  const running = status?.activeRunsCount ?? 0;
+  if (!status?.daemonOutdated) return null;
+  const running = status.activeRunsCount ?? 0;
 
   async function restart() {
     await run(() => invoke('app.restartService'));
@@ -25,7 +25,7 @@ export function OutdatedService({ status, onRestarted }: OutdatedServiceProps) {
   return (
     <Banner
       tone="warn"
-      className={styles.panel}
+      className={styles.update}
       actions={
         <Button size="small" disabled={isBusy && 'It is being restarted.'} onClick={restart}>
           {isBusy ? 'Restarting…' : 'Restart the service'}

@@ -87,7 +87,7 @@ export class JobRunner {
   /** Takes up what an earlier run of the service left. */
   begin(): void {
     const { control, workspace } = this.#context().stores;
-    interruptRunningRuns(workspace, isoUtcNow(steadyTime(control)));
+    interruptRunningRuns(workspace, 'daemon_restarted', isoUtcNow(steadyTime(control)));
     const running = jobsInState(control, 'running');
     const suspects = countSuspects(control, running);
     for (const row of running) {

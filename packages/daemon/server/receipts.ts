@@ -9,6 +9,8 @@ import type { StartedJob } from '../jobs/job-runner.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requestHash } from './request-hash.ts';
 
+const HOURS_KEPT = 24;
+
 export interface RepeatableWrite {
   actor: string;
   method: string;
@@ -51,7 +53,15 @@ async function answerOnce<Answer>(
 ): Promise<Answer> {
   const hash = requestHash({ ...input, idempotencyKey: undefined });
   const now = steadyTime(stores.control);
-  const earlier = lookupOperationReceipt(stores.workspace, actor, method, idempotencyKey, hash, now);
+  const earlier = lookupOperationReceipt(
+    stores.workspace,
+    actor,
+    method,
+    idempotencyKey,
+    hash,
+    HOURS_KEPT,
+    now,
+  );
   if (earlier.kind === 'replay') {
     const first = earlier.result as Answer;
     if (!startedJob(first)) return first;
@@ -62,7 +72,7 @@ async function answerOnce<Answer>(
   if (earlier.kind === 'conflict') {
     throw new AppError(
       'conflict',
-      'This idempotency key was used for another request in the last 24 hours.',
+      `This idempotency key was used for another request in the last ${HOURS_KEPT} hours.`,
       { reason: 'idempotency_key_reused', method },
       'Repeat the first request as it was, or use a new key.',
     );

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { DFS_STATUS } from '#dfs/task-status.ts';
+import { hasClockJumped } from '#engine/storage/control/noted-time.ts';
 import type { DfsStore } from '#engine/storage/spend/dfs-store.ts';
 import {
   type DispatchIntentRow,
@@ -30,6 +31,8 @@ const MOST_READY = 1_000;
 const NEVER_CAME: Fate = { is: 'refused', micros: 0, why: 'DataForSEO never got this request.' };
 const NEVER_LEFT: Fate = { is: 'refused', micros: 0, why: 'Nothing was sent: the run was cut short before.' };
 
+type Stores = Pick<ServiceContext['stores'], 'control' | 'dfs'>;
+
 const readyTask = z.object({ id: z.string(), tag: z.string().nullish() });
 
 /**
@@ -41,7 +44,8 @@ export async function findLostAnswers(
   login: DataForSeoLogin,
   signal: AbortSignal,
 ): Promise<void> {
-  const { dfs } = service.stores;
+  const { stores } = service;
+  const { dfs } = stores;
   const running = new Set(service.jobs.active().map(({ state, id }) => (state === 'running' ? id : null)));
   const open = listOpenDispatchIntents(dfs).filter(({ job_id }) => job_id === null || !running.has(job_id));
   const { true: unsent = [], false: lost = [] } = Object.groupBy(open, (intent) =>
@@ -54,9 +58,9 @@ export async function findLostAnswers(
   const { true: ours = [], false: others = [] } = Object.groupBy(lost, (intent) =>
     isKnownTo(login, intent) ? 'true' : 'false',
   );
-  for (const intent of others) if (ageOf(dfs, intent) >= LISTED_MS) giveUp(dfs, intent);
+  for (const intent of others) if (ageOf(stores, intent) >= LISTED_MS) giveUp(dfs, intent);
   for await (const { intents, listed } of listTasksOf(service, login, ours, signal)) {
-    for (const intent of intents) settleBy(listed, intent, dfs);
+    for (const intent of intents) settleBy(listed, intent, stores);
     if (!listed.isWhole) await findAmongReady(service, login, signal, intents, listed);
   }
 }
@@ -76,13 +80,15 @@ function accountIn(contextJson: string): string | undefined {
   return (parseJson(contextJson) as { account?: string }).account;
 }
 
-function ageOf(dfs: DfsStore, { updated_at: sentAt }: DispatchIntentRow): number {
-  return dfs.nowFn().getTime() - Date.parse(sentAt);
+/** While the clock may be wrong nobody knows it, so nothing follows from it. */
+function ageOf({ control }: Pick<Stores, 'control'>, { updated_at: sentAt }: DispatchIntentRow): number {
+  return hasClockJumped(control) ? 0 : Date.now() - Date.parse(sentAt);
 }
 
-function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, dfs: DfsStore): void {
+function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, stores: Stores): void {
+  const { dfs } = stores;
   const { intent_id: intentId } = intent;
-  const age = ageOf(dfs, intent);
+  const age = ageOf(stores, intent);
   const fates = new Map<number, Fate>();
   for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {
     const task = byTag.get(tagOf(intentId, entry.entry_index));
@@ -104,12 +110,13 @@ function settleBy({ byTag, isWhole }: ListedTasks, intent: DispatchIntentRow, df
  * tells no charge, so a task found there is taken to have cost its estimate.
  */
 async function findAmongReady(
-  { http, stores: { dfs } }: ServiceContext,
+  { http, stores }: ServiceContext,
   login: DataForSeoLogin,
   signal: AbortSignal,
   intents: readonly DispatchIntentRow[],
   { isThere: isListThere }: ListedTasks,
 ): Promise<void> {
+  const { dfs } = stores;
   const queued = intents.filter(({ mode }) => mode === 'queued');
   for (const [namespace, ofOne] of Map.groupBy(queued, (intent) => intent.namespace)) {
     const path = `${serviceOf(namespace)!.path}/tasks_ready`;
@@ -121,7 +128,7 @@ async function findAmongReady(
     const byTag = new Map(rows.data.map(({ tag, id }) => [tag, id]));
     for (const intent of ofOne) {
       const { intent_id: intentId } = intent;
-      const age = ageOf(dfs, intent);
+      const age = ageOf(stores, intent);
       const isMissing = rows.data.length < MOST_READY && age > DONE_WITHIN_MS && age < READY_MS;
       const fates = new Map<number, Fate>();
       for (const entry of listIntentEntries(dfs, intentId).filter(isUnsettled)) {

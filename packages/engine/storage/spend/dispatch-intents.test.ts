@@ -26,6 +26,8 @@ const paid = { command: 'serp', endpoint: '/v3/serp', estimatedMicros: 600 };
 
 test('an intent is recorded whole, with a context for each entry, or not at all', () => {
   const spend = spendStore();
+  // It dates answers and tasks alone.
+  spend.useClock(() => new Date('2000-01-01T00:00:00Z'));
   const intent = {
     intentId: 'intent-1',
     siteUid: null,
@@ -48,6 +50,7 @@ test('an intent is recorded whole, with a context for each entry, or not at all'
     ledger_id: null,
     actual_micros: null,
   });
+  expect(row.created_at > '2020').toBe(true);
   expect(JSON.parse(row.intent_json)).toEqual(intent);
   const entries = listIntentEntries(spend, 'intent-1');
   expect(entries).toMatchObject([

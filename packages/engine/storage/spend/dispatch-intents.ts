@@ -109,7 +109,7 @@ export function recordDispatchIntent(spend: DfsStore, input: DispatchIntentInput
         contextJson: JSON.stringify(context),
         estimatedMicros: wholeMicros(intent.estimatedMicros),
         note: intent.note ?? null,
-        now: isoUtcNow(spend.nowFn()),
+        now: isoUtcNow(),
       },
     )!;
     intent.entries.forEach(({ cacheKey, sampleIndex, estimatedMicros }, entryIndex) => {
@@ -155,7 +155,7 @@ export function markIntentSent(spend: DfsStore, intentId: string, account: strin
       `UPDATE dfs_dispatch_intents
        SET context_json = json_set(context_json, '$.account', :account), updated_at = :now
        WHERE intent_id = :intentId`,
-      { intentId, account, now: isoUtcNow(spend.nowFn()) },
+      { intentId, account, now: isoUtcNow() },
     ),
   );
 }
@@ -175,7 +175,7 @@ export function markIntentDispatched(
       `UPDATE dfs_dispatch_intents
        SET state = 'dispatched', actual_micros = :charge, note = coalesce(:note, note), updated_at = :now
        WHERE intent_id = :intentId`,
-      { intentId, charge, note: update.note ?? null, now: isoUtcNow(spend.nowFn()) },
+      { intentId, charge, note: update.note ?? null, now: isoUtcNow() },
     );
     update.entryOutcomes.forEach((outcome, entryIndex) => {
       run(
@@ -203,7 +203,7 @@ export function releaseDispatchIntent(spend: DfsStore, intentId: string, note: s
       spend.db,
       `UPDATE dfs_dispatch_intents SET state = 'released', actual_micros = 0, note = :note, updated_at = :now
        WHERE intent_id = :intentId`,
-      { ...reason, now: isoUtcNow(spend.nowFn()) },
+      { ...reason, now: isoUtcNow() },
     );
     run(
       spend.db,
@@ -245,7 +245,7 @@ export function settleReconciledIntent(
       `UPDATE dfs_dispatch_intents
        SET state = 'reconciled', actual_micros = :charge, note = :note, updated_at = :now
        WHERE intent_id = :intentId`,
-      { ...reason, charge: keepLedgerEstimate ? null : charge, now: isoUtcNow(spend.nowFn()) },
+      { ...reason, charge: keepLedgerEstimate ? null : charge, now: isoUtcNow() },
     );
   });
 }

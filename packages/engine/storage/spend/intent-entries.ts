@@ -130,7 +130,7 @@ export function claimIntentEntry(
   spend: DfsStore,
   intentId: string,
   entryIndex: number,
-  now: string = isoUtcNow(spend.nowFn()),
+  now: string = isoUtcNow(),
 ): boolean {
   const changed = writeTx(spend.db, () =>
     run(

@@ -153,7 +153,7 @@ export function leaveTasksToOthers(spend: DfsStore, siteUid: string): void {
 }
 
 /** Gives up the open tasks whose results can no longer be fetched, and tells how many. */
-export function expirePendingTasks(spend: DfsStore, now: string = isoUtcNow(spend.nowFn())): number {
+export function expirePendingTasks(spend: DfsStore, now: string = isoUtcNow()): number {
   return writeTx(spend.db, () =>
     run(
       spend.db,

@@ -59,6 +59,6 @@ export function setCache(spend: DfsStore, answer: AnswerToCache): void {
 }
 
 /** Deletes the answers that have expired by an instant, and tells how many. */
-export function pruneExpiredCache(spend: DfsStore, now: string = isoUtcNow(spend.nowFn())): number {
+export function pruneExpiredCache(spend: DfsStore, now: string = isoUtcNow()): number {
   return writeTx(spend.db, () => run(spend.db, 'DELETE FROM dfs_cache WHERE expires_at <= :now', { now }));
 }

@@ -77,8 +77,8 @@ export function finishCollectionRun(
 /** Ends every run that a stopped service left running. Answers how many there were. */
 export function interruptRunningRuns(
   workspace: WorkspaceStore,
-  now: string = isoUtcNow(),
   reason = 'daemon_restarted',
+  now: string = isoUtcNow(),
 ): number {
   return writeTx(workspace.db, () => {
     const running = all<Pick<CollectionRunRow, 'id' | 'summary_json'>>(

@@ -13,8 +13,8 @@ export function lookupOperationReceipt(
   operation: string,
   idempotencyKey: string,
   requestHash: string,
-  now = new Date(),
   maxAgeHours = 24,
+  now = new Date(),
 ): ReceiptLookup {
   const receipt = get<{ request_hash: string; result_json: string; created_at: string }>(
     db,

@@ -3,6 +3,7 @@ import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
 import { columns } from './columns.ts';
 import { command } from './command.ts';
+import { checkAgentsPort } from './doctor/check-agents-port.ts';
 import { checkBrowser } from './doctor/check-browser.ts';
 import { checkDataDir } from './doctor/check-data-dir.ts';
 import { checkKeyring } from './doctor/check-keyring.ts';
@@ -24,6 +25,7 @@ export default command({
     const findings: Diagnoses = {
       'Data directory': await checked(() => checkDataDir(target.dataDir)),
       Service: service,
+      ...(service.state === 'ok' && { Agents: await checked(() => checkAgentsPort(target)) }),
       Databases: await checked(() => checkStores(target.dataDir)),
       Keyring: await checked(() => checkKeyring(service.state === 'ok' ? target : null)),
       'Login service': await checked(checkLoginService),

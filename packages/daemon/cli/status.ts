@@ -1,3 +1,4 @@
+import { portTaken } from '#shared/agents/port-taken.ts';
 import type { DaemonStatus } from '#shared/daemon-registry/outputs/daemon-status.ts';
 import { columns } from './columns.ts';
 import { command } from './command.ts';
@@ -23,7 +24,7 @@ function inWords(status: DaemonStatus): string {
     ['Started by', status.runtime?.launchedBy ?? 'hand'],
     ['Data directory', status.dataDir],
     ['Socket', status.socketPath],
-    ['Endpoint for agents', status.mcpAddress ?? 'not listening'],
+    ['Endpoint for agents', status.mcpAddress ?? Object.values(portTaken(status.mcpPort)).join(' ')],
     ['Sites', String(status.siteCount)],
     ['Inbox', `${triageCounts.total}, of which ${triageCounts.high} with high priority`],
     ['Jobs', jobs.join(', ') || 'none'],

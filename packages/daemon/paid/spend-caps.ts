@@ -1,6 +1,7 @@
 import { getDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
 import { siteMonthSpendMicros, todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { capsToRaise } from '#shared/caps-to-raise.ts';
 import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
 import { SpendCapError } from '#shared/errors/app-error.ts';
 import type { ServiceContext } from '../service-context.ts';
@@ -64,7 +65,7 @@ export function assertWithinCaps(
   throw new SpendCapError(
     'The rest of this run would go over a spend cap, so it was not sent.',
     { exceeds, runMicros },
-    'What was bought is kept. Raise the cap in Settings › Paid data and spend limits and price the rest again.',
+    `What was bought is kept. Raise ${capsToRaise(exceeds)} and price the rest again.`,
   );
 }
 
@@ -73,6 +74,6 @@ export function goesOverCaps(exceeds: PaidPreviewCaps['exceeds'], estimatedMicro
   return new SpendCapError(
     'This run would go over a spend cap, so nothing was sent.',
     { exceeds, estimatedMicros },
-    'Check less at once, or raise the cap in Settings › Paid data and spend limits and price the run again.',
+    `Check less at once, or raise ${capsToRaise(exceeds)} and price the run again.`,
   );
 }

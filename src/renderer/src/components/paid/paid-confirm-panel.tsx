@@ -1,6 +1,7 @@
 import { Play, X } from 'lucide-react';
 import { useId } from 'react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
+import { capsToRaise } from '#shared/caps-to-raise.ts';
 import type { PaidPreview } from '#shared/daemon-registry/paid-preview.ts';
 import { useAct } from '../../acts/use-act.ts';
 import { invoke } from '../../bridge/invoke.ts';
@@ -36,7 +37,7 @@ export function PaidConfirmPanel({ preview, title, freeOnly = false, ...props }:
   const headingId = useId();
   const tooDear =
     caps.exceeds.length > 0 &&
-    `This run would go over ${caps.exceeds.map((cap) => CAP_LABELS[cap]).join(' and ')}, so it will not run.`;
+    `This run would go over ${caps.exceeds.map((cap) => CAP_LABELS[cap]).join(' and ')}, so it will not run. Raise ${capsToRaise(caps.exceeds)}, or check less at once.`;
 
   async function confirm() {
     props.onPendingChange?.(true);

@@ -1,5 +1,6 @@
 import { ShieldAlert } from 'lucide-react';
 import type { AppStatus } from '#bridge/records/app-status.ts';
+import { portTaken } from '#shared/agents/port-taken.ts';
 import { nullText } from '../../components/format/figures.ts';
 import { Mark } from '../../components/pieces/mark.tsx';
 import { tip } from '../../components/pieces/tip.ts';
@@ -44,6 +45,8 @@ function ServiceState({ status }: Pick<ServicePillProps, 'status'>) {
 
 function explanation(status: AppStatus | undefined): string {
   if (!status?.daemonConnected) return status?.errorMessage || 'The background service is not running';
-  const { daemonPid, mcpPort } = status;
-  return `Background service running (process ${nullText(daemonPid)}) · MCP server port ${nullText(mcpPort)}`;
+  const { daemonPid, mcpPort, mcpRunning } = status;
+  const agents =
+    mcpRunning || mcpPort === null ? `MCP server port ${nullText(mcpPort)}` : portTaken(mcpPort).message;
+  return `Background service running (process ${nullText(daemonPid)}) · ${agents}`;
 }

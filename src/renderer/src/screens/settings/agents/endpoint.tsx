@@ -1,4 +1,7 @@
 import { ShieldCheck } from 'lucide-react';
+import { portTaken } from '#shared/agents/port-taken.ts';
+import { inWords } from '../../../bridge/in-words.ts';
+import { useCall } from '../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
 import { formatInt } from '../../../components/format/figures.ts';
 import { Button } from '../../../components/pieces/button.tsx';
@@ -23,7 +26,7 @@ export function Endpoint({ server: { address, unavailable, refresh }, probe }: E
           {address}
         </p>
       )}
-      {address === null && <p>Start the service with MCP enabled to connect an agent.</p>}
+      {address === null && <PortTaken />}
       {(address === null || unavailable) && (
         <Button size="small" onClick={refresh}>
           Refresh server
@@ -42,6 +45,11 @@ export function Endpoint({ server: { address, unavailable, refresh }, probe }: E
       )}
     </div>
   );
+}
+
+function PortTaken() {
+  const { data: settings } = useCall('settings.get', {});
+  return settings && <p>{inWords(portTaken(settings.mcpPort))}</p>;
 }
 
 function ProbeText({ probe }: Pick<Probe, 'probe'>) {

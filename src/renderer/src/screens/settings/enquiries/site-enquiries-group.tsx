@@ -119,10 +119,10 @@ function WorkerCard({ siteUid }: { siteUid: string }) {
           onChange={setToken}
         />
         <p className={`small muted prose ${styles.wide}`}>
-          The address is the Worker's own, without a path; {PRODUCT_NAME} adds <code>/sync</code>. The sync
-          token is one of this site's <code>sync_tokens</code> in the Worker's <code>LEAD_SITES</code> setting
-          (32 or more characters), next to its <code>site_uid</code>, ingest keys, allowed origins and webhook
-          secrets. The Worker README describes each field.
+          The address is the Worker's own, without a path; {PRODUCT_NAME} adds <code>/sync</code> and this
+          site's <code>site_uid</code>, <code>{siteUid}</code>. The sync token is one that your Worker accepts
+          for the site. What it has to answer stands in {PRODUCT_NAME}'s README, under “Enquiries from your
+          own Worker”.
         </p>
         <div className={styles.foot}>
           <Button type="submit" disabled={!endpointUrl}>

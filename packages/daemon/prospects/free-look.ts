@@ -9,6 +9,7 @@ import { phoneSpeed } from '../collect/page-speed.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { missingFor } from '../missing/missing.ts';
 import { isOffline, isOnline, offline } from '../site-checks/own-connection.ts';
+import { updateSite } from '../sites/save-site.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import type { AuditPayload } from './audit-payload.ts';
 import { readHomePage } from './home-page.ts';
@@ -56,13 +57,15 @@ export async function takeFreeLook(
   const about = { jobId, businessName, trade, locality, queries };
   const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: AUDIT_RUN });
   try {
-    const { problem, ...home } = await readHomePage(url, helpers);
+    const { problem, url: answering, ...home } = await readHomePage(url, helpers);
+    const found = answering === url ? site : updateSite(service, { siteUid: site.site_uid, url: answering });
     if (problem && home.mayGoogleRead === null && !(await isOnline(service, signal))) throw offline();
     helpers.safePoint();
     // Google may get in where this computer doesn't. A page that leads to another site has no speed of its own.
     const { httpStatus } = home;
     const isThere = httpStatus !== null && (httpStatus < 300 || TURNED_AWAY.includes(httpStatus));
-    const measured = home.isSecure === false ? { ...site, url: site.url.replace(/^https:/, 'http:') } : site;
+    const measured =
+      home.isSecure === false ? { ...found, url: found.url.replace(/^https:/, 'http:') } : found;
     const speed = isThere ? await phoneSpeed.collect(measured, { ...helpers, runId }) : null;
     const missing = [...(problem ? [problem] : []), ...(speed?.missing ?? [])];
     const look = { ...about, ...home, ...speedOf(workspace, runId) };

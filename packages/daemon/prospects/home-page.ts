@@ -1,4 +1,5 @@
 import type { JobHelpers } from '../jobs/job.ts';
+import { withOrWithoutWww } from '../sites/site-address.ts';
 import { answerText, type HttpAnswer } from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { CrawlerRules } from '../sources/web/crawler-rules.ts';
@@ -9,6 +10,8 @@ import { isPage, TURNED_AWAY, visitPage } from '../sources/web/request-page.ts';
 
 /** What anybody can see of a home page. Null is what nobody can tell. */
 export interface HomePage {
+  /** Where it was looked for: the given address, or the same with or without "www." where only that one answers. */
+  url: string;
   httpStatus: number | null;
   title: string | null;
   h1: string | null;
@@ -43,17 +46,29 @@ type Helpers = Pick<JobHelpers, 'service' | 'signal'>;
 
 /** Reads a stranger's home page as politely as a crawler. Throws when there is no such site. */
 export async function readHomePage(url: string, helpers: Helpers): Promise<HomePage> {
+  try {
+    return await readOn(url, helpers);
+  } catch (error) {
+    const other = withOrWithoutWww(url);
+    if (!(error instanceof HttpFailure) || error.reason !== 'dns_failure' || other === null) throw error;
+    return readOn(other, helpers).catch((otherError) => {
+      throw otherError instanceof HttpFailure ? error : otherError;
+    });
+  }
+}
+
+async function readOn(url: string, helpers: Helpers): Promise<HomePage> {
   const page = await readAt(url.replace(/^http:/, 'https:'), helpers);
-  if (!page.problem) return { ...page, isSecure: true };
-  if (!NOT_SECURE.includes(page.problem.reason)) return { ...page, isSecure: null };
+  if (!page.problem) return { ...page, url, isSecure: true };
+  if (!NOT_SECURE.includes(page.problem.reason)) return { ...page, url, isSecure: null };
   const plain = await readAt(url.replace(/^https:/, 'http:'), helpers);
-  return plain.problem ? { ...page, isSecure: null } : { ...plain, isSecure: false };
+  return plain.problem ? { ...page, url, isSecure: null } : { ...plain, url, isSecure: false };
 }
 
 async function readAt(
   url: string,
   { service: { http }, signal }: Helpers,
-): Promise<Omit<HomePage, 'isSecure'>> {
+): Promise<Omit<HomePage, 'isSecure' | 'url'>> {
   const rules = new CrawlerRules(http, signal);
   let mayGoogleRead: boolean | null = null;
   try {

@@ -25,8 +25,10 @@ export async function runAudit(
   const isPaid = isPaidAudit(audit);
   progress({ label: `Looking at ${site.domain}` });
   const look = await takeFreeLook(site, audit, helpers);
+  // The look may have corrected its address.
+  const seen = requireSite(workspace, { siteUid: site.site_uid });
   // Whatever becomes of the paid checks, there is something to send already.
-  const write = () => makePitch(service, site, look, countResults(service, jobId).come);
+  const write = () => makePitch(service, seen, look, countResults(service, jobId).come);
   const bought = isPaid
     ? await runConfirmed(request, helpers).catch(async (error) => {
         await write();

@@ -36,8 +36,14 @@ export function OfflineState({ onRetry }: OfflineStateProps) {
 function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & OfflineStateProps) {
   const { isTrying, nextTryAt, retry } = useReconnecting(phase, onRetry);
   const now = useClock(nextTryAt);
+  /** Where the log is, once nothing could open it. */
+  const [logPath, setLogPath] = useState<string | null>(null);
   const minutesAway = since === null ? 0 : Math.floor((now - since) / 60_000);
 
+  async function openLog() {
+    const answer = await invoke('recovery.openLog').catch(() => null);
+    setLogPath(answer?.opened === false ? answer.logPath : null);
+  }
   function whatIsTried() {
     if (phase === 'restoring') return `${PRODUCT_NAME} reconnects once the restored folder is in place.`;
     if (isTrying) return 'Trying to reach it now…';
@@ -59,7 +65,7 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
             </Button>
           )}
           {phase === 'offline' && (
-            <Button size="small" onClick={() => invoke('recovery.openLog').catch(() => {})}>
+            <Button size="small" onClick={openLog}>
               Open the Log
             </Button>
           )}
@@ -78,6 +84,7 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
         out of date. Actions that need the daemon are paused.
         {phase === 'offline' &&
           ` If this keeps happening, open the log, or run \`${OWN_COMMAND} doctor\` in a terminal for a diagnosis.`}
+        {logPath !== null && ` The log is at ${logPath}`}
         {minutesAway > 0 && ` Unreachable for ${plural(minutesAway, 'minute')}.`}
       </p>
       <span id={REASON_ID} hidden>

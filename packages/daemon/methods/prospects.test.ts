@@ -68,6 +68,19 @@ test('a free look asks the paid provider nothing and gives a page to send', asyn
   expect(page).not.toContain('On Google Maps');
 });
 
+test('a site that only answers with www. is found there', async () => {
+  const { world, price, confirm } = await startPitching({ withLogin: false });
+  world.internet.host(
+    'www.only.example',
+    () => new Response(home, { headers: { 'content-type': 'text/html' } }),
+  );
+  const { preview } = await price({}, 'only.example');
+  expect(await confirm(preview!.previewId)).toMatchObject({
+    state: 'succeeded',
+    result: { summary: { url: 'https://www.only.example', domain: 'only.example', title: 'Home' } },
+  });
+});
+
 const centre = { centerLat: -31.745, centerLng: 115.766 };
 const listing = {
   ...{ type: 'maps_search', rank_group: 2, title: 'Coastal', domain: `www.${HOST}` },

@@ -8,7 +8,7 @@ const FAILURES = {
   dns_failure: {
     code: 'provider_unavailable',
     what: 'could not be found on the internet.',
-    next: CONNECTION,
+    next: 'Check the internet connection and, where you typed the address, how it is written.',
   },
   tls_failure: {
     code: 'provider_unavailable',

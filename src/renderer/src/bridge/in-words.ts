@@ -1,3 +1,7 @@
+import { CLI_NAME } from '#shared/brand.ts';
+import { upperFirst } from '#shared/key-to-words.ts';
+import { OWN_COMMAND } from '../own-command.ts';
+
 interface Failure {
   message: string;
   /** A step that the person can take. */
@@ -8,5 +12,8 @@ interface Failure {
 
 /** What went wrong, and what to do next. */
 export function inWords({ message, next, offline = false }: Failure): string {
-  return next && !offline ? `${message} ${next}` : message;
+  // Some steps were written to stand on a line of their own.
+  const step = offline ? '' : upperFirst(next?.replace(/^next:\s*/i, '') ?? '');
+  // The service names its command as an installed one has it.
+  return [message, step].filter(Boolean).join(' ').replaceAll(`\`${CLI_NAME} `, `\`${OWN_COMMAND} `);
 }

@@ -6,6 +6,7 @@ import { spendRequestLabel } from '#shared/spend-request-label.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { BridgeError } from '../../../bridge/bridge-error.ts';
+import { inWords } from '../../../bridge/in-words.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { useCall } from '../../../bridge/use-call.ts';
 import { formatTimestamp } from '../../../components/format/dates.ts';
@@ -184,7 +185,6 @@ async function stopCounting({ ledgerId }: SpendEstimate): Promise<string> {
       : 'Nothing to clear: it is no longer an estimate (it was settled or cleared meanwhile).';
   } catch (error) {
     if (!(error instanceof BridgeError) || error.code !== 'conflict') throw error;
-    const next = error.next?.replace(/^\s*next:\s*/i, '');
-    throw new Error(['Not cleared.', error.message, next].filter(Boolean).join(' '));
+    throw new Error(`Not cleared. ${inWords(error)}`);
   }
 }

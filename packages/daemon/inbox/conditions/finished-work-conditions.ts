@@ -9,7 +9,6 @@ interface FinishedWork {
   site_uid: string;
   title: string;
   status: string;
-  branch_name: string | null;
   pr_url: string | null;
 }
 
@@ -20,13 +19,12 @@ export function finishedWorkConditions(
 ): Condition[] {
   const finished = all<FinishedWork>(
     db,
-    `SELECT id, site_uid, title, status, branch_name, pr_url FROM work_orders WHERE status = 'pr_open' ORDER BY id`,
+    `SELECT id, site_uid, title, status, pr_url FROM work_orders WHERE status = 'pr_open' ORDER BY id`,
   );
-  return finished.flatMap(({ id, site_uid, title, status, branch_name: branch, pr_url: prUrl }) => {
+  return finished.flatMap(({ id, site_uid, title, status, pr_url: prUrl }) => {
     const site = sites.get(site_uid);
     if (!site) return [];
     const isMerged = site.repo_path !== null || prUrl !== null;
-    const where = prUrl ? ` in ${prUrl}` : branch ? ` on the branch “${branch}”` : '';
     return condition(site, {
       // The key of the order's other entries, so that it never has two.
       id: `wo:${id}`,
@@ -34,7 +32,7 @@ export function finishedWorkConditions(
       severity: 'medium',
       title: `${isMerged ? 'Ready to merge' : 'Ready to go live'}: ${title}`,
       detail: isMerged
-        ? `An agent has finished the work${where}. Review and merge it, then mark the Work Order as merged.`
+        ? 'An agent has finished the work. Review and merge it, then mark the Work Order as merged.'
         : 'An agent has finished the work. Review it and put it live, then mark the Work Order as merged.',
       occurrence: status,
       focus: inboxFocus.workOrder(id),

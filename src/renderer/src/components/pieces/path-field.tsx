@@ -42,8 +42,10 @@ export function PathField({
       setProblem(inWords(thrown as Error));
     }
   }
+  // Nothing is wrong with the path itself.
+  const hint = problem === null ? field.hint : <span role="alert">{problem}</span>;
   return (
-    <Field {...field} error={field.error ?? problem}>
+    <Field {...field} hint={hint}>
       {(control) => (
         <div className={styles.path}>
           <input

@@ -123,6 +123,7 @@ test('without two whole and recent weeks nothing is judged', async () => {
     expect(found).toMatchObject({ siteUid, state });
     for (const words of [found.headline, found.reason, found.next, found.verify]) expect(words).toMatch(/\w/);
   }
+  expect((await review(sites.unlinked)).next).toMatch(/^Sign in to Google first/);
   expect((await review(sites.investigate)).longer).toBeNull();
   // A page that Google no longer names has no clicks to compare, which isn't the same as none.
   const gone = site('gone', LAST, (date) => ({

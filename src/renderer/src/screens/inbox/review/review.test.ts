@@ -47,3 +47,10 @@ test.each([
 ] as const)('a site that is %s, with Work Order %s, leads to "%s"', (state, workOrderId, label, target) => {
   expect(destination({ siteUid: 's', state, workOrderId })).toMatchObject({ label, target });
 });
+
+test('without a Google sign-in, a site to be linked leads there first', () => {
+  const unlinked = { siteUid: 's', state: 'unlinked', workOrderId: null } as const;
+  const signIn = { label: 'Sign in to Google', target: { tab: 'data_auth', focus: 'google-sign-in' } };
+  expect(destination(unlinked, 'not_connected')).toMatchObject(signIn);
+  expect(destination(unlinked, 'connected')).toMatchObject({ label: 'Link Search Console' });
+});

@@ -7,7 +7,7 @@ import { auditParts } from '../../prospects/audit-parts.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { answerCost, type BoughtBatch } from '../../visibility/bought-batches.ts';
 import type { SoldNamespace } from '../paid-services.ts';
-import type { AnswerContext, KeywordsContext, PinContext, SearchContext } from '../results/task-contexts.ts';
+import type { TaskContexts } from '../results/task-contexts.ts';
 import { gridPoints } from './grid-points.ts';
 import { ANSWER_PRICE, keywordsPrice, LINKS_PRICE, searchPrice } from './prices.ts';
 
@@ -86,7 +86,7 @@ function searches(
     };
     const price = searchPrice(control, keyword, mode, loadAio);
     const place = { locationCode, locationName };
-    const context = { keyword, ...place, targetId, targetDomain, loadAio } satisfies SearchContext;
+    const context = { keyword, ...place, targetId, targetDomain, loadAio };
     return task('serp_organic', params, price, context);
   });
   return { mode, tasks };
@@ -106,7 +106,7 @@ function mapsGrid({ control }: Stores, grid: PayloadOf<'maps_grid'>): PaidPlan {
     };
     const business = { targetCid, targetPlaceId, targetDomain };
     const point = { coordinate, row, col, layout };
-    const context = { keyword, locationId, ...point, ...business } satisfies PinContext;
+    const context = { keyword, locationId, ...point, ...business };
     return task('serp_maps', params, price, context);
   });
   return { mode, tasks };
@@ -115,7 +115,7 @@ function mapsGrid({ control }: Stores, grid: PayloadOf<'maps_grid'>): PaidPlan {
 function keywordFigures({ keywords, locationCode, languageCode }: PayloadOf<'keywords'>): PaidPlan {
   if (keywords.length === 0) return { mode: 'live', tasks: [] };
   const params = { keywords, location_code: locationCode, language_code: languageCode };
-  const context = { keywords, locationCode, languageCode } satisfies KeywordsContext;
+  const context = { keywords, locationCode, languageCode };
   return { mode: 'live', tasks: [task('kw_overview', params, keywordsPrice(keywords.length), context)] };
 }
 
@@ -132,7 +132,7 @@ function answers({ dfs }: Stores, payload: PayloadOf<'llm_visibility'>): PaidPla
         // The other assistant knows no such field, and refuses what it doesn't know.
         ...(engine === 'chatgpt' && forceWebSearch && { force_web_search: true }),
       };
-      const context = { prompt, engine, locationCode } satisfies AnswerContext;
+      const context = { prompt, engine, locationCode };
       return Array.from({ length: samples }, (_, index) =>
         task(`llm_${engine}`, params, price, context, { sampleIndex: index + 1, isCostProofRun }),
       );
@@ -143,11 +143,11 @@ function answers({ dfs }: Stores, payload: PayloadOf<'llm_visibility'>): PaidPla
   return { mode: 'queued', tasks, batch: { ...batch, forceWebSearch } };
 }
 
-function task(
-  namespace: SoldNamespace,
+function task<Sold extends SoldNamespace>(
+  namespace: Sold,
   params: PaidTask['params'],
   estimatedMicros: number,
-  context: object,
+  context: TaskContexts[Sold],
   { sampleIndex = 1, isCostProofRun = false } = {},
 ): PaidTask {
   // Answers that were bought before can't be compared, so a batch takes none from the check that comes before it.

@@ -29,9 +29,9 @@ const answerForm = z.object({
 /** One answer of an AI assistant: whether it names the business, and what it cites. */
 export async function storeAnswer(
   { stores: { workspace, layout } }: ServiceContext,
-  { site, entry, taskId, context, requestContext, result, collectedAt }: BoughtResult,
+  { site, entry, taskId, context, requestContext, result, collectedAt }: BoughtResult<AnswerContext>,
 ): Promise<number> {
-  const { prompt, engine, locationCode } = context as AnswerContext;
+  const { prompt, engine, locationCode } = context;
   const { batchId } = boughtBatchSchema.parse(requestContext);
   const answer = answerForm.safeParse(Array.isArray(result) ? result[0] : null).data;
   const markdown = answer?.markdown ?? '';

@@ -20,9 +20,9 @@ const answerForm = z.array(z.object({ items: z.array(z.unknown()).nullish() }));
 /** How often each keyword is searched for. One that the provider leaves out is one that it knows nothing of. */
 export function storeKeywords(
   { stores: { dfs } }: ServiceContext,
-  { site, cacheKey, context, result, collectedAt }: BoughtResult,
+  { site, cacheKey, context, result, collectedAt }: BoughtResult<KeywordsContext>,
 ): number {
-  const { keywords, locationCode, languageCode } = context as KeywordsContext;
+  const { keywords, locationCode, languageCode } = context;
   const answer = answerForm.safeParse(result);
   if (!answer.success) return 0;
   const rows = (answer.data[0]?.items ?? []).flatMap((row) => rowForm.safeParse(row).data ?? []);

@@ -12,8 +12,8 @@ import type { BoughtResult } from './store-results.ts';
 import type { PinContext } from './task-contexts.ts';
 
 /** Where a business stands on the map for somebody at one point of its grid. */
-export function storePin(service: ServiceContext, bought: BoughtResult): number {
-  const context = bought.context as PinContext;
+export function storePin(service: ServiceContext, bought: BoughtResult<PinContext>): number {
+  const { context } = bought;
   const { keyword, coordinate, row, col, locationId } = context;
   const { observedAt, items } = resultPage(bought.result);
   // Advertisements have a place of their own.

@@ -15,12 +15,13 @@ import { storeKeywords } from './store-keywords.ts';
 import { storeLinks } from './store-links.ts';
 import { storePin } from './store-pin.ts';
 import { storeSearch } from './store-search.ts';
+import type { TaskContexts } from './task-contexts.ts';
 
 /** A result that was bought, and what is known of whom it is for. */
-export interface BoughtResult {
+export interface BoughtResult<Context = object> {
   site: SiteRow;
   cacheKey: string;
-  context: unknown;
+  context: Context;
   /** Of the whole request that it belonged to. */
   requestContext: unknown;
   entry: Pick<OwedEntryRow, 'intent_id' | 'entry_index' | 'sample_index'>;
@@ -35,9 +36,12 @@ export interface BoughtResult {
 }
 
 /** Stores what a result says, unless that was done before, and answers how many observations that made. */
-type ResultReader = (service: ServiceContext, bought: BoughtResult) => number | Promise<number>;
+type ResultReader<Context> = (
+  service: ServiceContext,
+  bought: BoughtResult<Context>,
+) => number | Promise<number>;
 
-const READERS: Record<SoldNamespace, ResultReader> = {
+const READERS: { [Sold in SoldNamespace]: ResultReader<TaskContexts[Sold]> } = {
   serp_organic: storeSearch,
   serp_maps: storePin,
   llm_chatgpt: storeAnswer,
@@ -56,11 +60,9 @@ export async function storeResults(service: ServiceContext): Promise<number> {
   for (const entry of listMaterialisableEntries(dfs)) {
     // What failed is told of by itself.
     if (getPendingTask(dfs, entry.cache_key, entry.sample_index)?.status !== 'completed') continue;
-    const read = (READERS as Partial<Record<string, ResultReader>>)[entry.namespace];
-    if (!read) continue;
+    if (!isSold(entry.namespace)) continue;
     try {
-      const bought = boughtResult(service, entry);
-      if (bought) stored += await read(service, bought);
+      stored += await storeResult(service, entry.namespace, entry);
       claimIntentEntry(dfs, entry.intent_id, entry.entry_index);
     } catch (error) {
       // It keeps no other back, and the next look tries it again.
@@ -70,11 +72,24 @@ export async function storeResults(service: ServiceContext): Promise<number> {
   return stored;
 }
 
+function isSold(namespace: string): namespace is SoldNamespace {
+  return namespace in READERS;
+}
+
+async function storeResult<Sold extends SoldNamespace>(
+  service: ServiceContext,
+  namespace: Sold,
+  entry: OwedEntryRow,
+): Promise<number> {
+  const bought = boughtResult<TaskContexts[Sold]>(service, entry);
+  return bought ? READERS[namespace](service, bought) : 0;
+}
+
 /** Null where there is nothing to store, as when its site is gone. */
-function boughtResult(
+function boughtResult<Context>(
   { stores: { dfs, workspace } }: ServiceContext,
   entry: OwedEntryRow,
-): BoughtResult | null {
+): BoughtResult<Context> | null {
   const task = getPendingTask(dfs, entry.cache_key, entry.sample_index);
   const answer: CachedAnswer | null = getCache(dfs, entry.cache_key, true);
   const site = entry.site_uid === null ? null : getSite(workspace, entry.site_uid);
@@ -84,7 +99,8 @@ function boughtResult(
     cacheKey: entry.cache_key,
     entry,
     taskId: task.task_id,
-    context: parseJson(entry.context_json),
+    // Noted by the plan of a task of the same kind.
+    context: parseJson(entry.context_json) as Context,
     requestContext: parseJson(entry.intent_context_json),
     result: answer.data,
     collectedAt: answer.created_at,

@@ -7,8 +7,8 @@ import type { BoughtResult } from './store-results.ts';
 import type { SearchContext } from './task-contexts.ts';
 
 /** Where a site stands in a search, and whether the AI Overview above it cites the site. */
-export function storeSearch(service: ServiceContext, bought: BoughtResult): number {
-  const context = bought.context as SearchContext;
+export function storeSearch(service: ServiceContext, bought: BoughtResult<SearchContext>): number {
+  const { context } = bought;
   const { keyword, targetId, targetDomain, loadAio } = context;
   const { observedAt, items } = resultPage(bought.result);
   const found = items.filter(({ type }) => type === 'organic');

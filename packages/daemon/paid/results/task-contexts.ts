@@ -1,4 +1,13 @@
-/** What is kept with each task, so that its result can be read whenever it comes. */
+import type { SoldNamespace } from '../paid-services.ts';
+
+/** What is noted with a task of each kind, so that its result can be read whenever it comes. */
+export interface TaskContexts extends Record<SoldNamespace, object> {
+  serp_organic: SearchContext;
+  serp_maps: PinContext;
+  llm_chatgpt: AnswerContext;
+  llm_gemini: AnswerContext;
+  kw_overview: KeywordsContext;
+}
 
 export interface SearchContext {
   keyword: string;

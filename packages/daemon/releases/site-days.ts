@@ -12,7 +12,7 @@ import { remembered } from '#shared/remembered.ts';
 import { pageAddresses } from '../sites/page-address.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { ClicksOnDay } from './change-without-release.ts';
-import { releaseAddresses } from './release-days.ts';
+import { releaseAddresses } from './release-addresses.ts';
 
 /** A site's final days, for judging its releases. A month that several of them need is read once. */
 export interface SiteDays {

@@ -8,7 +8,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteExperiment } from '#shared/history/site-experiments.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
-import { releaseAddresses } from '../../releases/release-days.ts';
+import { releaseAddresses } from '../../releases/release-addresses.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';

@@ -49,3 +49,18 @@ test('a day without clicks is told from a day without figures, and a long list s
   expect(content).toContain('<p>Showing 3 of 5 records, active freezes first.</p>');
   expect(content).toContain('No complete landing page data.');
 });
+
+test('a client reads where the figures are not of this site alone', () => {
+  const { search, traffic, ...inputs } = weeklyInputs();
+  const report = weeklyReport({
+    ...inputs,
+    search: { ...search, whoseSearches: 'Those of other.example too.' },
+    traffic: { ...traffic, whoseVisits: 'Those of other.example too.' },
+  });
+  for (const text of [weeklyContent(report, null).__html, weeklySummary(report, null)]) {
+    expect(text).toContain('its clicks and impressions are those of all of them');
+    expect(text).toContain('its sessions are those of all of them');
+    // It can be another client's.
+    expect(text).not.toContain('other.example');
+  }
+});

@@ -1,0 +1,11 @@
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { parsePageUrl } from '#shared/page-url.ts';
+import { pageAddresses } from '../sites/page-address.ts';
+
+/** The addresses under which Search Console counts the pages that a release names. */
+export function releaseAddresses(site: SiteRow, pages: readonly string[]): string[] {
+  return pages.flatMap((page) => {
+    const path = parsePageUrl(page)?.path;
+    return path === undefined ? [] : pageAddresses(site, path);
+  });
+}

@@ -3,8 +3,10 @@ import { expect, test } from 'vitest';
 import { addJob } from '#engine/storage/control/jobs.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { all } from '#engine/storage/query.ts';
+import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
+import { SpendCapError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -63,6 +65,37 @@ test.each(['2020-01-01T00:00:00Z', '2027-12-07T22:00:00Z'])(
   },
 );
 
+test('what was spent today still counts by a clock that has jumped', async () => {
+  const { service, clock } = await startWorld({ dueTasks: [] });
+  const buy = () =>
+    reserveSpend(service.context.stores.dfs, {
+      ...{ command: 'dfs_run', endpoint: 'serp/google/organic' },
+      ...{ estimatedMicros: 600, dailyCapMicros: 1000 },
+    });
+  buy();
+  for (const wrong of ['2020-01-01T00:00:00Z', '2027-12-07T22:00:00Z']) {
+    clock.set(wrong);
+    expect(buy).toThrow(SpendCapError);
+  }
+});
+
+test('nothing is collected under the day of a clock that was set to another week', async () => {
+  const world = await startWorld({ seeded: true });
+  const passTo = tellTime(world);
+  const { workspace } = world.service.context.stores;
+  const figures = () => all(workspace.db, 'SELECT * FROM metric_observations');
+  const before = figures();
+  const [site] = (await world.call('sites.list')).sites;
+  const collect = () => world.call('runs.snapshot', { siteUid: site!.site_uid });
+  for (const days of [-7, 7]) {
+    world.clock.set(new Date(Date.parse(START) + days * DAY_MS));
+    expect((await collect()).job).toMatchObject({ state: 'failed', error: { code: 'provider_unavailable' } });
+  }
+  expect(figures()).toEqual(before);
+  passTo(MINUTE_MS);
+  expect((await collect()).job.state).toBe('succeeded');
+});
+
 test('after three weeks asleep all goes on once Google has told the time, and no lease ends before', async () => {
   const world = await startWorld({ dueTasks: [...dueTasks] });
   const passTo = tellTime(world);
@@ -77,6 +110,8 @@ test('after three weeks asleep all goes on once Google has told the time, and no
   expect(steadyTime(control).getTime()).toBeLessThanOrEqual(before.getTime());
 
   tellTime(world)(21 * DAY_MS + HOUR_MS);
+  // Few clocks are right to the minute.
+  world.clock.set(new Date(Date.now() + 20 * MINUTE_MS));
   await world.clock.advance(MINUTE_MS);
   await expect.poll(() => steadyTime(control), SOON).toEqual(new Date());
 });

@@ -7,6 +7,7 @@ import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
 import type { ServiceContext } from '../service-context.ts';
+import { requireToday } from '../sure-clock.ts';
 import { checkReachability } from './check-reachability.ts';
 import { showNotifications } from './deliveries/show-notifications.ts';
 import { startWebhooks } from './deliveries/start-webhooks.ts';
@@ -24,6 +25,7 @@ export const alertRounds: DueTask = {
 /** One round over all sites: looks whether they answer, judges what is stored of them and tells the owner. */
 export async function checkForAlerts(_payload: object, helpers: JobHelpers): Promise<{ sites: number }> {
   const { service, safePoint } = helpers;
+  await requireToday(service);
   const sites = listSites(service.stores.workspace).filter(isWatched);
   await checkReachability(sites, helpers);
   await judgeAndTell(sites, helpers);
@@ -41,6 +43,7 @@ export function isWatched(site: SiteRow): boolean {
 async function judgeAndTell(sites: readonly SiteRow[], { service, safePoint }: JobHelpers): Promise<void> {
   for (const { site_uid: siteUid } of sites) {
     safePoint();
+    await requireToday(service);
     // It may have been changed or removed while others were waited for.
     const site = getSite(service.stores.workspace, siteUid);
     if (site) joinWrites(service.stores.workspace.db, () => judge(service, site));

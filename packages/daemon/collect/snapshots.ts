@@ -5,6 +5,7 @@ import type {
   SnapshotSiteOutcome,
 } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { JobHelpers } from '../jobs/job.ts';
+import { requireToday } from '../sure-clock.ts';
 import { eachSite } from './each-site.ts';
 import { snapshotSite } from './snapshot-site.ts';
 
@@ -42,6 +43,7 @@ export async function snapshotSites(
     isDue ? 'left_out' : 'last',
     helpers,
     async (siteUid) => {
+      await requireToday(service);
       // It may have been changed or removed while it waited.
       const site = getSite(service.stores.workspace, siteUid);
       const outcome = site && (!isDue || isDue(site)) ? await snapshotSite(site, helpers) : null;

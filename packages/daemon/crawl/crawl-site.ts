@@ -25,6 +25,7 @@ import type { JobHelpers } from '../jobs/job.ts';
 import { missingFor } from '../missing/missing.ts';
 import { isOffline } from '../site-checks/own-connection.ts';
 import { requireSite } from '../sites/require-site.ts';
+import { requireToday } from '../sure-clock.ts';
 import { type CrawledSite, Crawler } from './crawler.ts';
 import { findProblems } from './find-problems.ts';
 import { findStarvedPages } from './find-starved-pages.ts';
@@ -53,6 +54,7 @@ const PAGES_A_WRITE = 50;
 export async function crawlSite(request: CrawlRequest, helpers: JobHelpers): Promise<CrawlRunResult> {
   const { workspace } = helpers.service.stores;
   const { siteUid } = request;
+  await requireToday(helpers.service);
   const { id: runId } = startCollectionRun(workspace, { siteUid, runKind: CRAWL_RUN });
   try {
     const crawled = await readPages(request, helpers);

@@ -20,9 +20,9 @@ export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<
   }
   for (const task of tasks) {
     safePoint();
-    // It may have jumped since the pass began.
-    if (!task.goesOnInDoubt && hasClockJumped(stores.control)) continue;
     if (!('run' in task) || !isDue(task, service)) continue;
+    // It may have jumped since the pass began.
+    if (hasClockJumped(stores.control) && !(await scheduler.allowedTasks()).includes(task)) continue;
     try {
       add(done, await task.run(helpers));
       saveAsDone(task, service);

@@ -2,6 +2,7 @@ import { safeMicros, wholeMicros } from '#dfs/micros.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { DfsStore } from './dfs-store.ts';
@@ -95,7 +96,12 @@ function refusalByCaps(
   const { endpoint, siteUid, estimatedMicros } = request;
   const { dailyCapMicros, runCapMicros, runSpentMicros, monthlySiteCapMicros } = request;
 
-  const todayUsedMicros = todaySpendMicros(spend, utcDay(now));
+  // By a clock that has jumped another day seems to have begun, and with it the caps. Until it is known to be right, what
+  // was spent in the last one that is sure counts as well.
+  const times = [now, spend.nowFn()];
+  const days = new Set(times.map((time) => utcDay(time)));
+  const months = new Set(times.map((time) => utcMonth(time)));
+  const todayUsedMicros = sumOf([...days], (day) => todaySpendMicros(spend, day));
   if (todayUsedMicros + estimatedMicros > dailyCapMicros) {
     return {
       note: `daily cap ${dailyCapMicros} micros exceeded (used ${todayUsedMicros})`,
@@ -119,7 +125,7 @@ function refusalByCaps(
   }
 
   if (siteUid === null || monthlySiteCapMicros === null) return null;
-  const siteMonthUsedMicros = siteMonthSpendMicros(spend, siteUid, utcMonth(now));
+  const siteMonthUsedMicros = sumOf([...months], (month) => siteMonthSpendMicros(spend, siteUid, month));
   if (siteMonthUsedMicros + estimatedMicros <= monthlySiteCapMicros) return null;
   return {
     note: `monthly site cap ${monthlySiteCapMicros} micros exceeded (used ${siteMonthUsedMicros})`,

@@ -8,7 +8,10 @@ import type { WorkspaceStore } from './workspace-store.ts';
 /** What has a time that others are compared with, beside the checks themselves. */
 const TIMES = {
   site_fetches: ['fetched_at'],
+  site_certificates: ['first_seen_at', 'last_seen_at'],
+  page_content_hashes: ['observed_at'],
   collection_runs: ['started_at', 'finished_at'],
+  alert_detector_runs: ['evaluated_at', 'ran_at'],
   alerts: ['first_seen_at', 'last_seen_at', 'opened_at', 'cleared_at', 'updated_at'],
   alert_events: ['at'],
   alert_deliveries: ['at'],
@@ -44,7 +47,8 @@ export function correctTimesAhead(
     redateFigures(db, now, todayOf);
     for (const [table, columns] of Object.entries(TIMES)) {
       for (const column of columns) {
-        run(db, `UPDATE ${table} SET ${column} = :now WHERE ${column} > :now`, { now });
+        // Of several visits to one page, one is enough.
+        run(db, `UPDATE OR REPLACE ${table} SET ${column} = :now WHERE ${column} > :now`, { now });
       }
     }
   });

@@ -266,7 +266,7 @@ test('a service that cannot start says why, and the doctor what helps', async ()
   const { code, stdout } = await drumel(['doctor', ...options]);
   expect(code).toBe(1);
   expect(stdout).toContain('gsc.db is missing');
-  expect(stdout).toContain('drumel -- store reinit gsc`');
+  expect(stdout).toContain(`drumel -- store reinit gsc --data-dir ${dataDir}\``);
   expect((await drumel(['logs', ...options])).stdout).toContain('The service could not start.');
   expect((await drumel(['store', 'reinit', 'gsc', ...options])).stdout).toBe(
     'gsc.db is there again, empty.\n',

@@ -91,11 +91,11 @@ test('an order keeps what Google and a visitor saw of each of its pages, the wor
   }
   world.internet.host(
     'acme.example',
-    ({ url }) => new Response('', { status: url.endsWith('/menu') ? 404 : 410 }),
+    ({ url }) => new Response('', { status: url.endsWith('/menu') ? 200 : 410 }),
   );
-  for (const url of targetUrls.slice(0, 2)) await world.call('canary.verify', { siteUid, workOrderId, url });
+  for (const url of ['/prices', '/menu']) await world.call('canary.verify', { siteUid, workOrderId, url });
   expect(await pages()).toEqual([
-    ['/menu', 0, 404, 'PASS'],
+    ['/menu', 0, 200, 'PASS'],
     ['/prices', 0, 410, 'NEUTRAL'],
     ['/about', null, null, null],
   ]);

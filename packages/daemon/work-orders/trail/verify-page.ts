@@ -117,7 +117,7 @@ function keepResult(
   const pages = livePages(site, order, listWorkOrderEvidence(workspace, site.site_uid));
   const isLive = pages.length > 0 && pages.every(({ state }) => state === 'passed');
   updateWorkOrderVerification(workspace, workOrderId, {
-    canaryResultJson: withResults(order.canary_result_json, site, [result], ({ passed }) => Number(!passed)),
+    canaryResultJson: withResults(order.canary_result_json, site, [result], badness),
     // Until then, what Google said last still holds.
     ...(booked && {
       urlInspectionJson: {
@@ -127,4 +127,10 @@ function keepResult(
     }),
     ...(order.status === 'merged' && isLive && { status: 'verified_live' }),
   });
+}
+
+/** A page that can't be read at all is worse than one that lacks something. */
+function badness({ passed, httpStatus }: CanaryVerifyResult): number {
+  if (passed) return 0;
+  return httpStatus !== null && httpStatus < 400 ? 1 : 2;
 }

@@ -45,17 +45,21 @@ export function useFocusNearby(area: RefObject<HTMLElement | null>): void {
     }
     function onFocusOut({ target, relatedTarget }: FocusEvent) {
       if (target !== last || relatedTarget !== null || !document.hasFocus()) return;
-      // A control that is taken out is still there now. One that stays was left by a press beside everything.
+      // A control that is being taken out is still there now. One that stays was hidden, or left by a press beside it.
       setTimeout(() => {
-        if (target === last && last?.isConnected) last = null;
+        if (target !== last || !last?.isConnected) return;
+        gap = last.checkVisibility() ? null : gapAtHidden(last);
+        last = null;
+        fillSoon();
       });
     }
+    const fillSoon = () => gap && requestAnimationFrame(() => setTimeout(fill));
     const observer = new MutationObserver((changes) => {
       if (last && !last.isConnected) {
         gap = gapOf(last, changes) ?? gap;
         last = null;
       }
-      if (gap) requestAnimationFrame(() => setTimeout(fill));
+      fillSoon();
     });
     function fill() {
       if (!gap || document.querySelector('dialog[open]')) return;
@@ -91,6 +95,13 @@ function gapOf(gone: Element, changes: MutationRecord[]): Gap | null {
     }
   }
   return null;
+}
+
+function gapAtHidden(control: Element): Gap | null {
+  let part = control;
+  while (part.parentElement && !part.parentElement.checkVisibility()) part = part.parentElement;
+  const around = part.parentElement;
+  return around && { around, after: part.nextSibling, isEntry: false };
 }
 
 function nearest({ around, after, isEntry }: Gap, area: HTMLElement): HTMLElement | undefined {

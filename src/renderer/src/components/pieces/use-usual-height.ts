@@ -1,7 +1,13 @@
 import { useEffect, useRef } from 'react';
+import { PRODUCT_SLUG } from '#shared/brand.ts';
 
-/** By what stands there, in pixels */
-const heights = new Map<string, number>();
+/** Windows that differ by less mostly break their lines alike. */
+const WIDTH_STEP = 160;
+
+/** Where the height is kept, for the next window too. */
+function keyOf(what: string): string {
+  return `${PRODUCT_SLUG}.height.${Math.round(innerWidth / WIDTH_STEP)}.${what}`;
+}
 
 /**
  * Keeps a place as high as it was when last seen while it has nothing to show yet, so that nothing below it jumps away
@@ -16,9 +22,12 @@ export function useUsualHeight<Place extends HTMLElement = HTMLDivElement>(
   useEffect(() => {
     const place = ref.current;
     if (!isRead || !place) return;
-    const observer = new ResizeObserver(() => heights.set(what, place.offsetHeight));
+    const observer = new ResizeObserver(() => localStorage.setItem(keyOf(what), String(place.offsetHeight)));
     observer.observe(place);
     return () => observer.disconnect();
   }, [what, isRead]);
-  return { ref, style: isRead ? undefined : { minHeight: heights.get(what) ?? first } };
+  return {
+    ref,
+    style: isRead ? undefined : { minHeight: Number(localStorage.getItem(keyOf(what)) ?? first) },
+  };
 }

@@ -1,5 +1,6 @@
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { Button } from '../../../components/pieces/button.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import { useAlerts, useReleases, useSite, useTimeline } from '../../../components/site/site-queries.ts';
 import { FlightRecorderChart } from '../../../components/timeline/flight-recorder-chart.tsx';
 import { useWorkspace } from '../workspace.ts';
@@ -22,33 +23,37 @@ export function SiteChart({ siteUid, active }: SiteChartProps) {
   const { data: releases } = useReleases(siteUid);
   const { data: alerts } = useAlerts(siteUid);
   const finalDataDate = timeline?.reconciliation.observedThrough ?? null;
+  const isRead = !(loading && !timeline);
+  const place = useUsualHeight('site chart', 0, isRead && active);
   return (
-    <FlightRecorderChart
-      series={timeline?.dailySeries ?? NOTHING}
-      filterScope={timeline?.filterScope}
-      {...(timeline && { whose: timeline })}
-      active={active}
-      segmentClassification={timeline?.segmentClassification}
-      releases={releases?.releases ?? NOTHING}
-      contentPins={timeline?.contentPins ?? NOTHING}
-      annotations={timeline?.annotations}
-      holidays={timeline?.holidays}
-      holidayCoverage={timeline?.holidayCoverage}
-      alertEvents={alerts?.events}
-      range={range}
-      onRangeChange={(next) => keep({ range: next })}
-      finalDataDate={finalDataDate}
-      asOfDate={pacificDateOf(new Date())}
-      emptyTitle={error ? 'The chart could not be loaded' : null}
-      emptyReason={chartEmptyReason({ finalDataDate, error }, site)}
-      emptyAction={
-        site?.gsc_property === null && (
-          <Button size="small" onClick={onOpenSiteSettings}>
-            Link Search Console
-          </Button>
-        )
-      }
-      loading={loading && !timeline}
-    />
+    <div {...place}>
+      <FlightRecorderChart
+        series={timeline?.dailySeries ?? NOTHING}
+        filterScope={timeline?.filterScope}
+        {...(timeline && { whose: timeline })}
+        active={active}
+        segmentClassification={timeline?.segmentClassification}
+        releases={releases?.releases ?? NOTHING}
+        contentPins={timeline?.contentPins ?? NOTHING}
+        annotations={timeline?.annotations}
+        holidays={timeline?.holidays}
+        holidayCoverage={timeline?.holidayCoverage}
+        alertEvents={alerts?.events}
+        range={range}
+        onRangeChange={(next) => keep({ range: next })}
+        finalDataDate={finalDataDate}
+        asOfDate={pacificDateOf(new Date())}
+        emptyTitle={error ? 'The chart could not be loaded' : null}
+        emptyReason={chartEmptyReason({ finalDataDate, error }, site)}
+        emptyAction={
+          site?.gsc_property === null && (
+            <Button size="small" onClick={onOpenSiteSettings}>
+              Link Search Console
+            </Button>
+          )
+        }
+        loading={!isRead}
+      />
+    </div>
   );
 }

@@ -18,7 +18,7 @@ import { SegmentClassificationNote } from './segment-classification-note.tsx';
 export function SearchBreakdown({ siteUid }: LensProps) {
   const { data, error, loading, reload } = useTimeline(siteUid, useWorkspace().kept.range);
   const { coverageLabel: coverage, stoppedReason } = data?.reconciliation ?? {};
-  const place = useUsualHeight<HTMLElement>('search breakdown', 137, data !== undefined || !loading);
+  const place = useUsualHeight<HTMLElement>('search breakdown', 130, data !== undefined || !loading);
   return (
     <Section
       {...place}

@@ -47,6 +47,11 @@ export async function requireToday({ stores, scheduler }: ServiceContext): Promi
   );
 }
 
+/** Has whatever follows go by a clock that is known to be right, as far as anybody can be asked. */
+export async function settleClock(service: ServiceContext): Promise<void> {
+  if (hasClockJumped(service.stores.control)) await isClockSure(service);
+}
+
 async function isConfirmed({ http, stopping }: ServiceContext): Promise<boolean> {
   try {
     const { status, headers } = await http.request({

@@ -1,9 +1,8 @@
 import { type JobEnd, saveCursor, saveSignOfLife } from '#engine/storage/control/jobs.ts';
-import { hasClockJumped } from '#engine/storage/control/noted-time.ts';
 import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { isClockSure } from '../sure-clock.ts';
+import { settleClock } from '../sure-clock.ts';
 import { type JobFunction, type JobHelpers, JobPause } from './job.ts';
 import type { RunningJob } from './running-job.ts';
 import type { Turns } from './turns.ts';
@@ -17,7 +16,7 @@ export async function attemptJob(
 ): Promise<JobEnd | null> {
   try {
     // Whatever it does by age should go by a clock that is known to be right.
-    if (hasClockJumped(service.stores.control)) await isClockSure(service);
+    await settleClock(service);
     const result = await run(JSON.parse(job.row.params_json) as never, helpersOf(job, service, siteTurns));
     return { state: 'succeeded', result: JSON.stringify(result) };
   } catch (error) {

@@ -5,6 +5,7 @@ import { readDataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import { auditPayload } from '../../prospects/audit-payload.ts';
 import { findProspect } from '../../prospects/prospect-site.ts';
 import type { ServiceContext } from '../../service-context.ts';
+import { settleClock } from '../../sure-clock.ts';
 import { spendHeadroom } from '../spend-headroom.ts';
 import { previewRun } from './preview-run.ts';
 
@@ -16,6 +17,8 @@ export async function priceAudit(
   asked: Asked,
 ): Promise<DaemonOutput<'prospect.audit'>> {
   if (asked.dryRun === false) refuseDirectPaidRun('A prospect audit');
+  // Saved answers that are too old by now would count as free.
+  await settleClock(service);
   const paidChecks = await paidChecksOf(service, asked);
   // Neither of the others changes what is looked at.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

@@ -4,6 +4,7 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { settleClock } from '../../sure-clock.ts';
 import { answerCost } from '../../visibility/bought-batches.ts';
 import { spendHeadroom } from '../spend-headroom.ts';
 import { dfsPayload } from './dfs-payload.ts';
@@ -14,8 +15,13 @@ type Asked = DaemonInput<'visibility.runBatch'>;
 type BatchPayload = Extract<PaidRunPayload, { kind: 'llm_visibility' }>;
 
 /** Tells what it costs to ask AI assistants. Only once a small run has shown the cost can a larger one be confirmed. */
-export function priceBatch(service: ServiceContext, asked: Asked): DaemonOutput<'visibility.runBatch'> {
+export async function priceBatch(
+  service: ServiceContext,
+  asked: Asked,
+): Promise<DaemonOutput<'visibility.runBatch'>> {
   if (asked.dryRun === false) refuseDirectPaidRun('An AI visibility batch');
+  // Saved answers that are too old by now would count as free.
+  await settleClock(service);
   const site = requireSite(service.stores.workspace, { siteUid: asked.siteUid });
   // None of these changes what is sent.
   const { async: _async, submitOnly: _submitOnly, dryRun: _dryRun, ...kept } = asked;

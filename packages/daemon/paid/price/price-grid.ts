@@ -4,14 +4,17 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { settleClock } from '../../sure-clock.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { pricedRun } from './priced-run.ts';
 
 type Asked = DaemonInput<'geoGrid.run'>;
 
 /** Tells what a map grid around one of the business's places costs. */
-export function priceGrid(service: ServiceContext, asked: Asked): DaemonOutput<'geoGrid.run'> {
+export async function priceGrid(service: ServiceContext, asked: Asked): Promise<DaemonOutput<'geoGrid.run'>> {
   if (asked.dryRun === false) refuseDirectPaidRun('A Maps geo-grid sweep');
+  // Saved answers that are too old by now would count as free.
+  await settleClock(service);
   const site = requireSite(service.stores.workspace, { siteUid: asked.siteUid });
   // None of these changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

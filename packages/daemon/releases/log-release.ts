@@ -22,15 +22,21 @@ const LONGEST = { label: LONGEST_LABEL, page: 1_000, notes: 2_000, issue: 200 } 
 export type WrittenRelease = Partial<Omit<NewRelease, 'siteUid'>>;
 
 /** Without a date it went live today. One that names pages freezes them, unless it says otherwise. */
-export function logRelease(workspace: WorkspaceStore, site: SiteRow, written: WrittenRelease): ReleaseRow {
+export function logRelease(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  written: WrittenRelease,
+  daysAhead: 0 | 1 = 1,
+): ReleaseRow {
   const today = dayOfSite(site, new Date());
   const { releaseDate = today } = written;
   checkDay(releaseDate, 'releaseDate');
   // A release can't be taken back, and one of a mistyped year would freeze its pages until then.
-  if (releaseDate > addDays(today, 1)) {
+  if (releaseDate > addDays(today, daysAhead)) {
+    const orBefore = daysAhead === 1 ? ', or the day before' : '';
     throw refused(
       'releaseDate',
-      `${releaseDate} is still to come: at this site it is ${today}. Log a release once it is live, or the day before.`,
+      `${releaseDate} is still to come: at this site it is ${today}. Log a release once it is live${orBefore}.`,
     );
   }
   const pages = [...new Set((written.affectedPrefixes ?? []).flatMap((page) => pathOf(site, page) ?? []))];

@@ -44,8 +44,9 @@ function manage(stores: WorkspaceManager, request: Request, caller: Caller): Ans
   const { workspace } = stores;
   if (request.action === 'log') {
     const site = requireSite(workspace, request);
-    if (caller.role !== 'owner') assertNotAhead(site, request.releaseDate);
-    return withVerdict(stores, site, logRelease(workspace, site, request));
+    // Its pages stay frozen until some days after its date, and how long they do is the owner's to say.
+    const daysAhead = caller.role === 'owner' ? 1 : 0;
+    return withVerdict(stores, site, logRelease(workspace, site, request, daysAhead));
   }
   const { site, release } = requireRelease(stores, request);
   switch (request.action) {
@@ -60,18 +61,6 @@ function manage(stores: WorkspaceManager, request: Request, caller: Caller): Ans
         ? withVerdict(stores, site, release)
         : withOtherWindow(stores, site, release, request.windowDays);
   }
-}
-
-/** A release freezes its pages until some days after its date, and how long pages stay frozen is the owner's to say. */
-function assertNotAhead(site: SiteRow, releaseDate: string | undefined): void {
-  const today = dayOfSite(site, new Date());
-  if (releaseDate === undefined || releaseDate <= today) return;
-  throw new AppError(
-    'invalid_input',
-    `An agent logs a release once it is live. At this site it is ${today}.`,
-    { field: 'releaseDate' },
-    'Leave the date out for a release of today, and log a planned one once it is live.',
-  );
 }
 
 function requireRelease({ workspace }: WorkspaceManager, { releaseId, siteUid, slug }: Request) {

@@ -48,6 +48,7 @@ function knownThen(judged: JudgedSite, made: MadeUpRelease, dataThrough: string)
     ...judged,
     property: { ...property!, dataThrough },
     days: {
+      ...days!,
       touchedBy: (...asked) =>
         days!
           .touchedBy(...asked)

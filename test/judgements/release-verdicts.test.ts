@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { siteExperiments } from '#daemon/insight/experiments/site-experiments.ts';
+import { upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import { openWorkspace } from '../support/open-workspace.ts';
-import { collectedSite } from './collected-site.ts';
+import { addressOf, collectedSite } from './collected-site.ts';
 import { type MadeUpSite, weekly } from './made-up-site.ts';
 import { releaseJudge } from './release-on-day.ts';
 
@@ -30,4 +32,25 @@ test('from spring over Christmas to Easter, releases are judged by what they did
   const gains = releases(['/drains/'], 1.7);
   expect(calls(gains, 'worked')).toBeGreaterThan(13);
   expect(calls(gains, 'regressed')).toBe(0);
+});
+
+test('a site without a click of its own is never judged by the site beside it', async () => {
+  const stores = await openWorkspace();
+  const date = '2026-03-03';
+  const growing = { ...NEIGHBOUR, growth: 1, changes: [{ from: date, times: 3 }] };
+  const siteUid = collectedSite(
+    stores,
+    { ...PLUMBER, clicks: 0 },
+    { first: '2025-01-01', last: '2026-04-10', neighbours: [growing] },
+  );
+  upsertSite(stores.workspace, { slug: growing.slug, name: growing.slug, url: addressOf(growing) });
+  expect(releaseJudge(stores, siteUid)({ date, pages: [] }, 28)).toBe('inconclusive');
+  // Its checkpoints count the same pages, and say so.
+  const { selected } = siteExperiments(stores, { siteUid });
+  expect(selected).toMatchObject({ scope: 'unfiltered', prefixes: ['/'] });
+  expect(selected!.checkpoints[0]).toMatchObject({
+    state: 'ready',
+    before: { clicks: 0 },
+    after: { clicks: 0 },
+  });
 });

@@ -16,15 +16,13 @@ export interface JudgedSite {
   releases: readonly ReleaseRow[];
 }
 
-export function judgedSite(
-  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
-  site: SiteRow,
-): JudgedSite {
+export function judgedSite(stores: Pick<TaskStores, 'gsc' | 'workspace'>, site: SiteRow): JudgedSite {
+  const { gsc, workspace } = stores;
   const property = searchPropertyOf(gsc, site);
   return {
     site,
     property,
-    days: property && siteDays(gsc, site, property),
+    days: property && siteDays(stores, site, property),
     releases: listReleases(workspace, site.site_uid).filter(liveReleases(workspace)),
   };
 }

@@ -1,4 +1,3 @@
-import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import {
   getPagesDays,
   getPropertyDays,
@@ -11,6 +10,8 @@ import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { remembered } from '#shared/remembered.ts';
 import { pageAddresses } from '../sites/page-address.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
+import { wereOthersClicked } from '../sites/whose-figures.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay } from './change-without-release.ts';
 import { releaseAddresses } from './release-addresses.ts';
 
@@ -20,9 +21,16 @@ export interface SiteDays {
   touchedBy: (pages: readonly string[], startDate: string, endDate: string) => PropertyDay[];
   /** The same days of all the pages that it left alone. None where it was about the whole site. */
   besides: (pages: readonly string[], startDate: string, endDate: string) => ClicksOnDay[];
+  /** Whether the whole site is judged by its own pages, as others in its property were clicked too. */
+  isApart: (startDate: string, endDate: string) => boolean;
 }
 
-export function siteDays(gsc: GscStore, site: SiteRow, property: SearchProperty): SiteDays {
+export function siteDays(
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  property: SearchProperty,
+): SiteDays {
+  const { gsc } = stores;
   const ownAddresses = pageAddresses(site, '');
   // Other businesses may be counted in the same property, each at an address of its own.
   const isSharedIn = remembered((month: string) =>
@@ -37,14 +45,19 @@ export function siteDays(gsc: GscStore, site: SiteRow, property: SearchProperty)
     monthsBetween(startDate, endDate)
       .flatMap(monthsOf(JSON.stringify(addresses)))
       .filter(({ date }) => date >= startDate && date <= endDate);
+  const isApart: SiteDays['isApart'] = (startDate, endDate) =>
+    monthsBetween(startDate, endDate).some(isSharedIn) &&
+    // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
+    (daysAt(ownAddresses, startDate, endDate).some(({ clicks }) => clicks > 0) ||
+      wereOthersClicked(stores, site, property, { startDate, endDate }));
   const touchedBy: SiteDays['touchedBy'] = (pages, startDate, endDate) => {
     if (releaseNamesPages(pages)) return daysAt(releaseAddresses(site, pages), startDate, endDate);
-    const isShared = monthsBetween(startDate, endDate).some(isSharedIn);
-    const own = isShared ? daysAt(ownAddresses, startDate, endDate) : [];
-    // A site that moved may be found only at an address that isn't its own yet, or any more.
-    return own.some(({ clicks }) => clicks > 0) ? own : getPropertyDays(gsc, property, startDate, endDate);
+    return isApart(startDate, endDate)
+      ? daysAt(ownAddresses, startDate, endDate)
+      : getPropertyDays(gsc, property, startDate, endDate);
   };
   return {
+    isApart,
     touchedBy,
     besides(pages, startDate, endDate) {
       if (!releaseNamesPages(pages)) return [];

@@ -12,20 +12,30 @@ type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
 
 /** Whose clicks the totals of a site's property are, where pages of other sites had some in the given days. */
 export function whoseSearches(
-  { gsc, workspace }: Stores,
+  stores: Stores,
   site: SiteRow,
   property: SearchProperty | null,
-  { startDate, endDate }: Period,
+  period: Period,
 ): WhoseSearches {
+  if (!property || !wereOthersClicked(stores, site, property, period)) return {};
+  const whose = `Google clicks and impressions are those of all sites in ${bareHost(site.gsc_property!.trim())} together, not of ${site.domain} alone.`;
+  return { whoseSearches: whose };
+}
+
+/** Whether pages of other sites in a site's property had clicks. */
+export function wereOthersClicked(
+  { gsc, workspace }: Stores,
+  site: SiteRow,
+  property: SearchProperty,
+  { startDate, endDate }: Period,
+): boolean {
   const linked = site.gsc_property?.trim();
-  if (!property || !linked) return {};
+  if (!linked) return false;
   const others = otherSites(workspace, site).filter(
     ({ domain }) => bareHost(domain) !== bareHost(site.domain) && gscPropertyMatchesDomain(linked, domain),
   );
   const addresses = others.flatMap((other) => pageAddresses(other, ''));
-  if (!werePagesClicked(gsc, property, addresses, startDate, endDate)) return {};
-  const whose = `Google clicks and impressions are those of all sites in ${bareHost(linked)} together, not of ${site.domain} alone.`;
-  return { whoseSearches: whose };
+  return werePagesClicked(gsc, property, addresses, startDate, endDate);
 }
 
 /** The same for visits. Google Analytics doesn't tell one site's from another's. */

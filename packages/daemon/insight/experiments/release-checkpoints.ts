@@ -1,19 +1,19 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { Period } from '#shared/history/periods.ts';
 import type { ExperimentCheckpoint, ExperimentPeriod } from '#shared/history/site-experiments.ts';
 import { sumOf } from '#shared/sum.ts';
 import { CHECKPOINTS, comparableDays, periodsAround } from '../../releases/checkpoints.ts';
 import { GSC_LAG_DAYS } from '../../releases/read-back.ts';
-import { siteDays } from '../../releases/site-days.ts';
+import type { SiteDays } from '../../releases/site-days.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 
 export interface MeasuredRelease {
-  site: SiteRow;
   property: SearchProperty | null;
+  /** Null without a property. */
+  siteDays: SiteDays | null;
   release: ReleaseRow;
   /** Why there is nothing to compare, whatever the figures. */
   blockedBy: Extract<ExperimentCheckpoint['state'], 'awaiting_deployment' | 'changed'> | null;
@@ -23,9 +23,9 @@ export interface MeasuredRelease {
 
 /** Clicks and impressions in as many days before a release as after it. Its own day counts for neither. */
 export function releaseCheckpoints(gsc: GscStore, measured: MeasuredRelease): ExperimentCheckpoint[] {
-  const { property, release, blockedBy, otherDays } = measured;
+  const { property, siteDays, release, blockedBy, otherDays } = measured;
   const day = release.release_date;
-  const known = property ? knownDays(gsc, property, measured) : [];
+  const known = property && siteDays ? knownDays(gsc, property, siteDays, release) : [];
   const through = property?.dataThrough ?? null;
   return CHECKPOINTS.map((days) => {
     const periods = periodsAround(day, days);
@@ -49,11 +49,11 @@ export function releaseCheckpoints(gsc: GscStore, measured: MeasuredRelease): Ex
 function knownDays(
   gsc: GscStore,
   property: SearchProperty,
-  { site, release }: MeasuredRelease,
+  { touchedBy }: SiteDays,
+  release: ReleaseRow,
 ): PropertyDay[] {
   const { before, after } = periodsAround(release.release_date, CHECKPOINTS.at(-1)!);
   const whole = comparableDays(gsc, property, release);
-  const { touchedBy } = siteDays(gsc, site, property);
   const days = touchedBy(releasePages(release), before.startDate, after.endDate);
   return days.filter(({ date }) => whole.has(date));
 }

@@ -7,8 +7,10 @@ import { type ReleaseRow, releasePages } from '#engine/storage/workspace/release
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteExperiment } from '#shared/history/site-experiments.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
+import { CHECKPOINTS, periodsAround } from '../../releases/checkpoints.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
 import { releaseAddresses } from '../../releases/release-addresses.ts';
+import { siteDays } from '../../releases/site-days.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { searchScope } from '../../sites/search-scope.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -33,13 +35,15 @@ export function measuredBy(site: SiteRow, property: SearchProperty | null, relea
 
 /** A release with what was expected of it, and what has come of it so far. */
 export function siteExperiment(
-  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   releases: readonly ReleaseRow[],
   release: ReleaseRow,
   expectation: ReleaseExpectation | undefined,
 ): SiteExperiment {
+  const { gsc, workspace } = stores;
   const property = searchPropertyOf(gsc, site);
+  const days = property && siteDays(stores, site, property);
   const measured = measuredBy(site, property, release);
   const isLive = liveReleases(workspace);
   const isChanged = expectation !== undefined && !isSameMeasure(expectation, measured);
@@ -47,6 +51,9 @@ export function siteExperiment(
   const others = releases.filter((other) => other.id !== release.id && isLive(other));
   const otherDays = others.map(({ release_date }) => release_date);
   const { verdict } = release;
+  const { before, after } = periodsAround(release.release_date, CHECKPOINTS.at(-1)!);
+  // In a property with other sites, the pages that count for a release of the whole site are all its own.
+  const isApart = measured.prefixes.length === 0 && days?.isApart(before.startDate, after.endDate);
   return {
     releaseId: release.id,
     releaseDate: release.release_date,
@@ -54,11 +61,11 @@ export function siteExperiment(
     revision: expectationRevision(expectation),
     recordedAt: expectation?.recordedAt ?? null,
     retrospective: expectation !== undefined && expectation.recordedDate > expectation.releaseDate,
-    scope: measured.scope,
-    prefixes: measured.prefixes,
+    scope: isApart ? UNFILTERED : measured.scope,
+    prefixes: isApart ? ['/'] : measured.prefixes,
     signedVerdict: verdict === 'waiting_gsc_lag' ? null : verdict,
     notice: noticeOf(blockedBy, measured),
-    checkpoints: releaseCheckpoints(gsc, { site, property, release, blockedBy, otherDays }),
+    checkpoints: releaseCheckpoints(gsc, { property, siteDays: days, release, blockedBy, otherDays }),
   };
 }
 

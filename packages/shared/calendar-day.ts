@@ -19,6 +19,9 @@ export function dayIn(timeZone: string, instant: Date): string {
   return `${y}-${String(m).padStart(2, '0')}-${String(d).padStart(2, '0')}`;
 }
 
+/** A year back in whole weeks, so that each day is compared with the same weekday. */
+export const YEAR_OF_WEEKS = 364;
+
 export function addDays(day: string, count: number): string {
   const date = new Date(`${day}T00:00:00Z`);
   date.setUTCDate(date.getUTCDate() + count);

@@ -1,5 +1,5 @@
 import { isAroundChristmas } from '#shared/around-christmas.ts';
-import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 
 /** How often something was counted in two periods of one length. */
@@ -19,9 +19,6 @@ export interface Season {
 export const ROOTS_OF_ONE = 2;
 /** The worst of many pages falls by so much in one week of twenty. */
 export const ROOTS_OF_THE_WORST = 3;
-
-/** Whole weeks, so that the weekdays stay the same. */
-const YEAR = 364;
 
 /**
  * Whether a change is no larger than chance alone brings. `drift` is the share by which counts differ besides, as with the
@@ -44,7 +41,7 @@ export function isUsual(
 ): boolean {
   if (isByChance(counts, roots, drift)) return true;
   if (yearBefore === null) return isChristmas;
-  // One more, since nothing can be told of a share of none.
+  // One more click in each, since no share can be told of none.
   const [before, after] = [yearBefore.previous + 1, yearBefore.current + 1];
   const { previous, current } = counts;
   const isLoss = current < previous;
@@ -52,7 +49,8 @@ export function isUsual(
   const share = after / before;
   const expected = previous * share;
   const chance = Math.sqrt(current + expected * share + expected ** 2 * (1 / before + 1 / after));
-  // Half of it, or every other change would be missed. The holidays fall on other weekdays each year, which takes all.
+  // All of it would hide every other real change. Around Christmas it takes all, as the holidays fall on other weekdays
+  // each year.
   const allowance = (isChristmas ? roots : roots / 2) * chance;
   return isLoss ? current >= expected - allowance : current <= expected + allowance;
 }
@@ -60,8 +58,8 @@ export function isUsual(
 /** The same weeks a year before. */
 export function yearBefore({ previous, current }: TwoPeriods): TwoPeriods {
   const earlier = ({ startDate, endDate }: Period) => ({
-    startDate: addDays(startDate, -YEAR),
-    endDate: addDays(endDate, -YEAR),
+    startDate: addDays(startDate, -YEAR_OF_WEEKS),
+    endDate: addDays(endDate, -YEAR_OF_WEEKS),
   });
   return { previous: earlier(previous), current: earlier(current) };
 }

@@ -1,6 +1,6 @@
 import { type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { addDays, isIsoDate } from '#shared/calendar-day.ts';
+import { addDays, isIsoDate, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
 import { freezeHolds } from '#shared/releases/active-freeze.ts';
 import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
@@ -8,9 +8,6 @@ import { type JudgedSite, sharesItsWeeks } from './judged-site.ts';
 import { METHOD } from './metric-tests.ts';
 import { daysUntil, type ReadBack, readBack } from './read-back.ts';
 import { signedReadBack } from './signed-read-back.ts';
-
-/** Whole weeks, so that each day is compared with the same weekday. */
-const YEAR = 364;
 
 const ANOTHER_RELEASE =
   'Another release touched the same pages within these weeks, so a change may be its doing.';
@@ -32,10 +29,12 @@ export function readBackNow(judged: JudgedSite, release: ReleaseRow, windowDays?
     untouched: {
       otherPages: () => days?.besides(pages, first, last) ?? [],
       yearBefore: () =>
-        (days?.touchedBy(pages, addDays(first, -YEAR), addDays(last, -YEAR)) ?? []).map((day) => ({
-          ...day,
-          date: addDays(day.date, YEAR),
-        })),
+        (days?.touchedBy(pages, addDays(first, -YEAR_OF_WEEKS), addDays(last, -YEAR_OF_WEEKS)) ?? []).map(
+          (day) => ({
+            ...day,
+            date: addDays(day.date, YEAR_OF_WEEKS),
+          }),
+        ),
     },
   });
   if (!sharesItsWeeks(judged, release, now)) return now;

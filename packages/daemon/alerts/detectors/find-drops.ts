@@ -1,6 +1,6 @@
 import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { isAroundChristmas } from '#shared/around-christmas.ts';
-import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import { addDays, datesBetween, YEAR_OF_WEEKS } from '#shared/calendar-day.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 
 const METRICS = ['clicks', 'impressions'] as const;
@@ -35,7 +35,7 @@ const WEEKS_OF_A_YEAR = 52;
 /** Of the weeks to compare with, so many have to be known. */
 const KNOWN = 3 / 4;
 /** The same weekdays a year before, and the same date, by which the days around Christmas go. */
-const YEARS_BACK = [364, 365];
+const YEARS_BACK = [YEAR_OF_WEEKS, 365];
 export const DAYS_COMPARED = 365 + 7 * WEEKS_LATELY + FORTNIGHT;
 
 /** What a drop has to leave of the usual figure. A drop that has its alert ends a little above that. */

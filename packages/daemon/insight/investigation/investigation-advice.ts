@@ -13,7 +13,7 @@ const WORSE_POSITION = 1;
 const CLEARLY_WORSE = 2;
 const LONGEST_QUERY = 80;
 
-/** What cost the clicks */
+/** What cost the clicks. */
 type Cause = 'not shown' | 'chance' | 'chance or position' | 'position' | 'choice' | 'demand';
 
 /** What to look at first where a site lost clicks, by the search that cost it most. */
@@ -114,7 +114,10 @@ function isSmall({ previous, current }: NonNullable<ComparedFigures>, roots: num
   return isByChance({ previous: previous.clicks, current: current.clicks }, roots);
 }
 
-/** None where fewer than two are lost that don't explain half of the loss: twice as far down, half as many click. */
+/**
+ * By how many places it fell, as far as that can have cost the clicks. Twice as far down about half as many people click,
+ * and a fall of less than two places counts only where that explains half of the loss or more.
+ */
 function placesLost({ previous, current }: NonNullable<ComparedFigures>): number {
   if (previous.position === null || current.position === null) return 0;
   const lost = current.position - previous.position;

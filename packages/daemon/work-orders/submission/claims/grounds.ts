@@ -2,9 +2,10 @@ import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { textsIn } from '#shared/texts-in.ts';
 import { provenJobs } from '../../../proof/proven-jobs.ts';
 import { type FactValues, isVouchedFor, standingFacts, valuesOf } from '../../facts-for-claims.ts';
-import { textsIn } from './texts-in.ts';
+import { factTexts } from './fact-texts.ts';
 
 /** What claims are held against. */
 export interface Grounds {
@@ -40,7 +41,7 @@ export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: 
     ),
     names: [
       site.name,
-      ...Object.entries(facts).flatMap(([key, value]) => (/name/i.test(key) ? textsIn(value) : [])),
+      ...factTexts(facts).flatMap(({ factKey, text }) => (/name/i.test(factKey) ? text : [])),
     ],
     places: [
       ...listSiteLocations(workspace, siteUid).flatMap(({ label, service_areas_json }) => [

@@ -10,7 +10,7 @@ import { siteExperiment } from './site-experiment.ts';
 
 /** A site's releases, and the one asked for with what was expected and what came of it. */
 export function siteExperiments(
-  stores: TaskStores,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   { siteUid, releaseId }: SiteExperimentsInput,
 ): SiteExperiments {
   const { workspace } = stores;

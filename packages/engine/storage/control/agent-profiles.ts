@@ -50,7 +50,10 @@ export function createAgentProfile(
   return { profile, token };
 }
 
-/** Replaces a live profile's token, so that the old one stops working; null when there is no such profile. */
+/**
+ * Replaces a live profile's token, so that the old one stops working; null when there is no such profile. The service
+ * issues no second token: `createAgentProfile` makes a new profile, and `revokeProfile` ends the old one.
+ */
 export function rotateProfileToken({ db }: ControlStore, profileId: string): IssuedToken | null {
   const { token, verifier } = mintBearerToken('profile');
   const profile = writeTx(db, () =>

@@ -74,7 +74,10 @@ export function switchActiveGeneration(
   });
 }
 
-/** Replaces the owner's token; the old one stops working at once. */
+/**
+ * Replaces the owner's token; the old one stops working at once. The window and the command line need no token: whoever
+ * comes over the socket is the owner.
+ */
 export function rotateOwnerToken({ db }: ControlStore): MintedToken {
   const minted = mintBearerToken('owner');
   const changed = writeTx(db, () =>

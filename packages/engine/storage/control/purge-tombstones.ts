@@ -56,7 +56,9 @@ export function recordPurgeTombstone({ db }: ControlStore, tombstone: NewPurgeTo
   );
 }
 
-/** The latest purges of one workspace, or of any. */
+/**
+ * The latest purges of one workspace, or of any. The service asks for those of sites alone, with `listSiteTombstones`.
+ */
 export function listPurgeTombstones(
   { db }: ControlStore,
   { workspaceId = '', limit = 100 }: Optional<{ workspaceId: string; limit: number }> = {},

@@ -59,7 +59,10 @@ export function countIntentEntries(spend: DfsStore, cacheKey: string, sampleInde
   )!.count;
 }
 
-/** The entries that a request sample's result is still owed to. */
+/**
+ * The entries that a request sample's result is still owed to. The service goes through all that are owed, with
+ * `listMaterialisableEntries`.
+ */
 export function listUnmaterialisedEntries(
   spend: DfsStore,
   cacheKey: string,

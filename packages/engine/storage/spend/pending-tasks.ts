@@ -152,7 +152,10 @@ export function leaveTasksToOthers(spend: DfsStore, siteUid: string): void {
   );
 }
 
-/** Gives up the open tasks whose results can no longer be fetched, and tells how many. */
+/**
+ * Gives up the open tasks whose results can no longer be fetched, and tells how many. The service gives up none
+ * unasked: `collectResults` asks DataForSEO for each once more.
+ */
 export function expirePendingTasks(spend: DfsStore, now: string = isoUtcNow()): number {
   return writeTx(spend.db, () =>
     run(

@@ -44,7 +44,10 @@ export interface HistoricalCharge {
   note: string | null;
 }
 
-/** Sets the charge of a reservation, and tells whether it still was one. */
+/**
+ * Sets the charge of a reservation, and tells whether it still was one. The service settles a whole purchase, with
+ * `settleReconciledIntent`.
+ */
 export function settleReservation(
   spend: DfsStore,
   ledgerId: number,
@@ -104,7 +107,10 @@ export function getSpendLedgerRow(spend: DfsStore, ledgerId: number): SpendLedge
   return get(spend.db, 'SELECT * FROM dfs_spend_ledger WHERE id = :ledgerId', { ledgerId });
 }
 
-/** The newest rows that pass every filter given. */
+/**
+ * The newest rows that pass every filter given. The service reads sums (`spend-sums.ts`) and single rows
+ * (`getSpendLedgerRow`); agents have a view.
+ */
 export function listSpendLedger(spend: DfsStore, filter: SpendLedgerFilter = {}): SpendLedgerRow[] {
   return all(
     spend.db,

@@ -69,6 +69,7 @@ export function getDailySiteTotals(
   );
 }
 
+/** The service reads `getPropertyDays` and `getQueryDays`, which leave out days that aren't final. */
 export function getDailyReconciliation(
   store: GscStore,
   siteUid: string,
@@ -89,6 +90,7 @@ export function getDailyReconciliation(
   );
 }
 
+/** The service reads `getSegmentFigures`, which leaves out days that aren't final. */
 export function getDailySegments(
   store: GscStore,
   siteUid: string,
@@ -108,6 +110,7 @@ export function getDailySegments(
   );
 }
 
+/** The service lets SQLite add up pages: `getPagesDays` by day, `getWindowPages` by page. */
 export function getDailyPageRows(
   store: GscStore,
   siteUid: string,

@@ -71,10 +71,12 @@ export function internPages(store: GscStore, urls: string[]): Map<string, number
   return urls.length === 0 ? new Map() : joinOrWriteTx(store.db, () => internPagesInTx(store, urls));
 }
 
+/** Whoever stores many rows takes `queryIdsInTx`, which remembers the ids. */
 export function internQuery(store: GscStore, text: string): number {
   return internQueries(store, [text]).get(text)!;
 }
 
+/** Whoever stores many rows takes `pageIdsInTx`, which remembers the ids. */
 export function internPage(store: GscStore, url: string): number {
   return internPages(store, [url]).get(url)!;
 }

@@ -133,6 +133,7 @@ export function getExactPageMovements(
   );
 }
 
+/** The service asks for all pages at once, with `getExactPageMovements`. */
 export function getExactPageMovement(
   store: GscStore,
   siteUid: string,

@@ -52,6 +52,7 @@ type PartitionKey = { siteUid: string; sourceId: number; date: string; filterSco
 const IN_PARTITION =
   'site_uid = :siteUid AND source_id = :sourceId AND date = :date AND filter_scope = :filterScope';
 
+/** The service stores all partitions of a day together, with `replaceDayBundle`. These four store one alone. */
 export function replaceSitePartition(store: GscStore, input: SitePartitionInput): void {
   writeTx(store.db, () => replaceSitePartitionInTx(store, input));
 }

@@ -14,7 +14,10 @@ export type QueryClassification = {
 
 export type QueryClassificationItem = QueryClassification & { query: string };
 
-/** Keeps how a ruleset, named by its hash, classified a site's queries; answers how many. */
+/**
+ * Keeps how a ruleset, named by its hash, classified a site's queries; answers how many. The service knows the ids and
+ * takes `classifyStoredQueries`.
+ */
 export function upsertQueryClassifications(
   store: GscStore,
   siteUid: string,
@@ -47,7 +50,10 @@ export interface StoredQuery {
   query_text: string;
 }
 
-/** The site's queries, of any source and day, that the ruleset has yet to classify. */
+/**
+ * The site's queries, of any source and day, that the ruleset has yet to classify. The service reads them in parts:
+ * `getUnclassifiedQueryIds`, then `getQueries`.
+ */
 export function getUnclassifiedQueries(store: GscStore, siteUid: string, rulesetHash: string): StoredQuery[] {
   return getQueries(store, getUnclassifiedQueryIds(store, siteUid, rulesetHash));
 }

@@ -34,7 +34,10 @@ const IN_WINDOW = `
   site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate
   AND filter_scope = :filterScope`;
 
-/** The window's queries; with `finalOnly`, from days whose query rows were collected final and whole. */
+/**
+ * The window's queries; with `finalOnly`, from days whose query rows were collected final and whole. The service
+ * compares two windows with `getSearchMovements`, and goes through one with `windowPairs`.
+ */
 export function getWindowQueries(
   store: GscStore,
   siteUid: string,
@@ -81,6 +84,7 @@ export function getWindowPages(
   );
 }
 
+/** The service takes `windowPairs`. */
 export function getWindowQueryPages(
   store: GscStore,
   siteUid: string,

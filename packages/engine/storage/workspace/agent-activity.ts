@@ -97,7 +97,10 @@ export function deleteOldAgentActivity(
   );
 }
 
-/** What agents did on one site, or anywhere, newest first. */
+/**
+ * What agents did on one site, or anywhere, newest first. The service shows `listActivity`, which tells how each call
+ * ended and hides secrets.
+ */
 export function listAgentActivity(
   { db }: WorkspaceStore,
   { siteUid = null, limit = 100 }: Optional<{ siteUid: string | null; limit: number }> = {},

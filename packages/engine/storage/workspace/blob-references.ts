@@ -21,6 +21,7 @@ export const BLOB_REFERENCE_COLUMNS: readonly BlobReferenceColumn[] = [
   },
 ];
 
+/** Backups and the clean-up take `collectBlobRefsFromDb`, which reads read-only and old files too. */
 export function collectReferencedBlobSha256s({ db }: WorkspaceStore): Set<string> {
   return collectBlobRefsFromDb(db);
 }

@@ -97,6 +97,7 @@ export function interruptRunningRuns(
   });
 }
 
+/** The service shows runs from `listCollectionRuns`. */
 export function getCollectionRun(workspace: WorkspaceStore, id: number): CollectionRunRow | null {
   return get(workspace.db, 'SELECT * FROM collection_runs WHERE id = :id', { id });
 }

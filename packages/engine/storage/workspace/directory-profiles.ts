@@ -69,6 +69,7 @@ export function listDirectoryProfiles({ db }: WorkspaceStore, siteUid: string): 
 
 export { listDirectoryProfiles as getDirectoryProfiles };
 
+/** The service deletes none: `upsertDirectoryProfile` stores each check over the one before. */
 export function deleteDirectoryProfile({ db }: WorkspaceStore, id: string): boolean {
   return writeTx(db, () => run(db, 'DELETE FROM directory_profiles WHERE id = :id', { id })) > 0;
 }

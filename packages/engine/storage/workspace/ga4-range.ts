@@ -27,6 +27,7 @@ export interface Ga4RangeTotals {
   gbpSessionsStatus: GbpSessionsStatus | null;
 }
 
+/** The service adds up the days that are known, in `historyPeriod`. */
 export function summariseGa4Range(
   workspace: WorkspaceStore,
   siteUid: string,

@@ -60,7 +60,10 @@ export interface SyncedLeadReceipt
   externalId: string;
 }
 
-/** Stores an enquiry entered here. One already there keeps its times and what a sync reported about it. */
+/**
+ * Stores an enquiry entered here. One already there keeps its times and what a sync reported about it. The service only
+ * stores those that a sync brings, with `upsertLeadReceiptByExternalId`.
+ */
 export function upsertLeadReceipt(workspace: WorkspaceStore, lead: LeadReceiptInput): LeadReceiptRow {
   const id = lead.id ?? `lead_${uuidv7()}`;
   const receivedAt = lead.receivedAt ?? isoUtcNow();
@@ -111,7 +114,7 @@ export function listLeadReceipts(workspace: WorkspaceStore, siteUid: string, lim
   );
 }
 
-/** Every enquiry of a site, oldest first. */
+/** Every enquiry of a site, oldest first. The service counts them by period, from `listCountedReceipts`. */
 export function listAllLeadReceipts(workspace: WorkspaceStore, siteUid: string): LeadReceiptRow[] {
   return all(workspace.db, 'SELECT * FROM lead_receipts WHERE site_uid = :siteUid ORDER BY received_at, id', {
     siteUid,

@@ -152,7 +152,10 @@ export function searchKey({
   return JSON.stringify([kind, normalizeKeyword(query_text), location_label, location_coordinate]);
 }
 
-/** A site's observations, latest day first. */
+/**
+ * A site's observations, latest day first. The service reads the latest of each search, in SQL beside what shows them,
+ * as `savedShortlists` does.
+ */
 export function listRankObservations(
   workspace: WorkspaceStore,
   siteUid: string,

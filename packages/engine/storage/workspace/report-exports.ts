@@ -134,7 +134,10 @@ export function setReportExportPublication(
   );
 }
 
-/** Changes where a report is published and leaves the record of its publication. */
+/**
+ * Changes where a report is published and leaves the record of its publication. The service changes both together, with
+ * `setReportExportPublication`.
+ */
 export function updateReportExportPublish(
   { db }: WorkspaceStore,
   id: string,

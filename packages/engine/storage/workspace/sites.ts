@@ -67,7 +67,10 @@ export function listSites(workspace: WorkspaceStore, filter: SiteFilter = {}): S
   );
 }
 
-/** Sets the site's own time zone; null returns it to the workspace's. */
+/**
+ * Sets the site's own time zone; null returns it to the workspace's. The service saves it with the site's other
+ * settings, in `updateSite`.
+ */
 export function setSiteTimeZone(
   workspace: WorkspaceStore,
   siteUid: string,

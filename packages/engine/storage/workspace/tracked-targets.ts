@@ -128,7 +128,7 @@ export function updateTrackedTarget(
   );
 }
 
-/** Pauses a target. Answers whether it was active until now. */
+/** Pauses a target. Answers whether it was active until now. The service pauses one with `updateTrackedTarget`. */
 export function deactivateTrackedTarget(workspace: WorkspaceStore, id: number): boolean {
   const paused = writeTx(workspace.db, () =>
     run(

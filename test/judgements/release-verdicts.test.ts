@@ -47,7 +47,7 @@ test('a site without a click of its own is never judged by the site beside it', 
   expect(releaseJudge(stores, siteUid)({ date, pages: [] }, 28)).toBe('inconclusive');
   // Its checkpoints count the same pages, and say so.
   const { selected } = siteExperiments(stores, { siteUid });
-  expect(selected).toMatchObject({ scope: 'unfiltered', prefixes: ['/'] });
+  expect(selected).toMatchObject({ scope: 'unfiltered', prefixes: ['plumber.example'] });
   expect(selected!.checkpoints[0]).toMatchObject({
     state: 'ready',
     before: { clicks: 0 },

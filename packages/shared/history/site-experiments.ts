@@ -56,7 +56,10 @@ export const siteExperimentSchema = z.strictObject({
   retrospective: z.boolean(),
   /** "invalid" when the release's pages cannot be measured, else a country filter. */
   scope: z.string(),
-  /** With any, the checkpoints count these pages worldwide; without, the property under `scope`. */
+  /**
+   * With any, the checkpoints count these pages worldwide; without, the property under `scope`. The site's own domain where
+   * it shares the property with others.
+   */
   prefixes: z.array(z.string()),
   signedVerdict: releaseVerdictSchema.exclude(['waiting_gsc_lag']).nullable(),
   notice: z.string().nullable(),

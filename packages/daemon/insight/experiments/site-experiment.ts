@@ -62,7 +62,7 @@ export function siteExperiment(
     recordedAt: expectation?.recordedAt ?? null,
     retrospective: expectation !== undefined && expectation.recordedDate > expectation.releaseDate,
     scope: isApart ? UNFILTERED : measured.scope,
-    prefixes: isApart ? ['/'] : measured.prefixes,
+    prefixes: isApart ? [site.domain] : measured.prefixes,
     signedVerdict: verdict === 'waiting_gsc_lag' ? null : verdict,
     notice: noticeOf(blockedBy, measured),
     checkpoints: releaseCheckpoints(gsc, { property, siteDays: days, release, blockedBy, otherDays }),

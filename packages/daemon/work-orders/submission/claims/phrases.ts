@@ -38,6 +38,8 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
   const pieces = said.map(({ start, end }) => {
     return { from: pieceStart(text, start), to: pieceEnd(text, end), isFurther: false };
   });
+  // In "Call-out $89, hot water $1,850" the words between two amounts speak of the second, in "$89 call-out, $1,850 hot
+  // water" of the first. Which it is, the first amount of a piece tells.
   let areLabelsFirst = false;
   for (const [at, piece] of pieces.entries()) {
     const before = pieces[at - 1];

@@ -22,11 +22,15 @@ const TELLING_CLICKS_A_DAY = 3;
  * Google ranks pages anew, and sometimes all of a site together.
  */
 const DRIFT = 0.15;
+/** The year before tells the season, but not how Google has ranked the site anew since, which does about so much. */
+const SINCE_LAST_YEAR = 0.08;
 
 /** Two periods of which each day has its weekday's match in the other, in the same order. */
 interface Matched {
   before: readonly ClicksOnDay[];
   after: readonly ClicksOnDay[];
+  /** More days before the release, which help to tell how much days vary. */
+  weeksBefore: readonly ClicksOnDay[];
 }
 
 interface Change {
@@ -34,7 +38,11 @@ interface Change {
   size: number;
   /** Of the size, by chance alone. */
   variance: number;
+  /** How many days tell the variance. */
+  freedom: number;
 }
+
+type Expected = Omit<Change, 'freedom'>;
 
 /**
  * How likely the clicks would have changed at least as much without the release. 1 around Christmas where nothing tells
@@ -46,13 +54,16 @@ export function chanceWithoutRelease(periods: Matched, { otherPages, yearBefore 
   const { own, found } = isTelling ? others : matching(periods, yearBefore());
   const isKnown = own.before.length >= METHOD.min_window_days;
   const isChristmas = [...periods.before, ...periods.after].some(({ date }) => isAroundChristmas(date));
-  if (isKnown) return chanceOf(own, expected(changeOf(found), isChristmas));
+  if (isKnown) {
+    const { size, variance } = expected(changeOf(found), isChristmas);
+    return chanceOf(own, { size, variance: variance + (isTelling ? 0 : SINCE_LAST_YEAR ** 2) });
+  }
   return isChristmas ? 1 : chanceOf(periods, { size: 0, variance: DRIFT ** 2 });
 }
 
 /** Of two periods, the days that are known elsewhere too, there and here. */
 function matching(
-  { before, after }: Matched,
+  { before, after, weeksBefore }: Matched,
   days: readonly ClicksOnDay[],
 ): { own: Matched; found: Matched } {
   const known = new Map(days.map((day) => [day.date, day]));
@@ -62,10 +73,11 @@ function matching(
     return foundBefore && foundAfter ? [{ day, match, foundBefore, foundAfter }] : [];
   });
   return {
-    own: { before: pairs.map(({ day }) => day), after: pairs.map(({ match }) => match) },
+    own: { before: pairs.map(({ day }) => day), after: pairs.map(({ match }) => match), weeksBefore },
     found: {
       before: pairs.map(({ foundBefore }) => foundBefore),
       after: pairs.map(({ foundAfter }) => foundAfter),
+      weeksBefore: days.filter(({ date }) => date <= before.at(-1)!.date),
     },
   };
 }
@@ -79,15 +91,16 @@ function clicksADay({ before, after }: Matched): number {
  * What a change elsewhere lets expect here. A few clicks change by chance too, so it counts only as far as it is more than
  * that and the usual drift, and in full around Christmas, when every business changes.
  */
-function expected({ size, variance }: Change, isChristmas: boolean): Change {
+function expected({ size, variance }: Change, isChristmas: boolean): Expected {
   if (isChristmas) return { size, variance };
   const spread = Math.max(DRIFT ** 2, size ** 2 - variance);
   const trust = spread / (spread + variance);
   return { size: trust * size, variance: trust * variance };
 }
 
-function changeOf({ before, after }: Matched): Change {
-  const counts = [before, after].map((days) => days.map(({ date, clicks }) => ({ date, count: clicks })));
+function changeOf({ before, after, weeksBefore }: Matched): Change {
+  const counts = (days: readonly ClicksOnDay[]) => days.map(({ date, clicks }) => ({ date, count: clicks }));
+  const { factor, freedom } = dispersion(counts(weeksBefore), counts(after));
   // Half a click more on both sides keeps a period without any from being infinitely far away.
   const [pre, post] = [before, after].map((days) => sumOf(days, ({ clicks }) => clicks) + 0.5) as [
     number,
@@ -95,16 +108,15 @@ function changeOf({ before, after }: Matched): Change {
   ];
   return {
     size: Math.log(post / pre),
-    variance: dispersion(counts[0]!, counts[1]!) * (1 / pre + 1 / post),
+    variance: factor * (1 / pre + 1 / post),
+    freedom,
   };
 }
 
 /** By Student's distribution, since some days tell only roughly how much days vary. */
-function chanceOf(periods: Matched, { size, variance }: Change): number {
+function chanceOf(periods: Matched, { size, variance }: Expected): number {
   const own = changeOf(periods);
   const beyond = (own.size - size) / Math.sqrt(own.variance + variance);
-  // Each weekday has a mean of its own, and one is left for the periods.
-  const freedom = 2 * periods.before.length - 8;
-  const further = tails(beyond, freedom) / 2;
+  const further = tails(beyond, own.freedom) / 2;
   return beyond * own.size > 0 ? further : 1 - further;
 }

@@ -33,6 +33,11 @@ export interface Periods {
   after: readonly PropertyDay[];
 }
 
+export interface TestedPeriods extends Periods {
+  /** Four weeks before the release, as far as they are known: how much days vary, more of them tell better. */
+  weeksBefore: readonly PropertyDay[];
+}
+
 type Floor = NonNullable<ReadBackMetricTest['floor']>;
 type Measured = Pick<ReadBackMetricTest, 'metric' | 'test' | 'pre_value' | 'post_value' | 'floor'> &
   Partial<Pick<ReadBackMetricTest, 'dispersion' | 'effective_counts'>> & {
@@ -40,7 +45,7 @@ type Measured = Pick<ReadBackMetricTest, 'metric' | 'test' | 'pre_value' | 'post
     p: () => number | null;
   };
 
-export function testMetrics(periods: Periods): ReadBackMetricTest[] {
+export function testMetrics(periods: TestedPeriods): ReadBackMetricTest[] {
   return [
     testRate('clicks', periods),
     testRate('impressions', periods),
@@ -80,11 +85,11 @@ function total(days: readonly PropertyDay[], figure: 'clicks' | 'impressions'): 
   return sumOf(days, (day) => day[figure]);
 }
 
-function testRate(metric: 'clicks' | 'impressions', periods: Periods): ReadBackMetricTest {
-  const { before, after } = periods;
+function testRate(metric: 'clicks' | 'impressions', periods: TestedPeriods): ReadBackMetricTest {
+  const { before, after, weeksBefore } = periods;
   const counts = (days: readonly PropertyDay[]) =>
     days.map((day) => ({ date: day.date, count: day[metric] }));
-  const factor = dispersion(counts(before), counts(after));
+  const { cautiousFactor: factor } = dispersion(counts(weeksBefore), counts(after));
   const effective = (days: readonly PropertyDay[]) => Math.round(total(days, metric) / factor);
   const [pre, post] = [effective(before), effective(after)];
   return judge({

@@ -192,3 +192,14 @@ test('of a thousand releases without any effect, chance makes a verdict of at mo
   expect(passed).toBeGreaterThan(5);
   expect(passed).toBeLessThan(50);
 });
+
+test('a week tells half as many clicks again, as the weeks before it tell how much days vary', () => {
+  const random = new Random('gains');
+  const clicksOf = (mean: number) => random.count(mean * Math.exp(0.13 * random.normal()));
+  const verdicts = Array.from({ length: 300 }, () => {
+    const answer = input((_, isAfter) => clicksOf(isAfter ? 30 : 20), { final: 7 });
+    const otherPages = () => answer.days.map(({ date }) => ({ date, clicks: clicksOf(40) }));
+    return readBack({ ...answer, untouched: { ...NOTHING_ELSE, otherPages } }).verdict;
+  });
+  expect(verdicts.filter((verdict) => verdict === 'worked').length).toBeGreaterThan(230);
+});

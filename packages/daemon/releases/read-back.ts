@@ -6,7 +6,7 @@ import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.t
 import { searchTotals } from '#shared/search/search-totals.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { chanceWithoutRelease, type Untouched } from './change-without-release.ts';
-import { countFloor, METHOD, type Periods, testMetrics } from './metric-tests.ts';
+import { countFloor, METHOD, type Periods, type TestedPeriods, testMetrics } from './metric-tests.ts';
 
 /** Google needs so many days until the figures of one are final. */
 export const GSC_LAG_DAYS = 3;
@@ -145,7 +145,8 @@ function periodsOf({ releaseDate, days }: ReadBackInput, length: number): Period
 }
 
 /** The days of both periods whose match in the other is known too, so that both hold the same weekdays. */
-function matchedDays({ releaseDate, days }: ReadBackInput, length: number): Periods {
+function matchedDays(input: ReadBackInput, length: number): TestedPeriods {
+  const { releaseDate, days } = input;
   const known = new Map(days.map((day) => [day.date, day]));
   const pairs = Array.from({ length }, (_, index) => {
     const before = known.get(addDays(releaseDate, index - length));
@@ -153,13 +154,17 @@ function matchedDays({ releaseDate, days }: ReadBackInput, length: number): Peri
     const after = known.get(addDays(releaseDate, index === 0 ? length : index));
     return before && after ? { before, after } : null;
   }).filter((pair) => pair !== null);
-  return { before: pairs.map(({ before }) => before), after: pairs.map(({ after }) => after) };
+  return {
+    before: pairs.map(({ before }) => before),
+    after: pairs.map(({ after }) => after),
+    weeksBefore: periodsOf(input, METHOD.max_window_days).before,
+  };
 }
 
 /** Takes a verdict back that what the release didn't touch would have had as well. It never makes one. */
 function heldAgainstRest(
   test: ReadBackMetricTest,
-  periods: Periods,
+  periods: TestedPeriods,
   untouched: Untouched,
 ): ReadBackMetricTest {
   if (test.role !== 'primary' || test.outcome !== 'decisive') return test;

@@ -41,6 +41,15 @@ test.each(Object.entries(SITES))('a site that %s', (_name, [last, clicksOn, know
   );
 });
 
+test('a site that is often shown and hardly ever clicked is missed once Google shows it no more', () => {
+  const days = datesBetween('2025-06-01', '2026-09-10').map((date) => {
+    const isGone = date > '2026-08-30';
+    const clicks = !isGone && Number(date.slice(-2)) % 4 === 0 ? 1 : 0;
+    return { date, clicks, impressions: isGone ? 0 : 30, position: 5 };
+  });
+  expect(findDrops(days, '2026-09-10', null)?.drops).toMatchObject([{ metric: 'impressions', usual: 420 }]);
+});
+
 function lostUntil(last: string): (date: string) => number {
   return (date) => (date > '2026-08-01' && date <= last ? 10 : 30);
 }

@@ -45,8 +45,8 @@ const BACK_TO_USUAL = 0.75;
 const OF_THE_YEAR = 0.6;
 /** By how many times their spread figures have to fall to be more than chance. Impressions come in bursts. */
 const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
-/** Of any size, figures go up and down by about so much, with the weather and with how Google ranks the site. */
-const RESTLESSNESS = 0.1;
+/** Of any size, figures go down by up to such a share, with the weather and with how Google ranks the site. */
+const RESTLESSNESS = { clicks: 0.3, impressions: 0.5 };
 /** What the quietest days of a year leave. An office's site has about a quarter of its clicks around Christmas. */
 const LEAST_OF_A_SEASON = 0.25;
 
@@ -82,7 +82,7 @@ function drop(figures: Figures, length: number): Drop | false | null {
   const season = seasonOf(figures, length, last);
   const usual = Math.min(median(lately), median(figures.inYear(length))) * season;
   const isMoreThanChance =
-    usual - latest >= MORE_THAN_CHANCE[metric] * Math.sqrt(usual + (RESTLESSNESS * usual) ** 2) &&
+    usual - latest >= Math.hypot(MORE_THAN_CHANCE[metric] * Math.sqrt(usual), RESTLESSNESS[metric] * usual) &&
     // Some weeks are always low.
     latest < Math.min(...lately);
   if (latest > WELL_BELOW * usual || !isMoreThanChance) return false;

@@ -6,25 +6,37 @@ export interface DayCount {
   count: number;
 }
 
+/** How many times as much some days vary as counts of independent events would; 1 at least. */
+export interface Dispersion {
+  factor: number;
+  /** For a test that takes it as certain, though few days tell it only roughly. */
+  cautiousFactor: number;
+  /** How many days are left to tell it, once those are used up that tell what is usual. */
+  freedom: number;
+}
+
 /**
- * How many times as much the days of two periods vary as counts of independent events would; 1 at least. What the
- * weekdays and the periods themselves explain is left out.
+ * Of the days of two periods, which may differ in length. What the weekdays and the periods themselves explain is left out.
  */
-export function dispersion(before: readonly DayCount[], after: readonly DayCount[]): number {
+export function dispersion(before: readonly DayCount[], after: readonly DayCount[]): Dispersion {
   const days = [before, after].flatMap((period) => {
     const mean = sumOf(period, ({ count }) => count) / period.length;
     return period.map(({ date, count }) => ({ weekday: weekdayIndex(date), count, mean }));
   });
   const weekdays = Map.groupBy(days, ({ weekday }) => weekday);
   const freedom = days.length - weekdays.size - 1;
-  if (freedom < 1) return 1;
+  if (freedom < 1) return { factor: 1, cautiousFactor: 1, freedom: 1 };
   const squares = [...weekdays.values()].flatMap((alike) => {
     const share = sumOf(alike, ({ count }) => count) / sumOf(alike, ({ mean }) => mean);
     return alike
       .map(({ count, mean }) => ({ count, expected: mean * share }))
       .map(({ count, expected }) => (expected > 0 ? (count - expected) ** 2 / expected : 0));
   });
-  // Few days leave the answer itself uncertain. Simulated weeks without any change passed a test at 5% in 9 of 100 cases,
-  // and with this factor in fewer than 5.
-  return Math.max(1, (sum(squares) / freedom) * Math.exp(2.42 / freedom));
+  const factor = sum(squares) / freedom;
+  return {
+    factor: Math.max(1, factor),
+    // Simulated weeks without any change passed a test at 5% in 9 of 100 cases, and with this allowance in fewer than 5.
+    cautiousFactor: Math.max(1, factor * Math.exp(2.42 / freedom)),
+    freedom,
+  };
 }

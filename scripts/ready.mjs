@@ -20,6 +20,11 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamp = join(root, 'node_modules', '.installed-lock');
 const ownNode = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node');
 
+/** What the system's loader ends a program with that lacks a library. */
+const CANNOT_LOAD = 127;
+const NO_LIBATOMIC =
+  'Drumel brings its own Node.js, which needs the library libatomic on Linux: install the package libatomic1 (Debian, Ubuntu) or libatomic (Fedora), and run the command again.';
+
 const QUIETLY = ['--no-audit', '--no-fund', '--loglevel=error'];
 
 const isNew = installWhenLockChanged();
@@ -38,7 +43,10 @@ if (!isNew && realpathSync(process.execPath) === realpathSync(ownNode)) {
   const child = spawn(ownNode, [path, ...args], { cwd: root, stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
   stopWithStarter(() => child.kill('SIGTERM'));
-  child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
+  child.on('exit', (code, signal) => {
+    if (code === CANNOT_LOAD) console.error(NO_LIBATOMIC);
+    process.exit(signal ? 1 : (code ?? 1));
+  });
 }
 
 /** The shell that npm puts in between dies of a signal without passing it on, and the script would run on unseen. */
@@ -91,6 +99,7 @@ function install() {
     ? { version: process.versions.node, status: npm(['ci'], root) }
     : installWithNewerNode();
   if (status === 0 && existsSync(ownNode)) writeFileSync(stamp, `${lockHash()} ${version}`);
+  else if (status === CANNOT_LOAD) console.error(NO_LIBATOMIC);
   else
     console.error(
       'The installation did not finish. Check the internet connection and run the command again.',

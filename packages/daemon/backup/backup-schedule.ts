@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
 import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { getConfig, setConfig } from '#engine/storage/control/service-config.ts';
+import { createPrivateFolder } from '#engine/storage/private-folder.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { BACKUP_KEEP_RANGE, BACKUP_STALE_DAYS_RANGE } from '#shared/backup-schedule.ts';
@@ -181,7 +182,7 @@ function usableFolder(path: string, dataDir: string): string {
   assertOutside(folder, dataDir, 'folder');
   const probe = join(folder, `.drumel-${process.pid}`);
   try {
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    createPrivateFolder(folder);
     writeFileSync(probe, '');
     statSync(probe);
     rmSync(probe);

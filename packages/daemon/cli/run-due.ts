@@ -25,8 +25,9 @@ export default command({
       client.call('runs.runDue', {}, minutes * MINUTE_MS),
     );
     if (!result) throw jobFailure(job);
+    // What could not be done, as while this computer is offline, is told here and done later. Ending with 1 would have
+    // systemd, which starts this every morning, call the whole session degraded.
     printAnswer(result, values, inWords);
-    if (result.errors.length > 0) process.exitCode = 1;
   },
 });
 

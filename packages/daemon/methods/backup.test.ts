@@ -127,6 +127,12 @@ test('a backup is made each night, also after one asleep, and only its own old o
   await expect(world.call('backup.saveSchedule', { folder: world.dataDir })).rejects.toThrow(
     'outside the data folder',
   );
+  // Nobody can make a folder there, which the system tells as if the folder above were missing.
+  if (process.platform === 'linux') {
+    await expect(world.call('backup.saveSchedule', { folder: '/proc/usb/backups' })).rejects.toThrow(
+      'Nothing can be written into that folder.',
+    );
+  }
   await expect(world.call('backup.saveSchedule', { keep: 0 })).rejects.toMatchObject({
     details: { field: 'keep' },
   });

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { existsSync, renameSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
@@ -15,6 +15,7 @@ import { deleteSwitchNote, noteSwitch } from '../storage/generations/interrupted
 import { overlap, realPath } from '../storage/is-inside.ts';
 import { quickCheckProblems } from '../storage/managed-store.ts';
 import { freeName } from '../storage/name-new-file.ts';
+import { createPrivateFolder } from '../storage/private-folder.ts';
 import { quietly } from '../storage/quietly.ts';
 import { acquireServiceLock, type ServiceLock } from '../storage/service-lock.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
@@ -117,7 +118,7 @@ function takeOverTombstones(live: string, restored: string): PurgedSite[] {
 /** Two renames. A note beside the folders lets the next start finish what is cut short in between. */
 function switchFolders(live: string, restored: string, previous: string | null): void {
   // A new computer doesn't have it yet.
-  mkdirSync(dirname(live), { recursive: true, mode: 0o700 });
+  createPrivateFolder(dirname(live));
   noteSwitch(live, { restoredDir: restored, previousDir: previous });
   let isMovedAside = false;
   try {

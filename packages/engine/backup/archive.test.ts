@@ -11,6 +11,7 @@ import { blobRelativePath, computeManifestSha256 } from './backup-manifest.ts';
 import { ByteQueue } from './byte-queue.ts';
 import { ChunkDecryptor } from './chunk-decryptor.ts';
 import { encryptChunks } from './encrypt-chunks.ts';
+import { extractContainer } from './extract-container.ts';
 import { readArchive } from './read-archive.ts';
 import { sourceIn, writeArchive } from './write-archive.ts';
 
@@ -72,6 +73,17 @@ test('what a later version adds to the list of files is read over, though the di
   const read = await reading(path);
   expect(read.manifest.sha256).toBe(manifest.sha256);
   expect(JSON.stringify(read.manifest)).not.toContain('note');
+});
+
+test('contents that end before the last file leave nothing half-written behind', async () => {
+  const { manifest } = await written({ 'control.db': 9000 });
+  const text = Buffer.from(JSON.stringify(manifest));
+  const length = Buffer.alloc(4);
+  length.writeUInt32BE(text.length);
+  const contents = Readable.from([length, text, Buffer.alloc(4000)]);
+  const root = temporaryFolder();
+  await expect(extractContainer(contents, { mode: 'restore', root })).rejects.toThrow('before all of its');
+  expect(readdirSync(root)).toEqual([]);
 });
 
 test('a wrong passphrase is told before anything is written', async () => {

@@ -51,7 +51,8 @@ export async function extractContainer(
 ): Promise<Extracted> {
   await using reading = new Extraction(options);
   for await (const piece of source) await reading.take(piece);
-  return reading.end();
+  // Awaited here, since a failure that nobody waits for while files are closed would end the process.
+  return await reading.end();
 }
 
 class Extraction implements AsyncDisposable {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { computerTimeZone } from '#shared/computer-time-zone.ts';
@@ -24,6 +24,7 @@ import { readUserVersion } from '../storage/inspect-schema.ts';
 import { overlap, realPath } from '../storage/is-inside.ts';
 import { freeName } from '../storage/name-new-file.ts';
 import { orNothing } from '../storage/or-nothing.ts';
+import { createPrivateFolder } from '../storage/private-folder.ts';
 import { get } from '../storage/query.ts';
 import type { StoreKey } from '../storage/refusals.ts';
 import { storeAgainSince } from '../storage/spend/intent-entries.ts';
@@ -267,7 +268,7 @@ export function assertRestoreTarget(targetDir: string, liveDataDir?: string): bo
     throw new AppError('conflict', 'The restore target exists and is not a folder.', NOT_EMPTY);
   }
   if (found && readdirSync(targetDir).length > 0) throw targetNotEmpty();
-  if (!found) mkdirSync(targetDir, { recursive: true, mode: 0o700 });
+  if (!found) createPrivateFolder(targetDir);
   return !found;
 }
 

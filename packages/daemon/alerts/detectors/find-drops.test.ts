@@ -4,12 +4,13 @@ import { DAYS_COMPARED, type Drops, findDrops } from './find-drops.ts';
 
 const KNOWN: Drops = { days: 3, drops: [{ metric: 'clicks', latest: 30, usual: 90 }] };
 
-/** What a site that usually has 30 clicks a day gets on each, and how much of the usual is left of what dropped. */
+/** What a site that usually has some 30 clicks a day gets on each, and how much of the usual is left of what dropped. */
 const SITES: Record<
   string,
   [last: string, clicks: (date: string) => number, known: Drops | null, left: number[]]
 > = {
   'lost two thirds': ['2026-09-10', (date) => (date > '2026-09-07' ? 10 : 30), null, [1 / 3]],
+  'lost half of a dozen a day': ['2026-09-10', (date) => (date > '2026-08-27' ? 6 : 12), null, [0.5]],
   'lost them five months ago': ['2026-09-10', (date) => (date > '2026-04-07' ? 10 : 30), KNOWN, [1 / 3]],
   'has them back since three days': ['2026-09-10', lostUntil('2026-09-07'), KNOWN, [0.62]],
   'has them back since a week': ['2026-09-10', lostUntil('2026-09-03'), KNOWN, []],

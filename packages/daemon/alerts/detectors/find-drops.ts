@@ -70,7 +70,9 @@ export function findDrops(days: readonly PropertyDay[], last: string, known: Dro
     return drops.includes(null) ? null : { days: length, drops: drops.filter((found) => !!found) };
   };
   const latest = dropsIn(isSmall ? FORTNIGHT : FEW_DAYS);
-  return known && !isSmall && latest?.drops.length === 0 ? dropsIn(WEEK) : latest;
+  if (isSmall || latest?.drops.length !== 0) return latest;
+  // What three days can't tell from chance, a fortnight may: half the clicks of a site that has a dozen a day.
+  return known ? dropsIn(WEEK) : (dropsIn(FORTNIGHT) ?? latest);
 }
 
 /** False when the figure is about what it usually is, and null when there is too little to compare with. */

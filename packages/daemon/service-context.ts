@@ -59,3 +59,9 @@ export interface ServiceContext {
   /** Ends the service cleanly, once what is being answered has been sent. Given a fault, that is why it ended. */
   readonly requestStop: (fault?: AppError) => void;
 }
+
+/**
+ * What a function takes that needs nothing but what is stored. Whoever takes the whole `service` may also reach the
+ * internet, the keyring or a job.
+ */
+export type Stored = Pick<ServiceContext, 'stores'>;

@@ -9,10 +9,10 @@ import { type McpProfileActivity, mcpProfileActivity } from '#engine/storage/wor
 import { endLeasesOfToken } from '#engine/storage/workspace/work-order-claims.ts';
 import type { AgentProfileSummary } from '#shared/daemon-registry/outputs/agent-tokens.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 
 /** Every token ever made, with what its agent did with it. */
-export function listAgentTokens({ stores }: ServiceContext): AgentProfileSummary[] {
+export function listAgentTokens({ stores }: Stored): AgentProfileSummary[] {
   const profiles = listProfiles(stores.control);
   const ids = profiles.map(({ profile_id }) => profile_id);
   const activity = mcpProfileActivity(stores.workspace, ids, READ_TOOLS);
@@ -21,7 +21,7 @@ export function listAgentTokens({ stores }: ServiceContext): AgentProfileSummary
 
 /** The token's text is in this answer and nowhere else. */
 export function createAgentToken(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   name: string,
   grants: readonly string[] | undefined,
 ): { profile: AgentProfileSummary; token: string } {

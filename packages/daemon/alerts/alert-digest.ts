@@ -13,7 +13,7 @@ import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { decisionOn } from '../conditions/decisions.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { alertConditions } from './alert-conditions.ts';
 import { alertInboxKey, alertTarget } from './alert-key.ts';
 import { alertSettings } from './alert-settings.ts';
@@ -24,18 +24,18 @@ type Named<Row> = Row & { site_name: string };
 const MOST_DAYS_BACK = 7;
 
 /** What happened to alerts since a time, and which ones still wait for the owner. */
-export function alertDigest(service: ServiceContext, since?: string): DigestSummary {
+export function alertDigest({ stores }: Stored, since?: string): DigestSummary {
   const now = isoUtcNow();
-  return digestOf(service, since === undefined ? sinceLastDigest(service, now) : instant(since), now);
+  return digestOf({ stores }, since === undefined ? sinceLastDigest({ stores }, now) : instant(since), now);
 }
 
 /** The digest that was made at a time. It goes on from the one before it. */
-export function digestBefore(service: ServiceContext, until: string): DigestSummary {
+export function digestBefore({ stores }: Stored, until: string): DigestSummary {
   const earliest = daysBefore(until, MOST_DAYS_BACK);
-  return digestOf(service, lastDigestAt(service.stores.workspace, earliest, until) ?? earliest, until);
+  return digestOf({ stores }, lastDigestAt(stores.workspace, earliest, until) ?? earliest, until);
 }
 
-function digestOf({ stores }: ServiceContext, since: string, until: string): DigestSummary {
+function digestOf({ stores }: Stored, since: string, until: string): DigestSummary {
   const events = eventsBetween(stores.workspace, since, until);
   const latest = (...kinds: AlertEventRow['event'][]) => {
     const matching = events.filter(({ event }) => kinds.includes(event));
@@ -67,7 +67,7 @@ function digestOf({ stores }: ServiceContext, since: string, until: string): Dig
   };
 }
 
-function sinceLastDigest({ stores }: ServiceContext, now: string): string {
+function sinceLastDigest({ stores }: Stored, now: string): string {
   const { digest, desktop, webhook } = alertSettings(stores.control);
   // Where no digests are sent, the last day takes the place of the time since.
   if (!digest.enabled || !(desktop.enabled || webhook.enabled)) return daysBefore(now, 1);

@@ -9,7 +9,7 @@ import { MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { Slots } from '../jobs/slots.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { checkCertificate } from '../site-checks/check-certificate.ts';
 import { askForHomePage, type HomePage } from '../site-checks/fetch-home-page.ts';
 import { isOnline } from '../site-checks/own-connection.ts';
@@ -81,7 +81,7 @@ async function inTurn<Answer>(
 }
 
 /** Whose certificate may have just expired, or have just been renewed after that. */
-function hostToLookAt({ stores }: ServiceContext, { answer, check }: HomePage): string | null {
+function hostToLookAt({ stores }: Stored, { answer, check }: HomePage): string | null {
   if (answer instanceof HttpFailure) {
     return answer.reason === 'tls_failure' ? String(answer.details.host) : null;
   }

@@ -5,7 +5,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import type { JobHelpers } from '../jobs/job.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { checkCertificate } from '../site-checks/check-certificate.ts';
 import { checkCrawlerFiles } from '../site-checks/check-site.ts';
 import { fetchSiteFile } from '../site-checks/fetch-site-file.ts';
@@ -44,7 +44,7 @@ export async function lookCloser(sites: readonly SiteRow[], helpers: Helpers): P
 }
 
 /** Below zero for a site that isn't due yet. */
-function overdueMs({ stores }: ServiceContext, { site_uid: siteUid }: SiteRow): number {
+function overdueMs({ stores }: Stored, { site_uid: siteUid }: SiteRow): number {
   const latest = getLatestSiteFetch(stores.workspace, siteUid, 'robots');
   // A new site's first look is part of its first snapshot. One that is out of order has nothing to show.
   if (!latest || !lastAnswer(stores.workspace, siteUid)) return -1;
@@ -57,11 +57,11 @@ function overdueMs({ stores }: ServiceContext, { site_uid: siteUid }: SiteRow): 
  * Snapshots leave the pages out, yet put off the next look. On a computer that is on for a few hours a day, the pages
  * would never have their turn.
  */
-function arePagesDue(service: ServiceContext, site: SiteRow): boolean {
-  const { workspace } = service.stores;
+function arePagesDue({ stores }: Stored, site: SiteRow): boolean {
+  const { workspace } = stores;
   const latest = getLatestSiteFetch(workspace, site.site_uid, 'url');
   if (latest && Date.now() - Date.parse(latest.fetched_at) < PAGES_EVERY_MS) return false;
-  return lastAnswer(workspace, site.site_uid) !== null && trafficPages(service, site).length > 0;
+  return lastAnswer(workspace, site.site_uid) !== null && trafficPages({ stores }, site).length > 0;
 }
 
 async function lookAt(site: SiteRow, { service, signal }: Helpers): Promise<void> {
@@ -97,10 +97,10 @@ function sawSomethingOnce({ db }: WorkspaceStore, siteUid: string): boolean {
  * Pages that weren't there when they were fetched, then those that weren't fetched today. Last come those that gave no
  * clear answer, since they may take all the time there is.
  */
-function pagesDue(service: ServiceContext, site: SiteRow): string[] {
+function pagesDue({ stores }: Stored, site: SiteRow): string[] {
   const now = new Date();
   const latest = new Map<string, SiteFetchRow>();
-  for (const fetch of recentFetches(service.stores.workspace, site, 'url', now)) {
+  for (const fetch of recentFetches(stores.workspace, site, 'url', now)) {
     latest.getOrInsert(fetch.url, fetch);
   }
   const missing = [...latest.values()].filter((fetch) => typeof deadBecause(fetch, site) === 'string');
@@ -109,6 +109,6 @@ function pagesDue(service: ServiceContext, site: SiteRow): string[] {
     const fetch = latest.get(url);
     return fetch !== undefined && now.getTime() - Date.parse(fetch.fetched_at) < PAGES_EVERY_MS;
   };
-  const rest = trafficPages(service, site).filter(({ url }) => !isFresh(url));
+  const rest = trafficPages({ stores }, site).filter(({ url }) => !isFresh(url));
   return [...new Set([...missing, ...rest, ...unclear].map(({ url }) => url))];
 }

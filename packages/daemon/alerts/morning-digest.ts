@@ -3,7 +3,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { digestBefore } from './alert-digest.ts';
 import { alertSettings } from './alert-settings.ts';
 
@@ -19,12 +19,12 @@ export const morningDigest: DueTask = {
   start: queueDigest,
 };
 
-function queueDigest(service: ServiceContext): void {
-  const { control, workspace } = service.stores;
+function queueDigest({ stores }: Stored): void {
+  const { control, workspace } = stores;
   const { digest, desktop, webhook } = alertSettings(control);
   const at = isoUtcNow();
   // One that says nothing would only teach the owner not to look.
-  if (!digest.enabled || digestBefore(service, at).empty) return;
+  if (!digest.enabled || digestBefore({ stores }, at).empty) return;
   joinWrites(workspace.db, () => {
     if (desktop.enabled) queueDelivery(workspace, { channel: 'desktop', purpose: 'digest', at });
     if (webhook.enabled) queueDelivery(workspace, { channel: 'webhook', purpose: 'digest', at });

@@ -10,7 +10,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { plainDuration } from '#shared/plain-age.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { alertKey } from './alert-key.ts';
 import { alertSettings } from './alert-settings.ts';
 import { type AlertCondition, type Detector, type Judgement, storedQuiet } from './detectors/judgement.ts';
@@ -22,20 +22,20 @@ const WORST_FIRST: readonly AlertSeverity[] = ['high', 'medium', 'low', 'info'];
  * to tell of them. All of it is kept together, so that a crash loses no notice and sends none twice.
  */
 export function saveJudgement(
-  service: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   { name }: Detector,
   judgement: Judgement,
   open: readonly AlertRow[],
 ): void {
-  const { workspace } = service.stores;
+  const { workspace } = stores;
   const now = isoUtcNow();
   joinWrites(workspace.db, () => {
     const held = new Set(judgement.undecided);
     for (const condition of judgement.conditions) {
       const key = alertKey(condition.kind, site.site_uid, condition.subject);
       held.add(key);
-      saveCondition(service, getAlert(workspace, key), key, site, name, condition, now);
+      saveCondition({ stores }, getAlert(workspace, key), key, site, name, condition, now);
     }
     for (const alert of open) if (!held.has(alert.alert_key)) clear(workspace, alert, now);
     for (const fetchId of judgement.baselines ?? []) saveAsBaseline(workspace, site.site_uid, fetchId);
@@ -54,7 +54,7 @@ export function saveJudgement(
 
 /** Its alerts stay as they are until it can judge again. */
 export function saveFailure(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   { name: detector }: Detector,
   reason: string,
@@ -71,7 +71,7 @@ export function saveFailure(
 }
 
 function saveCondition(
-  service: ServiceContext,
+  { stores }: Stored,
   before: AlertRow | null,
   key: string,
   { site_uid }: SiteRow,
@@ -79,7 +79,7 @@ function saveCondition(
   { kind, severity, headline, summary, evidence }: AlertCondition,
   now: string,
 ): void {
-  const { workspace } = service.stores;
+  const { workspace } = stores;
   const data = { headline, summary, ...evidence };
   const alert: AlertRow = {
     alert_key: key,
@@ -102,7 +102,7 @@ function saveCondition(
   } else if (WORST_FIRST.indexOf(severity) < WORST_FIRST.indexOf(before.severity)) {
     saveAlertEvent(workspace, alert, 'worsened', now, data);
   } else return;
-  queueAlert(service, alert);
+  queueAlert({ stores }, alert);
 }
 
 function clear(workspace: WorkspaceStore, alert: AlertRow, now: string): void {
@@ -121,7 +121,7 @@ function clear(workspace: WorkspaceStore, alert: AlertRow, now: string): void {
 }
 
 /** Puts down whom to tell of a new alert. Only what is urgent interrupts the owner. */
-function queueAlert({ stores }: ServiceContext, alert: AlertRow): void {
+function queueAlert({ stores }: Stored, alert: AlertRow): void {
   const { kinds, desktop, webhook } = alertSettings(stores.control);
   if (!kinds[alert.kind]) return;
   const delivery = { ...alert, purpose: 'alert', at: isoUtcNow() } as const;

@@ -1,7 +1,7 @@
 import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 
 export interface TrafficPage {
@@ -15,7 +15,8 @@ const LEAST_CLICKS = 3;
 const MOST = 25;
 
 /** The pages that earn a site most of its clicks in searches, best first. */
-export function trafficPages({ stores: { gsc } }: ServiceContext, site: SiteRow): TrafficPage[] {
+export function trafficPages({ stores }: Stored, site: SiteRow): TrafficPage[] {
+  const { gsc } = stores;
   const property = searchPropertyOf(gsc, site);
   if (!property?.dataThrough) return [];
   const { sourceId, dataThrough } = property;

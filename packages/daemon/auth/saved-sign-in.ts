@@ -3,7 +3,7 @@ import { readForm } from '#shared/read-form.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { SecretStore } from '../secrets/secret-store.ts';
 import { SECRETS, tellOfSignIns } from '../secrets/workspace-secrets.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { readSetting, saveSetting } from '../settings/workspace-settings.ts';
 import { readGoogleClient } from './google-client.ts';
 
@@ -30,7 +30,7 @@ export async function clientOf(service: ServiceContext, { id, clientId }: SavedS
 }
 
 /** Remembers that Google was given an account to know us by. What it refused before that is over. */
-export function markConnected({ stores }: ServiceContext): void {
+export function markConnected({ stores }: Stored): void {
   saveSetting(stores.control, 'google.connected_at', isoUtcNow());
 }
 

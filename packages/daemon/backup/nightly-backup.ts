@@ -14,7 +14,7 @@ import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueJob } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { alone } from './alone.ts';
 import { backUp } from './backup-jobs.ts';
 import { findShortDrive } from './backup-room.ts';
@@ -53,8 +53,8 @@ export const nightlyBackup: DueJob = {
   },
 };
 
-function lastNight(service: ServiceContext): Date {
-  const { time, timeZone } = scheduleSettings(service);
+function lastNight({ stores }: Stored): Date {
+  const { time, timeZone } = scheduleSettings({ stores });
   return latestMoment(time, timeZone, new Date());
 }
 
@@ -138,12 +138,9 @@ function prune(
 }
 
 /** For each database that was lost and started again empty, the newest backup that may still hold what was in it. */
-function lastOfLostData(
-  files: NightlyFile[],
-  { stores: { control } }: ServiceContext,
-): Set<NightlyFile | undefined> {
+function lastOfLostData(files: NightlyFile[], { stores }: Stored): Set<NightlyFile | undefined> {
   const lost = (['dfs', 'gsc', 'workspace'] as const).map(
-    (store) => safeJsonObject(getConfig(control, STORAGE_REINITIALISED_CONFIG_PREFIX + store)).at,
+    (store) => safeJsonObject(getConfig(stores.control, STORAGE_REINITIALISED_CONFIG_PREFIX + store)).at,
   );
   return new Set(lost.map((at) => files.find(({ createdAt }) => typeof at === 'string' && createdAt < at)));
 }

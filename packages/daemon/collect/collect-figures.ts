@@ -3,7 +3,7 @@ import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-ru
 import type { DueTask } from '../jobs/due-task.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { isKeyringClosed } from '../secrets/keyring-refusal.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import type { Collector } from './collector.ts';
 import { eachSite } from './each-site.ts';
 import { onceOnline } from './once-online.ts';
@@ -55,8 +55,8 @@ function sourcesDue(service: ServiceContext, site: SiteRow): FreeSource[] {
   );
 }
 
-function wasJustAsked(service: ServiceContext, site: SiteRow, collector: Collector): boolean {
-  const last = sourceResult(service, site, collector);
+function wasJustAsked({ stores }: Stored, site: SiteRow, collector: Collector): boolean {
+  const last = sourceResult({ stores }, site, collector);
   // With neither, there was nothing that it could be asked for then.
   if (!last || (last.got === null && last.missing.length === 0)) return false;
   // Nobody outside was asked, and after a login the keyring is soon open.

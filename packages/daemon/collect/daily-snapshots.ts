@@ -5,7 +5,7 @@ import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { latestMoment } from '#shared/time-of-day.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { timeZoneOf } from '../sites/day-of-site.ts';
 import { onceOnline } from './once-online.ts';
 import { pauseAfter } from './pause-after.ts';
@@ -47,7 +47,7 @@ function sitesDue(service: ServiceContext): SiteRow[] {
     .map(({ site }) => site);
 }
 
-function isDue({ stores }: ServiceContext, site: SiteRow): boolean {
+function isDue({ stores }: Stored, site: SiteRow): boolean {
   // These are looked at once, to win them as clients.
   if (site.cadence_mode === 'prospect_only') return false;
   const latest = getLatestFinishedRun(stores.workspace, site.site_uid, SNAPSHOT_RUN);

@@ -2,7 +2,7 @@ import { isPaused } from '#engine/storage/control/jobs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import type { SearchActivity, SearchStop } from '../sites/search-coverage.ts';
 import { searchConsole } from './search-console/search-console.ts';
 import { hasStopped, sourceResult } from './source-result.ts';
@@ -30,8 +30,8 @@ export function searchActivity(service: ServiceContext): (site: SiteRow) => Sear
   };
 }
 
-function stopOf(service: ServiceContext, site: SiteRow): SearchStop | null {
-  const result = sourceResult(service, site, searchConsole);
+function stopOf({ stores }: Stored, site: SiteRow): SearchStop | null {
+  const result = sourceResult({ stores }, site, searchConsole);
   if (!result || result.missing.length === 0) return null;
   const reason = result.missing.map(({ text }) => text).join(' ');
   if (result.resumeAfter) return pause(reason, result.resumeAfter);

@@ -6,7 +6,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { JobPause } from '../jobs/job.ts';
 import { readMissing } from '../missing/missing.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { Collected, Source } from './collector.ts';
@@ -41,12 +41,13 @@ const KEPT_AS = 'collection';
 
 /** Kept among the site's figures, so that a site's health can be told without asking anybody. */
 export function saveSourceResult(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   source: Source,
   { got, missing, isNews = got !== null, stoppedBy }: Collected,
   runId: number | null,
 ): void {
+  const { workspace } = stores;
   const now = new Date();
   const at = isoUtcNow(now);
   const before = latestResult(workspace, site, source);
@@ -72,11 +73,8 @@ export function saveSourceResult(
 }
 
 /** Null for a source that wasn't asked yet, or not since the owner has put right what was in its way. */
-export function sourceResult(
-  { stores: { workspace, control } }: ServiceContext,
-  site: SiteRow,
-  source: Source,
-): SourceResult | null {
+export function sourceResult({ stores }: Stored, site: SiteRow, source: Source): SourceResult | null {
+  const { workspace, control } = stores;
   const result = latestResult(workspace, site, source);
   const connectedAt = readSetting(control, 'google.connected_at') ?? '';
   const isOver =

@@ -6,7 +6,7 @@ import { sumOf } from '#shared/sum.ts';
 import { eachSite } from '../collect/each-site.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { visitRivals } from './visit-rivals.ts';
 
 /** Half a day short of a week, so that it stays the same day of the week. */
@@ -33,7 +33,8 @@ export const weeklyRivalVisits: DueTask = {
     }),
 };
 
-function sitesDue({ stores: { workspace } }: ServiceContext): string[] {
+function sitesDue({ stores }: Stored): string[] {
+  const { workspace } = stores;
   const now = Date.now();
   const week = { since: isoUtcNow(new Date(now - AGAIN_MS)), now: isoUtcNow(new Date(now)) };
   const isDue = ({ site_uid: siteUid, cadence_mode: cadence }: SiteRow) =>

@@ -5,7 +5,7 @@ import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { saveFault } from '../sites/faulty-settings.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { enquirySource, hasSource } from './enquiry-source.ts';
@@ -48,14 +48,14 @@ export const hourlySync: DueTask = {
 };
 
 /** A refused token stays refused. A Worker that is silent may well answer an hour later, but not after a whole day. */
-function needsOwner({ stores }: ServiceContext, siteUid: string, { code }: AppError): boolean {
+function needsOwner({ stores }: Stored, siteUid: string, { code }: AppError): boolean {
   if (['unauthorized', 'invalid_input', 'ssrf_blocked'].includes(code)) return true;
   if (code !== 'provider_unavailable' && code !== 'timeout') return false;
   const { syncedAt, setUpAt } = enquirySource(stores.workspace, siteUid)!;
   return Date.now() - Date.parse(syncedAt ?? setUpAt) > DAY_MS;
 }
 
-function sitesWithSource({ stores }: ServiceContext): string[] {
+function sitesWithSource({ stores }: Stored): string[] {
   return listSites(stores.workspace)
     .map(({ site_uid }) => site_uid)
     .filter((siteUid) => hasSource(stores.workspace, siteUid));

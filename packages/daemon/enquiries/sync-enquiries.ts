@@ -7,7 +7,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { LeadSyncResult } from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { saveFault } from '../sites/faulty-settings.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { askWorker, type WorkerAnswer } from '../sources/enquiries/ask-worker.ts';
@@ -78,14 +78,14 @@ export async function syncEnquiries(
   };
 }
 
-function savedSource({ stores }: ServiceContext, siteUid: string): EnquirySource {
+function savedSource({ stores }: Stored, siteUid: string): EnquirySource {
   const source = enquirySource(stores.workspace, siteUid);
   if (source) return source;
   throw unsavedAddress();
 }
 
-function sourceAt(service: ServiceContext, siteUid: string, address: string): EnquirySource {
-  const source = savedSource(service, siteUid);
+function sourceAt({ stores }: Stored, siteUid: string, address: string): EnquirySource {
+  const source = savedSource({ stores }, siteUid);
   if (source.address === address) return source;
   throw new AppError('conflict', 'The address was changed during the sync.', {}, 'Sync again.');
 }

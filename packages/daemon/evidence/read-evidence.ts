@@ -3,7 +3,7 @@ import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { EvidenceChunk } from '#shared/daemon-registry/outputs/evidence.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { visibleText } from './visible-text.ts';
 
 const USUAL_BYTES = 16_384;
@@ -13,7 +13,7 @@ const LEAST_BYTES = 4;
 
 /** Reads a stretch of a stored page or answer as text, cut between characters. */
 export async function readEvidence(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { sha256, offset: asked = 0, maxBytes = USUAL_BYTES }: DaemonInput<'evidence.read'>,
 ): Promise<EvidenceChunk> {
   await using file = await openEvidence(evidenceBlobPath(stores.layout, sha256));

@@ -17,7 +17,7 @@ import type {
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { jobDigest } from '../proof/job-digest.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factDigest } from './fact-digest.ts';
 
@@ -83,10 +83,11 @@ const FINISHED: readonly WorkOrderStatus[] = ['merged', 'abandoned'];
 
 /** Deletes one of the owner's records and says so in the activity log. A dry run only tells what relies on it. */
 export function deleteOwnerRecord(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   kind: OwnerRecordKind,
   { siteUid, id, dryRun = false }: DaemonInput<'facts.delete'>,
 ): OwnerRecordDeleteResult {
+  const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
   const { method, noun, find, remove } = KINDS[kind];
   const record = find(workspace, siteUid, id);

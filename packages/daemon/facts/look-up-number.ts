@@ -5,7 +5,7 @@ import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../caller.ts';
 import { SECRETS } from '../secrets/workspace-secrets.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { askRegister } from '../sources/abr/ask-register.ts';
 import { replaceFact } from './save-fact.ts';
@@ -74,10 +74,11 @@ export async function lookUpNumber(
 
 /** Ends what the register itself had confirmed earlier. Answers whether there was such a fact. */
 function expireNumber(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { formatted }: AuAbnLookupResult,
   { siteUid, factKey }: NumberFact,
 ): boolean {
+  const { workspace } = stores;
   const fact = listVerifiedFacts(workspace, siteUid).find(({ fact_key }) => fact_key === factKey);
   if (fact?.source_kind !== 'abr_lookup' || fact.value_json !== JSON.stringify(formatted)) return false;
   upsertVerifiedFact(workspace, {
@@ -93,7 +94,7 @@ function expireNumber(
 }
 
 function saveNumber(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { formatted, entityName }: AuAbnLookupResult,
   fact: NumberFact,
   caller: Caller,

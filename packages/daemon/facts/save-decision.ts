@@ -9,7 +9,7 @@ import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
 import { required } from '../server/required.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 
 /**
@@ -17,11 +17,12 @@ import { requireSite } from '../sites/require-site.ts';
  * the agents, so an agent can't change those.
  */
 export function saveDecision(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { siteUid, status, ...given }: DaemonInput<'facts.saveDecision'>,
   caller: Caller,
   method: DaemonMethod,
 ): SiteDecisionRow {
+  const { workspace } = stores;
   requireSite(workspace, { siteUid });
   const category = required(given.category, 'category');
   const title = required(given.title, 'title');

@@ -15,18 +15,19 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factDigest } from './fact-digest.ts';
 import { assertMaySay, FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
 
 /** Saves a fact in place of the one with its key. Only the owner may replace a fact from a more trusted source. */
 export function saveFact(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { siteUid, value, sourceKind, sourceRef, expiresAt, ...fact }: DaemonInput<'facts.upsert'>,
   caller: Caller,
   method: DaemonMethod,
 ): VerifiedFactRow {
+  const { workspace } = stores;
   requireSite(workspace, { siteUid });
   const factKey = required(fact.factKey, 'factKey');
   if (value === undefined) throw new AppError('invalid_input', 'The fact needs a value.', { field: 'value' });

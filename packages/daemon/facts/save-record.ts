@@ -4,7 +4,7 @@ import type { VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Caller } from '../caller.ts';
 import { addProof } from '../proof/add-proof.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { checkedNumber, lookUpNumber, NUMBER_FACT } from './look-up-number.ts';
 import { saveDecision } from './save-decision.ts';
@@ -53,7 +53,7 @@ export function saveRecord(service: ServiceContext, input: Input, caller: Caller
   }
 }
 
-function saveFactRecord(service: ServiceContext, siteUid: string, input: Input, caller: Caller): Saved {
+function saveFactRecord({ stores }: Stored, siteUid: string, input: Input, caller: Caller): Saved {
   const save = () => {
     if (!input.sourceKind) {
       throw new AppError('invalid_input', 'Say where the fact is from.', { field: 'sourceKind' });
@@ -66,7 +66,7 @@ function saveFactRecord(service: ServiceContext, siteUid: string, input: Input, 
       sourceRef: input.sourceRef ?? null,
       expiresAt: input.expiresAt ?? null,
     };
-    return saveFact(service, fact, caller, 'facts.save');
+    return saveFact({ stores }, fact, caller, 'facts.save');
   };
 
   if (input.validateAbn) {
@@ -74,10 +74,10 @@ function saveFactRecord(service: ServiceContext, siteUid: string, input: Input, 
     // Only what can be a business number is saved.
     const fact = checked.checksumValid ? save() : null;
     const abrLookup = { ...checked, savedFact: fact };
-    return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync(service, siteUid, input) };
+    return { mode: 'fact', fact, abrLookup, syncedFile: fact && sync({ stores }, siteUid, input) };
   }
   const fact = save();
-  return { mode: 'fact', fact, isExpired: isExpired(fact), syncedFile: sync(service, siteUid, input) };
+  return { mode: 'fact', fact, isExpired: isExpired(fact), syncedFile: sync({ stores }, siteUid, input) };
 }
 
 /** The value is the number to look up. What was found is kept even when it can't be written into the file. */
@@ -93,8 +93,8 @@ async function saveFromRegister(
   return { mode: 'fact', fact: savedFact, abrLookup, syncedFile: savedFact && sync(service, siteUid, input) };
 }
 
-function sync(service: ServiceContext, siteUid: string, { syncSiteFactsFile }: Input) {
-  return syncSiteFactsFile ? syncFactsFile(service, { siteUid, direction: 'push' }) : null;
+function sync({ stores }: Stored, siteUid: string, { syncSiteFactsFile }: Input) {
+  return syncSiteFactsFile ? syncFactsFile({ stores }, { siteUid, direction: 'push' }) : null;
 }
 
 function isExpired({ expires_at }: VerifiedFactRow): boolean {

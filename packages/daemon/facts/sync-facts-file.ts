@@ -7,7 +7,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { FactsFileSyncResult } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { assertShortEnough } from '../server/record-size.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factDigest } from './fact-digest.ts';
 import { FACT_SOURCE_TRUST_RANK } from './fact-sources.ts';
@@ -15,9 +15,10 @@ import { FACTS_FILE, FactsFile } from './facts-file.ts';
 
 /** Reads the facts file into the site's facts, writes them into the file, or does one after the other. */
 export function syncFactsFile(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { siteUid, direction }: DaemonInput<'facts.syncFile'>,
 ): FactsFileSyncResult {
+  const { workspace } = stores;
   const file = new FactsFile(requireSite(workspace, { siteUid }));
   return joinWrites(workspace.db, () => {
     const pulledCount = direction === 'push' ? 0 : pull(workspace, siteUid, file, direction);

@@ -2,17 +2,13 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { readMissing } from '../missing/missing.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { latestIndexing } from '../site-checks/indexing.ts';
 import type { CheckResult } from './health-check.ts';
 
 /** Whether search engines may list the home page. */
-export function indexable(
-  { stores: { workspace } }: ServiceContext,
-  site: SiteRow,
-  home: CheckResult,
-): CheckResult {
-  const latest = latestIndexing(workspace, site.site_uid);
+export function indexable({ stores }: Stored, site: SiteRow, home: CheckResult): CheckResult {
+  const latest = latestIndexing(stores.workspace, site.site_uid);
   if (!latest) return { state: 'unknown', detail: 'It has not been looked at yet.' };
   const { isAllowed, detail, at } = latest;
   const times = { lastAttemptAt: home.lastAttemptAt ?? at, lastSuccessAt: at };

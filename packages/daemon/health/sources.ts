@@ -13,40 +13,40 @@ import {
   type SourceResult,
   sourceResult,
 } from '../collect/source-result.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
 
-export function searches(service: ServiceContext, site: SiteRow): CheckResult {
+export function searches({ stores }: Stored, site: SiteRow): CheckResult {
   const setting = siteSetting(site, 'gsc_property');
   if (!site.gsc_property?.trim()) {
     return { state: 'off', detail: 'No Search Console property is linked.', target: setting };
   }
-  const dataThrough = searchPropertyOf(service.stores.gsc, site)?.dataThrough ?? null;
-  const result = sourceResult(service, site, searchConsole);
+  const dataThrough = searchPropertyOf(stores.gsc, site)?.dataThrough ?? null;
+  const result = sourceResult({ stores }, site, searchConsole);
   return {
     dataThrough,
     ...(wasAsked(result) ? judge(result, setting) : collected('Search Console', dataThrough)),
   };
 }
 
-export function visits(service: ServiceContext, site: SiteRow): CheckResult {
+export function visits({ stores }: Stored, site: SiteRow): CheckResult {
   const property = analyticsProperty(site);
   const setting = siteSetting(site, 'ga4_property_id');
   if (property === null) {
     return { state: 'off', detail: 'No Google Analytics property is linked.', target: setting };
   }
-  const dataThrough = latestGa4Date(service.stores.workspace, site.site_uid, property);
-  const result = sourceResult(service, site, analytics);
+  const dataThrough = latestGa4Date(stores.workspace, site.site_uid, property);
+  const result = sourceResult({ stores }, site, analytics);
   return {
     dataThrough,
     ...(wasAsked(result) ? judge(result, setting) : collected('Google Analytics', dataThrough)),
   };
 }
 
-export function speed(service: ServiceContext, site: SiteRow): CheckResult {
+export function speed({ stores }: Stored, site: SiteRow): CheckResult {
   const setting = signInSetting(inboxFocus.pagespeedKey);
-  const result = sourceResult(service, site, pageSpeed);
+  const result = sourceResult({ stores }, site, pageSpeed);
   if (!result) return { state: 'unknown', detail: 'How fast the home page loads has not been measured yet.' };
   if (wasAsked(result)) return judge(result, setting);
   const detail = 'Not measured, since no PageSpeed Insights key was saved. Google gives one for free.';

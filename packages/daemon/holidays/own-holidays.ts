@@ -6,7 +6,7 @@ import type { AddHolidaysResult, OwnHolidayDate } from '#shared/daemon-registry/
 import { AppError } from '#shared/errors/app-error.ts';
 import { HOLIDAY_REGION_LABELS, type HolidayRegion } from '#shared/holiday-regions.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { HolidayCalendar, isBundled } from './holiday-calendar.ts';
 
 const MAX_NAME_LENGTH = 80;
@@ -14,9 +14,10 @@ const MAX_NOTE_LENGTH = 300;
 
 /** Saves the owner's dates for a state's or territory's year in place of earlier ones, or says what that would save. */
 export function addOwnHolidays(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { region, year, csv, sourceNote, dryRun = false }: DaemonInput<'holidays.add'>,
 ): AddHolidaysResult {
+  const { workspace } = stores;
   assertMissing(region, year);
   const holidays = datesIn(csv, year);
   const note = sourceNote?.trim() || null;
@@ -43,7 +44,7 @@ export function addOwnHolidays(
 
 /** Answers how many dates there were. */
 export function deleteOwnHolidays(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { region, year }: DaemonInput<'holidays.remove'>,
 ): number {
   return deleteOwnerHolidays(stores.workspace, region, year);

@@ -11,7 +11,7 @@ import type {
 } from '#shared/daemon-registry/holidays.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { HolidayRegion } from '#shared/holiday-regions.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -32,8 +32,8 @@ type Stretch = HolidayCoverage['missing'][number];
 const USUAL_WINDOW_DAYS = 485;
 
 /** The holidays of a window and the owner's lists of every region. Without a window, that of the whole timeline. */
-export function listHolidays(service: ServiceContext, input: DaemonInput<'holidays.list'> = {}): HolidayList {
-  const { workspace } = service.stores;
+export function listHolidays({ stores }: Stored, input: DaemonInput<'holidays.list'> = {}): HolidayList {
+  const { workspace } = stores;
   const site = input.siteUid ? requireSite(workspace, { siteUid: input.siteUid }) : null;
   const today = dayOfSite(site, new Date());
   const to = day(input.to, 'to') ?? (input.from && input.from > today ? input.from : today);

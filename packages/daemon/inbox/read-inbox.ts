@@ -7,7 +7,7 @@ import { authStatus } from '../auth/auth-status.ts';
 import type { Condition } from '../conditions/condition.ts';
 import { type Decision, decisionOn } from '../conditions/decisions.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { backupConditions } from './conditions/backup-conditions.ts';
 import { jobConditions, runsOfJobs } from './conditions/job-conditions.ts';
 import { groupedProposals } from './conditions/proposal-conditions.ts';
@@ -52,17 +52,12 @@ export function countInbox(items: readonly InboxItem[]): InboxCounts {
   return counts;
 }
 
-function allConditions(
-  service: ServiceContext,
-  stored: Condition[],
-  auth: AuthStatus,
-  now: Date,
-): Condition[] {
-  const { control, dfs, workspace } = service.stores;
+function allConditions({ stores }: Stored, stored: Condition[], auth: AuthStatus, now: Date): Condition[] {
+  const { control, dfs, workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
   const jobs = listUnfinishedJobs(control);
   const toldByJobs = runsOfJobs(workspace, jobs);
-  const questions = questionConditions(service, sites);
+  const questions = questionConditions({ stores }, sites);
   // A Work Order that waits for an answer is told of by the question.
   const isToldByQuestion = ({ kind, occurrence, focus }: Condition) =>
     kind === 'work_order_review' &&
@@ -70,11 +65,11 @@ function allConditions(
     questions.some((question) => question.focus === focus);
   return [
     ...stored.filter((condition) => !toldByJobs.has(condition.id) && !isToldByQuestion(condition)),
-    ...jobConditions(service, jobs, sites),
+    ...jobConditions({ stores }, jobs, sites),
     ...questions,
     ...spendConditions(dfs, sites, now),
-    ...signInConditions(service, auth, sites),
-    ...backupConditions(service, sites),
+    ...signInConditions({ stores }, auth, sites),
+    ...backupConditions({ stores }, sites),
   ];
 }
 

@@ -1,7 +1,7 @@
 import { getConfig, setOwnConfig } from '#engine/storage/control/service-config.ts';
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import type { JobHelpers } from './job.ts';
 
 /** Whether it is time for a task, by when it was last done. */
@@ -39,7 +39,7 @@ export function isDue(task: DueTask, service: ServiceContext): boolean {
   return task.isDue(lastDone === null ? null : new Date(lastDone), service);
 }
 
-export function saveAsDone(task: DueTask, { stores }: ServiceContext): void {
+export function saveAsDone(task: DueTask, { stores }: Stored): void {
   setOwnConfig(stores.control, keyOf(task), isoUtcNow());
 }
 

@@ -17,7 +17,7 @@ import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { type Inspected, inspectUrls } from './inspect-urls.ts';
 import { INSPECTIONS_A_DAY, inspectionsUsedToday } from './inspection-quota.ts';
@@ -65,9 +65,10 @@ export async function runInspection(
 }
 
 export function listInspections(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { siteUid, status }: NonNullable<DaemonInput<'urlInspection.list'>> = {},
 ): ScheduledUrlInspection[] {
+  const { workspace } = stores;
   if (siteUid) requireSite(workspace, { siteUid });
   return listScheduledUrlInspections(workspace, { siteUid, status, limit: 500 }).map((row) => ({
     id: row.id,

@@ -15,7 +15,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { asItReads } from '#shared/unseen-characters.ts';
 import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 
@@ -60,7 +60,7 @@ export function saveTimelineNote(
   return noteOf(changed);
 }
 
-function today({ stores }: ServiceContext, siteUid: string | null): string {
+function today({ stores }: Stored, siteUid: string | null): string {
   return dayOfSite(siteUid === null ? null : requireSite(stores.workspace, { siteUid }), new Date());
 }
 

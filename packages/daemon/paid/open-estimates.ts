@@ -12,13 +12,14 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { plainDateTime } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { endLiveHolds } from './collect/end-live-holds.ts';
 import { giveUp } from './collect/find-lost-answers.ts';
 
 /** The paid requests that count at their estimate, since their answer never came back. */
-export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput<'spend.estimates'> {
+export function openEstimates({ stores }: Stored): DaemonOutput<'spend.estimates'> {
+  const { dfs } = stores;
   const now = isoUtcNow(dfs.nowFn());
   const estimates = listSpendEstimates(dfs).map((row): SpendEstimate => {
     const heldUntil = liveHoldEnd(dfs, row.id);
@@ -38,10 +39,8 @@ export function openEstimates({ stores: { dfs } }: ServiceContext): DaemonOutput
 }
 
 /** The owner's decision to stop counting one of them. What was settled meanwhile stays as it is. */
-export function clearEstimate(
-  { stores: { dfs } }: ServiceContext,
-  ledgerId: number,
-): DaemonOutput<'spend.clearEstimate'> {
+export function clearEstimate({ stores }: Stored, ledgerId: number): DaemonOutput<'spend.clearEstimate'> {
+  const { dfs } = stores;
   endLiveHolds(dfs);
   const before = getSpendLedgerRow(dfs, ledgerId);
   if (!before) throw new AppError('not_found', 'There is no such paid request.', { ledgerId });

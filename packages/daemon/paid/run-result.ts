@@ -1,10 +1,10 @@
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { spendHeadroom } from './spend-headroom.ts';
 
 /** What a run answers, in which all that isn't given came to nothing. */
 export function runResult(
-  service: ServiceContext,
+  { stores }: Stored,
   run: Pick<DfsRunResult, 'action' | 'mode'> & Partial<DfsRunResult>,
 ): DfsRunResult {
   return {
@@ -17,7 +17,7 @@ export function runResult(
     collectedTasks: 0,
     observationsRecorded: 0,
     details: {},
-    headroom: spendHeadroom(service),
+    headroom: spendHeadroom({ stores }),
     ...run,
   };
 }

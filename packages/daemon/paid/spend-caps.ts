@@ -4,16 +4,13 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { capsToRaise } from '#shared/caps-to-raise.ts';
 import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
 import { SpendCapError } from '#shared/errors/app-error.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import type { Purchase } from './buy/purchases.ts';
 
 /** The caps as they stand, and those that an estimate would go over. What costs nothing goes over none. */
-export function capsFor(
-  { stores: { control, dfs } }: ServiceContext,
-  site: SiteRow | null,
-  estimatedMicros: number,
-): PaidPreviewCaps {
+export function capsFor({ stores }: Stored, site: SiteRow | null, estimatedMicros: number): PaidPreviewCaps {
+  const { control, dfs } = stores;
   const { runCapMicros, dailyCapMicros, defaultMonthlySiteCapMicros } = readSetting(control, 'spend.caps');
   const dailySpentMicros = todaySpendMicros(dfs);
   // The owner can leave a site without one. Then only the others hold.
@@ -46,13 +43,13 @@ export function capsFor(
  * the rest of a run would go over.
  */
 export function assertWithinCaps(
-  service: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   purchases: readonly Pick<Purchase, 'intentId'>[],
 ): void {
-  const caps = capsFor(service, site, 0);
+  const caps = capsFor({ stores }, site, 0);
   const runMicros = purchases.reduce((sum, { intentId }) => {
-    const { actual_micros, estimated_micros } = getDispatchIntent(service.stores.dfs, intentId)!;
+    const { actual_micros, estimated_micros } = getDispatchIntent(stores.dfs, intentId)!;
     return sum + (actual_micros ?? estimated_micros);
   }, 0);
   const exceeds: PaidPreviewCaps['exceeds'] = [];

@@ -1,11 +1,11 @@
 import { spendSummary } from '#engine/storage/spend/spend-summary.ts';
 import type { SpendHeadroom } from '#shared/daemon-registry/outputs/spend.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 
 /** The owner's spend caps and what is left under them. */
-export function spendHeadroom({ stores }: ServiceContext): SpendHeadroom {
+export function spendHeadroom({ stores }: Stored): SpendHeadroom {
   const caps = readSetting(stores.control, 'spend.caps');
   const spent = spendSummary(stores.dfs, caps.dailyCapMicros);
   return {

@@ -5,17 +5,18 @@ import { writtenDay } from '#shared/written-day.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { jobDigest } from './job-digest.ts';
 import { isToCome, jobsOfAgents } from './proven-jobs.ts';
 
 /** Adds one job done in one place. The owner's word for a job that an agent had recorded makes it the owner's. */
 export function addProof(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { jobDate, ...job }: DaemonInput<'proof.add'>,
   caller: Caller,
 ): LocalProofItemRow {
+  const { workspace } = stores;
   const site = requireSite(workspace, job);
   assertShortEnough(job, 'The job');
   const day = writtenDay(jobDate.trim());

@@ -15,7 +15,7 @@ import { countAmongFirst } from '../local-maps/stored-grids.ts';
 import { exportFolder } from '../reports/export-folder.ts';
 import { paperFonts } from '../reports/paper-fonts.ts';
 import { reportBranding } from '../reports/report-branding.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import type { FreeLook } from './free-look.ts';
 import { latestGrid, type MapGrid } from './latest-grid.ts';
 import { oldestServing, pitchFacts } from './pitch-facts.ts';
@@ -33,7 +33,7 @@ export interface Pitch {
  * stands under the agency's own name. Earlier ones stay as they may have been sent.
  */
 export async function makePitch(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   look: FreeLook,
   paidResults: number,

@@ -5,7 +5,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { onceOnline } from '../collect/once-online.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { everyMinutes } from '../jobs/schedules.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { inTurn } from './in-turn.ts';
 import { publishedReports, storePublication } from './publication-records.ts';
 import { forgetLeftPlace } from './target-secrets.ts';
@@ -58,7 +58,8 @@ export async function askRestoredLinks(service: ServiceContext): Promise<void> {
   if (!answers.includes(null)) setOwnConfig(stores.control, ANSWERED, restore);
 }
 
-function unansweredRestore({ stores: { control } }: ServiceContext): string | null {
+function unansweredRestore({ stores }: Stored): string | null {
+  const { control } = stores;
   const restore = getConfig(control, RESTORED_FROM_CONFIG_KEY);
   return restore === getConfig(control, ANSWERED) ? null : restore;
 }

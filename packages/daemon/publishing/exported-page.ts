@@ -5,7 +5,7 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { ReportExportRow } from '#engine/storage/workspace/report-exports.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { reportBranding } from '../reports/report-branding.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 
 export interface ExportedPage {
   html: Buffer;
@@ -13,10 +13,7 @@ export interface ExportedPage {
 }
 
 /** The page as it was exported. One that was edited since, or is gone, is refused. */
-export async function exportedPage(
-  { stores }: ServiceContext,
-  report: ReportExportRow,
-): Promise<ExportedPage> {
+export async function exportedPage({ stores }: Stored, report: ReportExportRow): Promise<ExportedPage> {
   const { file_path: path, blob_sha256, title } = report;
   if (path === null || blob_sha256 === null) {
     throw new AppError('not_found', `“${title}” has no HTML file. Export the report again.`);
@@ -38,7 +35,7 @@ export async function exportedPage(
 
 /** A report made under another identity than the one in force isn't what the owner wants a client to see now. */
 export function assertBrandingUnchanged(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { site_uid, metadata_json }: ReportExportRow,
 ): void {
   const { brandingRevision } = safeJsonObject(metadata_json);

@@ -8,7 +8,7 @@ import { formatBytes } from '#shared/format-bytes.ts';
 import type { PublishPlace } from '#shared/reports/publish-targets.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { assertBrandingUnchanged, type ExportedPage, exportedPage } from './exported-page.ts';
 import { inTurn } from './in-turn.ts';
@@ -165,7 +165,7 @@ function mayHaveArrived(failure: unknown): boolean {
   return failure.reason === 'timeout' || failure.reason === 'network_error';
 }
 
-function warningsBefore({ stores }: ServiceContext, { target, html }: Checked): string[] {
+function warningsBefore({ stores }: Stored, { target, html }: Checked): string[] {
   const { place } = target;
   if (place.kind !== 'cloudflare_pages') {
     const asksToBeLeftOut = /<meta\s[^>]*noindex/i.test(html.toString('utf8', 0, 10_000));

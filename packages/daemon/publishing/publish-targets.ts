@@ -23,7 +23,7 @@ import {
   publishPlaceSchema,
 } from '#shared/reports/publish-targets.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { inTurn } from './in-turn.ts';
 import { placeKey } from './place-key.ts';
@@ -139,8 +139,8 @@ function refusal(message: string, field: string): AppError {
 }
 
 /** Null for a new one. */
-function targetToChange(service: ServiceContext, { id, name, siteUid }: TargetInput): StoredTarget | null {
-  const { workspace } = service.stores;
+function targetToChange({ stores }: Stored, { id, name, siteUid }: TargetInput): StoredTarget | null {
+  const { workspace } = stores;
   const named = id ? null : getPublishTargetByName(workspace, name);
   const target = id ? requireTarget(workspace, id) : named && storedTarget(workspace, named);
   const isOfAnother = siteUid !== undefined && target?.siteUid && target.siteUid !== siteUid;
@@ -154,7 +154,7 @@ function targetToChange(service: ServiceContext, { id, name, siteUid }: TargetIn
       'Choose a different name, or edit the existing target.',
     );
   }
-  assertNothingPublic(service, target.row);
+  assertNothingPublic({ stores }, target.row);
   return target;
 }
 
@@ -177,11 +177,8 @@ async function keepSecret(
   return saved !== null;
 }
 
-function assertNothingPublic(
-  { stores: { workspace } }: ServiceContext,
-  { id, name }: PublishTargetRow,
-): void {
-  const standing = standingReports(workspace).filter(({ publication }) => publication.targetId === id);
+function assertNothingPublic({ stores }: Stored, { id, name }: PublishTargetRow): void {
+  const standing = standingReports(stores.workspace).filter(({ publication }) => publication.targetId === id);
   if (standing.length === 0) return;
   throw new AppError(
     'conflict',

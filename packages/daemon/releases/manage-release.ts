@@ -14,7 +14,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { asItReads } from '#shared/unseen-characters.ts';
 import type { Caller } from '../caller.ts';
 import { ownerActNeeded } from '../server/refusals.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { judgedSite } from './judged-site.ts';
@@ -34,7 +34,7 @@ const OWNER_ACTS: Partial<Record<Request['action'], string>> = {
   sign_off_verdict: 'sign off the release',
 };
 
-export function manageRelease({ stores }: ServiceContext, request: Request, caller: Caller): Answer {
+export function manageRelease({ stores }: Stored, request: Request, caller: Caller): Answer {
   const act = OWNER_ACTS[request.action];
   if (caller.role !== 'owner' && act) throw ownerActNeeded('releases.manage', act);
   return joinWrites(stores.workspace.db, () => manage(stores, request, caller));

@@ -7,7 +7,7 @@ import {
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import type { PageHead } from '../sources/web/read-head.ts';
@@ -52,7 +52,7 @@ export async function saveSiteIcon(
 
 /** The icon that the site last had, or null when none was ever found. */
 export async function storedSiteIcon(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   siteUid: string,
 ): Promise<DaemonOutput<'sites.favicon'>> {
   const sha256 = getMetricObservation(stores.workspace, siteUid, METRIC)?.value_text;

@@ -10,7 +10,7 @@ import { getSiteIncludingHidden, listSites } from '#engine/storage/workspace/sit
 import type { JobView } from '#shared/daemon-registry/outputs/jobs.ts';
 import type { SitePurgeBackupFile, SitePurgePlan } from '#shared/daemon-registry/outputs/site-removal.ts';
 import { plural } from '#shared/plain-number.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireIdentity } from '../sites/require-identity.ts';
 import { type PublishedCopy, publishedCopies } from './published-copies.ts';
 
@@ -56,10 +56,7 @@ export function blockingJobs({ jobs }: ServiceContext, siteUid: string): JobView
 }
 
 /** The backups from the site's time. */
-export async function backupsWith(
-  { stores }: ServiceContext,
-  siteUid: string,
-): Promise<SitePurgeBackupFile[]> {
+export async function backupsWith({ stores }: Stored, siteUid: string): Promise<SitePurgeBackupFile[]> {
   const since = getSiteIncludingHidden(stores.workspace, siteUid)?.created_at ?? '';
   const found = await findBackups({ dataDir: stores.layout.root, limit: MOST_BACKUPS });
   return found
@@ -69,11 +66,12 @@ export async function backupsWith(
 
 /** In sentences that don't name the site, since the removal's own job keeps them. */
 export function outOfReach(
-  { stores: { layout, workspace } }: ServiceContext,
+  { stores }: Stored,
   siteUid: string,
   copies: readonly PublishedCopy[],
   backups: readonly SitePurgeBackupFile[],
 ): string[] {
+  const { layout, workspace } = stores;
   const site = getSiteIncludingHidden(workspace, siteUid);
   const left = copies.filter(({ removableByApp }) => !removableByApp).length;
   const hasOthers = listSites(workspace).some(({ site_uid }) => site_uid !== siteUid);

@@ -7,7 +7,7 @@ import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-remov
 import { AppError } from '#shared/errors/app-error.ts';
 import { MOST_JOBS } from '../jobs/job-page.ts';
 import type { StartedJob } from '../jobs/job-runner.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireIdentity } from '../sites/require-identity.ts';
 import { publishedCopies } from './published-copies.ts';
 import { blockingJobs, confirmPhrase } from './removal-plan.ts';
@@ -44,8 +44,8 @@ export function startRemoval(
 }
 
 /** The job that has deleted all of a site, no longer names it, and only has to clean up. */
-export function jobCleaningUpAfter({ stores: { control } }: ServiceContext, siteUid: string): string | null {
-  const active = (['queued', 'running'] as const).flatMap((state) => jobsInState(control, state));
+export function jobCleaningUpAfter({ stores }: Stored, siteUid: string): string | null {
+  const active = (['queued', 'running'] as const).flatMap((state) => jobsInState(stores.control, state));
   const hash = siteIdHash(siteUid);
   return active.find(({ cursor_json }) => safeJsonObject(cursor_json).siteIdHash === hash)?.id ?? null;
 }

@@ -2,7 +2,7 @@ import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { listSites, type SiteRow, saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { segmentationOf } from './segmentation.ts';
 
 /**
@@ -36,7 +36,8 @@ export const catchUpWithSettings: DueTask = {
   },
 };
 
-function isBehind({ stores: { workspace, gsc } }: ServiceContext, site: SiteRow): boolean {
+function isBehind({ stores }: Stored, site: SiteRow): boolean {
+  const { workspace, gsc } = stores;
   if (segmentationOf(workspace, site).rulesetHash !== site.gsc_ruleset_hash) return true;
   const property = site.gsc_property?.trim();
   return Boolean(property) && getCurrentSource(gsc, site.site_uid)?.property !== property;

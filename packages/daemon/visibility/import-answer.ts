@@ -7,7 +7,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { businessOf } from '../directories/business.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { namesAny } from '../sites/names-any.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { assessAnswer } from './assess-answer.ts';
@@ -21,9 +21,10 @@ const MOST_CITATIONS = 40;
 
 /** Keeps an answer that somebody copied by hand, and looks for the business in it. */
 export async function importAnswer(
-  { stores: { workspace, layout } }: Pick<ServiceContext, 'stores'>,
+  { stores }: Stored,
   asked: Asked,
 ): Promise<DaemonOutput<'visibility.importManual'>> {
+  const { workspace, layout } = stores;
   const site = requireSite(workspace, { siteUid: asked.siteUid });
   const prompt = textIn(asked, 'prompt');
   const answer = textIn(asked, 'answerText');

@@ -10,7 +10,7 @@ import type {
   VisibilitySample,
 } from '#shared/daemon-registry/outputs/visibility.ts';
 import { roomInAnswer } from '../server/record-size.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { awaitedAnswers } from './awaited-answers.ts';
 import { answerCost, boughtBatches } from './bought-batches.ts';
@@ -20,9 +20,10 @@ const MOST_SAMPLES = 500;
 
 /** What AI assistants answered about a site's business, newest first, and summed up. */
 export function siteAnswers(
-  { stores: { workspace, dfs } }: Pick<ServiceContext, 'stores'>,
+  { stores }: Stored,
   { siteUid, engine, limit = MOST_SAMPLES }: DaemonInput<'visibility.list'>,
 ): DaemonOutput<'visibility.list'> {
+  const { workspace, dfs } = stores;
   requireSite(workspace, { siteUid });
   const batches = boughtBatches(dfs, siteUid);
   const toSample = (row: VisibilityObservationRow) => sampleOf(row, batches.get(row.batch_id));

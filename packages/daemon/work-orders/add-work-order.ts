@@ -12,7 +12,7 @@ import type { Caller } from '../caller.ts';
 import { isToCome, provenJobs } from '../proof/proven-jobs.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { factsForClaims } from './facts-for-claims.ts';
 import { scopeJson } from './order-acts.ts';
@@ -30,10 +30,11 @@ const USUAL_CHECKS = [
 
 /** Puts an order up for agents to take. While a release freezes one of its pages, it is held back. */
 export function addWorkOrder(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   input: Input,
   caller: Caller,
 ): DaemonOutput<'workOrders.create'> {
+  const { workspace } = stores;
   const site = requireSite(workspace, input);
   // It stands in one line, also in the history of the site's repository.
   const title = required(inOneLine(input.title), 'title');

@@ -8,7 +8,7 @@ import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { handBack } from './hand-back.ts';
 import { logEvent } from './log-event.ts';
 
@@ -17,7 +17,7 @@ const WAITING: readonly WorkOrderStatus[] = ['needs_input', 'claimed', 'abandone
 
 /** Gives an agent the answer it waits for, and the work back to it, or to everybody once its lease has ended. */
 export function answerQuestion(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { id, eventId, answer }: DaemonInput<'workOrders.answer'>,
   actor: string,
 ): DaemonOutput<'workOrders.answer'> {

@@ -7,7 +7,7 @@ import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/wo
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../caller.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { endLapsedLeases, endLease, type LeaseHolder, renewLease, takeLease } from './lease.ts';
 import { logEvent } from './log-event.ts';
 import { assertMayWorkOn } from './may-work-on.ts';
@@ -64,7 +64,7 @@ export function claimOrder(
  * An agent is who its token says, and goes by the token's name, which no other ever has. The owner may work on an order
  * too, or lease it to an agent.
  */
-function holderFor({ stores }: ServiceContext, { agentId }: Input, caller: Caller): LeaseHolder {
+function holderFor({ stores }: Stored, { agentId }: Input, caller: Caller): LeaseHolder {
   const tokens = listProfiles(stores.control);
   if (caller.role !== 'owner') {
     const { profileId } = caller;

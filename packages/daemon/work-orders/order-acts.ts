@@ -10,7 +10,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { endLease } from './lease.ts';
 import { logEvent } from './log-event.ts';
 import { assertMayWorkOn, heldLease, isHolder } from './may-work-on.ts';
@@ -22,14 +22,13 @@ import { stopSubmission } from './submission/stop-submission.ts';
 export const OVER: readonly WorkOrderStatus[] = ['merged', 'verified_live', 'cancelled'];
 
 export function askOwner(
-  service: ServiceContext,
+  { stores }: Stored,
   input: DaemonInput<'workOrders.ask'>,
   caller: Caller,
 ): DaemonOutput<'workOrders.ask'> {
-  const { stores } = service;
   const question = required(input.question, 'question');
   assertShortEnough({ question }, 'The question');
-  const order = openOrder(service, input.id);
+  const order = openOrder({ stores }, input.id);
   const event = logEvent(stores, order, actorOf(caller), 'ask', { question });
   // The work stands still only when whoever does it asks.
   const stops = order.status === 'claimed' && isHolder(heldLease(stores, order), caller);
@@ -40,12 +39,11 @@ export function askOwner(
 }
 
 export function attachPr(
-  service: ServiceContext,
+  { stores }: Stored,
   { id, prUrl }: DaemonInput<'workOrders.attachPr'>,
   caller: Caller,
 ): DaemonOutput<'workOrders.attachPr'> {
-  const { stores } = service;
-  const order = openOrder(service, id);
+  const order = openOrder({ stores }, id);
   assertMayWorkOn(stores, order, caller);
   const address = pullRequestAddress(prUrl);
   const workOrder = updateWorkOrderStatus(stores.workspace, id, { status: order.status, prUrl: address })!;
@@ -76,11 +74,11 @@ export function cancelOrder(
 }
 
 export function limitScope(
-  service: ServiceContext,
+  { stores }: Stored,
   { id, scope }: DaemonInput<'workOrders.setScope'>,
 ): DaemonOutput<'workOrders.setScope'> {
-  openOrder(service, id);
-  return { workOrder: setWorkOrderScope(service.stores.workspace, id, scopeJson(scope))! };
+  openOrder({ stores }, id);
+  return { workOrder: setWorkOrderScope(stores.workspace, id, scopeJson(scope))! };
 }
 
 /** Null for the whole repository, which is also what a list without a pattern allows. */
@@ -89,8 +87,8 @@ export function scopeJson(scope: readonly string[] | null | undefined): string |
   return globs.length === 0 ? null : JSON.stringify(globs);
 }
 
-function openOrder({ stores: { workspace } }: ServiceContext, id: string): WorkOrderRow {
-  const { order } = requireOrder(workspace, id);
+function openOrder({ stores }: Stored, id: string): WorkOrderRow {
+  const { order } = requireOrder(stores.workspace, id);
   if (!OVER.includes(order.status)) return order;
   const what = order.status === 'cancelled' ? 'was cancelled' : 'is merged';
   throw new AppError('conflict', `This Work Order ${what}, so it no longer changes.`, {

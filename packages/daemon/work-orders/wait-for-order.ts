@@ -2,7 +2,7 @@ import { listOpenQuestions, workOrderEvent } from '#engine/storage/control/work-
 import type { WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { HOUR_MS } from '#shared/durations.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { requireOrder } from './require-order.ts';
 import { submissionOf } from './submission/read-submission.ts';
 
@@ -64,6 +64,6 @@ function stageOf(status: WorkOrderStatus): WorkOrderStatus {
   return status === 'verifying' ? 'submitted' : status;
 }
 
-function openQuestions({ stores: { control } }: ServiceContext, id: string) {
-  return listOpenQuestions(control, id);
+function openQuestions({ stores }: Stored, id: string) {
+  return listOpenQuestions(stores.control, id);
 }

@@ -2,7 +2,7 @@ import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { CANARY_RULES } from '../live-checks/check-live-page.ts';
 import { provenJobs } from '../proof/proven-jobs.ts';
 import { roomInAnswer } from '../server/record-size.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { Stored } from '../service-context.ts';
 import { standingFacts } from './facts-for-claims.ts';
 import { playbookText } from './playbooks.ts';
 import { requireOrder } from './require-order.ts';
@@ -10,10 +10,8 @@ import { groundsOf } from './submission/claims/grounds.ts';
 import { targetAddress, targetsOf } from './targets.ts';
 
 /** Everything that an agent needs to carry out an order. */
-export function workOrderPackage(
-  { stores: { workspace } }: ServiceContext,
-  id: string,
-): DaemonOutput<'workOrders.get'>['package'] {
+export function workOrderPackage({ stores }: Stored, id: string): DaemonOutput<'workOrders.get'>['package'] {
+  const { workspace } = stores;
   const { order, site } = requireOrder(workspace, id);
   const targetUrls = targetsOf(order);
   const playbookMd = playbookText(workspace, site.site_uid, order.playbook_slug);

@@ -12,7 +12,7 @@ import { DAY_MS, HOUR_MS } from '#shared/durations.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { isWithin, timeOfDay } from '#shared/time-of-day.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
 import { alertSettings } from '../alert-settings.ts';
 import type { DesktopNotification } from '../desktop/notifier.ts';
@@ -54,8 +54,8 @@ export async function showNotifications(service: ServiceContext): Promise<void> 
 }
 
 /** Null for what has been settled without being shown. */
-function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date): Waiting | null {
-  const { workspace, control } = service.stores;
+function worthShowing({ stores }: Stored, delivery: DeliveryRow, now: Date): Waiting | null {
+  const { workspace, control } = stores;
   const settle = (outcome: DeliveryRow['outcome'], reason: string) => {
     settleDelivery(workspace, delivery.id, outcome, reason, isoUtcNow(now));
     return null;
@@ -65,7 +65,7 @@ function worthShowing(service: ServiceContext, delivery: DeliveryRow, now: Date)
   const { desktop, kinds } = alertSettings(control);
   if (!desktop.enabled) return settle('failed', 'turned_off');
   if (isDigest(delivery)) {
-    const { headline } = digestBefore(service, delivery.at);
+    const { headline } = digestBefore({ stores }, delivery.at);
     return { delivery, notification: { title: 'Morning digest', body: headline }, place: { kind: 'digest' } };
   }
   const alert = getAlert(workspace, delivery.alert_key!);

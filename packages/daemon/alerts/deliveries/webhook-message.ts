@@ -5,7 +5,7 @@ import type { AlertEventRow } from '#engine/storage/workspace/alert-events.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { INBOX_KINDS } from '#shared/inbox/inbox-kinds.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { digestBefore } from '../alert-digest.ts';
 
 /** What a webhook is sent. Every try of one delivery has the same id, by which a receiver can tell repeats. */
@@ -15,7 +15,7 @@ export interface WebhookMessage {
 }
 
 /** Null when there is nothing left to tell, since the site was removed. */
-export function messageOf(service: ServiceContext, delivery: DeliveryRow): WebhookMessage | null {
+export function messageOf({ stores }: Stored, delivery: DeliveryRow): WebhookMessage | null {
   const { purpose, alert_key, occurrence, at } = delivery;
   const message = (id: string, type: string, data: object) => ({
     id: `${type}:${id}`,
@@ -24,8 +24,8 @@ export function messageOf(service: ServiceContext, delivery: DeliveryRow): Webho
   if (purpose === 'test') {
     return message(`${delivery.id}:${at}`, 'test', { message: `A test event from ${PRODUCT_NAME}.` });
   }
-  if (purpose === 'digest') return message(at, 'alert.digest', digestBefore(service, at));
-  const alert = openedAlert(service, delivery);
+  if (purpose === 'digest') return message(at, 'alert.digest', digestBefore({ stores }, at));
+  const alert = openedAlert({ stores }, delivery);
   return alert && message(`${alert_key}:${occurrence}`, 'alert.opened', alert);
 }
 
@@ -50,7 +50,8 @@ export function signedHeaders(
 }
 
 /** The alert as it was when it opened, whatever has become of it since. */
-function openedAlert({ stores: { workspace } }: ServiceContext, delivery: DeliveryRow): object | null {
+function openedAlert({ stores }: Stored, delivery: DeliveryRow): object | null {
+  const { workspace } = stores;
   const { alert_key: key, occurrence } = delivery;
   const event = get<AlertEventRow>(
     workspace.db,

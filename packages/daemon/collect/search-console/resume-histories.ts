@@ -3,7 +3,7 @@ import { toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
 import { listUnfinishedJobs, type UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
 import { isKeyringClosed } from '../../secrets/keyring-refusal.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { readSetting } from '../../settings/workspace-settings.ts';
 import { sourceResult } from '../source-result.ts';
 import { searchConsole } from './search-console.ts';
@@ -28,8 +28,8 @@ export const resumeHistories: DueTask = {
  * Where the sign-in was missing, that takes a new one. A keyring may be open at any moment. Whether a property can be
  * read again shows when its newest days are collected.
  */
-function historiesToResume(service: ServiceContext): UnfinishedJob[] {
-  const { control } = service.stores;
+function historiesToResume({ stores }: Stored): UnfinishedJob[] {
+  const { control } = stores;
   const connectedAt = readSetting(control, 'google.connected_at') ?? '';
   return listUnfinishedJobs(control).filter(
     ({ kind, state, error_code: problem, finished_at: endedAt, site_uid: siteUid }) =>
@@ -37,15 +37,15 @@ function historiesToResume(service: ServiceContext): UnfinishedJob[] {
       state === 'failed' &&
       (isKeyringClosed(problem ?? undefined) ||
         (problem === 'unauthorized' && connectedAt >= endedAt!) ||
-        (REFUSALS.includes(problem!) && wasReadSince(service, siteUid!, endedAt!))),
+        (REFUSALS.includes(problem!) && wasReadSince({ stores }, siteUid!, endedAt!))),
   );
 }
 
 /** Of an account without access, and of a Google project that isn't set up. */
 const REFUSALS = ['unauthorized', 'forbidden', 'conflict'];
 
-function wasReadSince(service: ServiceContext, siteUid: string, endedAt: string): boolean {
-  const site = getSite(service.stores.workspace, siteUid);
-  const result = site && sourceResult(service, site, searchConsole);
+function wasReadSince({ stores }: Stored, siteUid: string, endedAt: string): boolean {
+  const site = getSite(stores.workspace, siteUid);
+  const result = site && sourceResult({ stores }, site, searchConsole);
   return Boolean(result && !result.problem && result.got !== null && result.at > endedAt);
 }

@@ -3,7 +3,7 @@ import { type FindingInput, replaceFindingsForKind } from '#engine/storage/works
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { formatInt } from '#shared/plain-number.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { MOST_ROWS } from '../../sources/google/search-rows.ts';
 import type { SearchTarget } from './search-target.ts';
 
@@ -14,11 +14,12 @@ type Words = Pick<FindingInput, 'title' | 'detail'>;
 
 /** Tells the Inbox of the days that could not be read, and of those that Google cut short, until there are none. */
 export function saveGaps(
-  { stores: { gsc, workspace } }: ServiceContext,
+  { stores }: Stored,
   { site_uid: siteUid, url: pageUrl }: SiteRow,
   target: SearchTarget,
   unread: Words | null,
 ): void {
+  const { gsc, workspace } = stores;
   const firstCut = getCoverage(gsc, target.sourceId, target.filterScope).truncatedDates[0];
   const gaps = { missing_days: unread, cut_short: firstCut ? cutShort(firstCut) : null };
   const findings = Object.entries(gaps).flatMap(([kind, words]) =>

@@ -2,7 +2,7 @@ import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { countryOf, searchScope } from '../../sites/search-scope.ts';
 
 /** What is collected for a site: its present property, and searches from its own country. */
@@ -38,7 +38,7 @@ export async function searchTarget(service: ServiceContext, site: SiteRow): Prom
 }
 
 /** Whether the site still wants these figures. Its settings may change, or it may go, while they are collected. */
-export function isWanted({ stores }: ServiceContext, target: SearchTarget): boolean {
+export function isWanted({ stores }: Stored, target: SearchTarget): boolean {
   const site = getSite(stores.workspace, target.siteUid);
   return site?.gsc_property?.trim() === target.property && searchScope(site) === target.filterScope;
 }

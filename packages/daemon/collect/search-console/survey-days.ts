@@ -11,7 +11,7 @@ import { addDays } from '#shared/calendar-day.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { type RecentDays, recentDays } from '../../sources/google/search-analytics.ts';
 import { fetchTotals, type Totals } from './fetch-days.ts';
 import { finishedThrough, saveFinished } from './finished-through.ts';
@@ -76,13 +76,13 @@ export async function surveyDays(
 }
 
 function settle(
-  service: ServiceContext,
+  { stores }: Stored,
   { sourceId }: SearchTarget,
   { firstUnfinished, withSearches }: RecentDays,
   latest: string,
   totals: Totals,
 ): string | null {
-  const { gsc, control } = service.stores;
+  const { gsc, control } = stores;
   const today = pacificDateOf(new Date());
   const longAgo = addDays(today, -LONGEST_DAYS);
   const lastShown = [...totals.page.keys()].sort().at(-1);
@@ -101,13 +101,14 @@ function settle(
 }
 
 function changedDays(
-  { stores: { gsc } }: ServiceContext,
+  { stores }: Stored,
   target: SearchTarget,
   totals: Totals,
   startDate: string,
   endDate: string,
   isSettled: (date: string) => boolean,
 ): string[] {
+  const { gsc } = stores;
   const { siteUid, sourceId, filterScope } = target;
   const stored = getDailySiteTotals(gsc, siteUid, { sourceId, startDate, endDate });
   const storedBy = (kind: 'property' | 'page', scope: string) =>

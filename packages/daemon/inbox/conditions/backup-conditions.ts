@@ -11,16 +11,16 @@ import {
   scheduleSettings,
 } from '../../backup/backup-schedule.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 
-export function backupConditions(service: ServiceContext, sites: ReadonlyMap<string, SiteRow>): Condition[] {
-  return [...staleBackup(service, sites), ...shortOfRoom(service)];
+export function backupConditions({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  return [...staleBackup({ stores }, sites), ...shortOfRoom({ stores })];
 }
 
 /** A workspace is given as long to get its first backup as later ones may be old. */
-function staleBackup(service: ServiceContext, sites: ReadonlyMap<string, SiteRow>): Condition[] {
-  const settings = scheduleSettings(service);
-  const newest = newestVerifiedBackup(service);
+function staleBackup({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  const settings = scheduleSettings({ stores });
+  const newest = newestVerifiedBackup({ stores });
   const [firstSite] = [...sites.values()].map(({ created_at }) => created_at).sort();
   if (firstSite === undefined || !isStale(settings, newest ?? firstSite)) return [];
   const limit = plural(settings.staleAfterDays, 'day');
@@ -41,9 +41,9 @@ function staleBackup(service: ServiceContext, sites: ReadonlyMap<string, SiteRow
 }
 
 /** Told while the next backup still fits, and for as long as nobody has made room. */
-function shortOfRoom(service: ServiceContext): Condition[] {
-  const { shortDrive } = nightlyRecord(service);
-  if (!scheduleSettings(service).enabled || !shortDrive || !isShort(shortDrive)) return [];
+function shortOfRoom({ stores }: Stored): Condition[] {
+  const { shortDrive } = nightlyRecord({ stores });
+  if (!scheduleSettings({ stores }).enabled || !shortDrive || !isShort(shortDrive)) return [];
   const { folder, neededBytes } = shortDrive;
   return [
     condition(null, {

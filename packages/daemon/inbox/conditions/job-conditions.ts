@@ -15,7 +15,7 @@ import { scheduleSettings } from '../../backup/backup-schedule.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
 import type { UnfinishedJob } from '../../jobs/unfinished-jobs.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { runKey } from './run-conditions.ts';
 
 /** The jobs that keep a collection run for each site, which has the same to tell. */
@@ -30,7 +30,7 @@ const RUNS: { readonly [Kind in JobKind]?: CollectionRunKind } = {
 
 /** The jobs that failed, were cut short or wait to try again. */
 export function jobConditions(
-  service: ServiceContext,
+  { stores }: Stored,
   jobs: readonly UnfinishedJob[],
   sites: ReadonlyMap<string, SiteRow>,
 ): Condition[] {
@@ -41,7 +41,7 @@ export function jobConditions(
     const site = siteUid === null ? null : sites.get(siteUid);
     // A site that is being removed shows only there that its removal failed.
     if (site === undefined && kind !== 'site_purge') return [];
-    if (!isWanted(service, kind, site)) return [];
+    if (!isWanted({ stores }, kind, site)) return [];
     const name = site === undefined ? `${jobKindLabel(kind)} of ${job.site_slug}` : jobKindLabel(kind);
     const focus = inboxFocus.job(id);
     const paused = pauseOf(job);
@@ -82,12 +82,12 @@ function isOfJob(run: CollectionRunRow | null, { started_at, finished_at }: Unfi
 }
 
 /** Whether the owner still uses what a job was for. If not, none would ever succeed and take it out of the Inbox. */
-function isWanted(service: ServiceContext, kind: JobKind, site: SiteRow | null | undefined): boolean {
+function isWanted({ stores }: Stored, kind: JobKind, site: SiteRow | null | undefined): boolean {
   if (kind === 'gsc_backfill') return Boolean(site?.gsc_property);
   // A client's site can't be audited as a prospect's any more.
   if (kind === 'prospect_audit') return !site || site.client_group === 'prospect';
-  if (kind === 'webhook_delivery') return alertSettings(service.stores.control).webhook.enabled;
-  return kind !== 'backup_nightly' || scheduleSettings(service).enabled;
+  if (kind === 'webhook_delivery') return alertSettings(stores.control).webhook.enabled;
+  return kind !== 'backup_nightly' || scheduleSettings({ stores }).enabled;
 }
 
 function homeOf({ id, kind }: UnfinishedJob, { site_uid: siteUid }: SiteRow): InboxTarget {

@@ -6,16 +6,14 @@ import { cutText } from '#shared/cut-text.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { questionKey } from '#shared/inbox/question-key.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 
 /** The Work Order has the whole of a longer question. */
 const LONGEST_QUESTION = 1_000;
 
 /** What agents have stopped over. */
-export function questionConditions(
-  { stores: { control, workspace } }: ServiceContext,
-  sites: ReadonlyMap<string, SiteRow>,
-): Condition[] {
+export function questionConditions({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  const { control, workspace } = stores;
   return listOpenQuestions(control).flatMap(({ id, work_order_id: orderId, site_uid, body_json }) => {
     const site = sites.get(site_uid);
     const order = getWorkOrder(workspace, orderId);

@@ -6,12 +6,12 @@ import { plural } from '#shared/plain-number.ts';
 import { SNAPSHOT_RUN } from '../../collect/snapshot-site.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import { ongoing } from '../../conditions/occurrence.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { readSetting } from '../../settings/workspace-settings.ts';
 
 /** The sign-ins and keys without which something isn't collected. */
 export function signInConditions(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { googleAccess, googleNextStep, keyringError, pagespeedKey }: AuthStatus,
   sites: ReadonlyMap<string, SiteRow>,
 ): Condition[] {

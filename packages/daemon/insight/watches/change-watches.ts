@@ -9,7 +9,7 @@ import {
   type SiteWatchInput,
 } from '#shared/history/site-watches.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { savedSiteWatches } from './saved-site-watches.ts';
@@ -17,10 +17,10 @@ import { savedSiteWatches } from './saved-site-watches.ts';
 type Watched = Pick<SavedWatch, 'kind' | 'value'>;
 
 /** Saves a watch, or leaves one that is there already. With `pin`, its page is the one that the Inbox reviews. */
-export function saveWatch(service: ServiceContext, input: SiteWatchInput): SiteWatches {
+export function saveWatch({ stores }: Stored, input: SiteWatchInput): SiteWatches {
   const { kind, pin = false } = input;
   if (pin && kind !== 'page') throw refused('Only a page can be pinned.', 'pin');
-  return change(service, input, ({ items, pinnedPath }, watched) => {
+  return change({ stores }, input, ({ items, pinnedPath }, watched) => {
     const isNew = !items.some(isSame(watched));
     if (isNew && items.length >= MAX_SITE_WATCHES) {
       throw refused(`This site has ${MAX_SITE_WATCHES} watches already. Remove one first.`, 'value');
@@ -33,18 +33,19 @@ export function saveWatch(service: ServiceContext, input: SiteWatchInput): SiteW
   });
 }
 
-export function deleteWatch(service: ServiceContext, input: SiteWatchInput): SiteWatches {
-  return change(service, input, ({ items, pinnedPath }, watched) => ({
+export function deleteWatch({ stores }: Stored, input: SiteWatchInput): SiteWatches {
+  return change({ stores }, input, ({ items, pinnedPath }, watched) => ({
     items: items.filter((item) => !isSame(watched)(item)),
     pinnedPath: watched.kind === 'page' && watched.value === pinnedPath ? null : pinnedPath,
   }));
 }
 
 function change(
-  { stores: { gsc, workspace } }: ServiceContext,
+  { stores }: Stored,
   { siteUid, kind, value }: SiteWatchInput,
   apply: (watches: SavedWatches, watched: Watched) => SavedWatches,
 ): SiteWatches {
+  const { gsc, workspace } = stores;
   const site = requireSite(workspace, { siteUid });
   const watched = { kind, value: watchedValue(site, kind, value) };
   saveWatches(workspace, siteUid, apply(getSavedWatches(workspace, siteUid), watched));

@@ -8,7 +8,7 @@ import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/dae
 import { AppError } from '#shared/errors/app-error.ts';
 import { auditPayload } from '../../prospects/audit-payload.ts';
 import { findProspect, saveProspect } from '../../prospects/prospect-site.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { requirePreview, type SavedPreview, savePreview } from '../previews.ts';
 import { dfsPayload } from '../price/dfs-payload.ts';
@@ -102,11 +102,11 @@ function assertStillHolds(service: ServiceContext, { preview, asked }: SavedPrev
 }
 
 function assertUnderCaps(
-  service: ServiceContext,
+  { stores }: Stored,
   site: SiteRow | null,
   { caps, estimatedMicros }: PaidPreview,
 ): void {
-  const { exceeds } = capsFor(service, site, estimatedMicros);
+  const { exceeds } = capsFor({ stores }, site, estimatedMicros);
   const over = [...new Set([...caps.exceeds, ...exceeds])];
   if (over.length > 0) throw goesOverCaps(over, estimatedMicros);
 }

@@ -26,7 +26,7 @@ import { uuidv7 } from '#shared/uuidv7.ts';
 import { accountOf, type DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { pause } from '../../jobs/pause.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { askDataForSeo } from '../../sources/dataforseo/ask-dataforseo.ts';
 import { HttpFailure } from '../../sources/http/http-failure.ts';
 import type { BoughtBatch } from '../../visibility/bought-batches.ts';
@@ -70,12 +70,12 @@ const MOST_TRIES = 720;
  * Writes down everything that a run is about to send, and sets the money for all of it aside: all in one transaction,
  * or nothing. Tasks that were bought before are only noted, so that this run has their results too.
  */
-export function reservePurchases(service: ServiceContext, run: RunToPay): Reserved {
-  const { dfs } = service.stores;
+export function reservePurchases({ stores }: Stored, run: RunToPay): Reserved {
+  const { dfs } = stores;
   const { site, plan, agreedMicros } = run;
   const outcome = joinWrites(dfs.db, () => {
     const { true: bought = [], false: toBuy = [] } = Object.groupBy(plan.tasks, (task) =>
-      isBought(service.stores, task) ? 'true' : 'false',
+      isBought(stores, task) ? 'true' : 'false',
     );
     for (const { cacheKey, sampleIndex } of toBuy) assertNotAmbiguous(dfs, cacheKey, sampleIndex);
     const neededMicros = estimateOf(toBuy);
@@ -84,11 +84,11 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Reserv
     const context = plan.batch
       ? ({ ...plan.batch, batchId: `batch_${uuidv7()}`, cacheHits: bought.length } satisfies BoughtBatch)
       : {};
-    const caps = capsFor(service, site, neededMicros);
+    const caps = capsFor({ stores }, site, neededMicros);
     const purchases: Purchase[] = [];
     const groups = byNamespace(toBuy).flatMap((tasks) => inGroups(tasks, MOST_TASKS[plan.mode]));
     for (const tasks of groups) {
-      const purchase = recordPurchase(service, run, tasks, context);
+      const purchase = recordPurchase({ stores }, run, tasks, context);
       const runSpentMicros = sumOf(purchases, (earlier) => estimateOf(earlier.tasks));
       purchases.push(purchase);
       try {
@@ -111,8 +111,8 @@ export function reservePurchases(service: ServiceContext, run: RunToPay): Reserv
         return goesOverCaps(caps.exceeds, neededMicros);
       }
     }
-    const notedIds = byNamespace(bought).map((tasks) => noteBought(service, run, tasks, context));
-    for (const purchase of purchases) holdTasks(service, run, purchase);
+    const notedIds = byNamespace(bought).map((tasks) => noteBought({ stores }, run, tasks, context));
+    for (const purchase of purchases) holdTasks({ stores }, run, purchase);
     return { purchases, notedIds };
   });
   // Thrown only now, so that the refusal stays in the ledger.
@@ -161,7 +161,8 @@ async function onceThereIsRoom(save: () => void, { service, signal, progress }: 
 }
 
 /** Gives back the money for requests that were never sent. */
-export function releasePurchases({ stores: { dfs } }: ServiceContext, purchases: readonly Purchase[]): void {
+export function releasePurchases({ stores }: Stored, purchases: readonly Purchase[]): void {
+  const { dfs } = stores;
   const note = 'Nothing was sent: the run ended before.';
   joinWrites(dfs.db, () => {
     for (const { intentId, tasks } of purchases) {
@@ -177,7 +178,8 @@ export function releasePurchases({ stores: { dfs } }: ServiceContext, purchases:
  * Where the provider has taken on nothing of a batch, what was known before is no batch either: it could be compared with
  * no other, and would stand before the last whole one.
  */
-export function dropNotedAlone({ stores: { dfs } }: ServiceContext, { purchases, notedIds }: Reserved): void {
+export function dropNotedAlone({ stores }: Stored, { purchases, notedIds }: Reserved): void {
+  const { dfs } = stores;
   const isRefused = ({ outcome }: IntentEntryRow) => outcome === 'rejected' || outcome === 'released';
   const entriesOf = (intentId: string) => listIntentEntries(dfs, intentId);
   joinWrites(dfs.db, () => {
@@ -189,12 +191,7 @@ export function dropNotedAlone({ stores: { dfs } }: ServiceContext, { purchases,
   });
 }
 
-function recordPurchase(
-  { stores }: ServiceContext,
-  run: RunToPay,
-  tasks: PaidTask[],
-  context: object,
-): Purchase {
+function recordPurchase({ stores }: Stored, run: RunToPay, tasks: PaidTask[], context: object): Purchase {
   const { mode } = run.plan;
   const { namespace } = tasks[0]!;
   const service = PAID_SERVICES[namespace];
@@ -221,10 +218,10 @@ function recordPurchase(
 }
 
 /** A request that is never sent: its tasks were paid for by an earlier one. */
-function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[], context: object): string {
+function noteBought({ stores }: Stored, run: RunToPay, bought: PaidTask[], context: object): string {
   const free = bought.map((task) => ({ ...task, estimatedMicros: 0 }));
-  const { intentId } = recordPurchase(service, run, free, context);
-  markIntentDispatched(service.stores.dfs, intentId, {
+  const { intentId } = recordPurchase({ stores }, run, free, context);
+  markIntentDispatched(stores.dfs, intentId, {
     actualMicros: 0,
     entryOutcomes: bought.map(() => 'submitted'),
     note: 'Bought before.',
@@ -233,7 +230,7 @@ function noteBought(service: ServiceContext, run: RunToPay, bought: PaidTask[], 
 }
 
 /** Until the provider has answered, each task counts as one that it may have taken on. */
-function holdTasks({ stores }: ServiceContext, { site, plan }: RunToPay, purchase: Purchase): void {
+function holdTasks({ stores }: Stored, { site, plan }: RunToPay, purchase: Purchase): void {
   const { path, keptDays } = PAID_SERVICES[purchase.namespace];
   const isLive = plan.mode === 'live';
   purchase.tasks.forEach(({ cacheKey, sampleIndex, params, estimatedMicros }, index) => {

@@ -10,7 +10,7 @@ import { sumOf } from '#shared/sum.ts';
 import type { DataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { type Missing, missingFor } from '../../missing/missing.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { endLiveHolds } from '../collect/end-live-holds.ts';
 import { findLostAnswers } from '../collect/find-lost-answers.ts';
@@ -165,8 +165,8 @@ function meetsOthersToo(fate: Fate): boolean {
   return fate.is === 'unknown' || (fate.is === 'refused' && fate.problem !== undefined);
 }
 
-function chargedMicros({ stores: { dfs } }: ServiceContext, { intentId }: Purchase): number {
-  return getDispatchIntent(dfs, intentId)?.actual_micros ?? 0;
+function chargedMicros({ stores }: Stored, { intentId }: Purchase): number {
+  return getDispatchIntent(stores.dfs, intentId)?.actual_micros ?? 0;
 }
 
 function nothingBought(sent: readonly Fate[], mode: PaidPlan['mode']): AppError {

@@ -6,7 +6,7 @@ import { Slots } from '../../jobs/slots.ts';
 import { type FreeLook, latestLook } from '../../prospects/free-look.ts';
 import { makePitch, pitchedResults } from '../../prospects/make-pitch.ts';
 import { pitchFacts } from '../../prospects/pitch-facts.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 
 interface OwedPitch {
   site: SiteRow;
@@ -43,12 +43,9 @@ export function writeOwedPitches(service: ServiceContext): Promise<void> {
 }
 
 /** How many of the results that a job bought have come, and how many may still do so. */
-export function countResults(
-  { stores: { dfs } }: ServiceContext,
-  jobId: string,
-): { come: number; open: number } {
+export function countResults({ stores }: Stored, jobId: string): { come: number; open: number } {
   return get<{ come: number; open: number }>(
-    dfs.db,
+    stores.dfs.db,
     `SELECT count(materialised_at) AS come,
        count(*) FILTER (
          WHERE materialised_at IS NULL AND (outcome IS NULL OR outcome IN ('fetched', 'submitted', 'ambiguous'))

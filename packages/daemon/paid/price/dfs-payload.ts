@@ -10,7 +10,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { validateGridArea } from '#shared/validate-grid-area.ts';
 import { gridLocation } from '../../local-maps/grid-location.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireLocation } from '../../sites/require-location.ts';
 
 /** A map grid can also lie around another place of the business than its first. */
@@ -29,7 +29,7 @@ const MOST_SAMPLES = 5;
 const MOST_PROOF_PROMPTS = 2;
 
 /** Exactly what a run would send, worked out from the request and from what is stored of the site. */
-export function dfsPayload({ stores }: ServiceContext, site: SiteRow, asked: Asked): PaidRunPayload {
+export function dfsPayload({ stores }: Stored, site: SiteRow, asked: Asked): PaidRunPayload {
   switch (asked.action) {
     case 'serp':
       return searches(stores, site, asked);

@@ -3,7 +3,7 @@ import type { PaidPreview, PaidPreviewMethod, PaidRunPayload } from '#shared/dae
 import { MINUTE_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { deleteLapsedPreviews, savePreview } from '../previews.ts';
 import { capsFor } from '../spend-caps.ts';
 import { priceOf } from './price-of.ts';
@@ -21,11 +21,11 @@ export interface RunToPrice {
 
 /** Prices a payload and keeps it, so that a confirmation sends exactly this. Nothing is sent or charged. */
 export function previewRun(
-  service: ServiceContext,
+  { stores }: Stored,
   { method, site, payload, asked }: RunToPrice,
-  { estimatedMicros } = priceOf(service, payload),
+  { estimatedMicros } = priceOf({ stores }, payload),
 ): PaidPreview {
-  const { control } = service.stores;
+  const { control } = stores;
   const now = new Date();
   const preview: PaidPreview = {
     previewId: `preview_${uuidv7()}`,
@@ -35,7 +35,7 @@ export function previewRun(
     estimatedMicros,
     createdAt: isoUtcNow(now),
     expiresAt: isoUtcNow(new Date(now.getTime() + HOLDS_MS)),
-    caps: capsFor(service, site, estimatedMicros),
+    caps: capsFor({ stores }, site, estimatedMicros),
   };
   deleteLapsedPreviews(control);
   savePreview(control, { preview, asked: { ...asked }, job: null, result: null });

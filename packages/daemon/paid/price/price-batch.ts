@@ -2,7 +2,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { settleClock } from '../../sure-clock.ts';
 import { answerCost } from '../../visibility/bought-batches.ts';
@@ -56,14 +56,18 @@ export async function priceBatch(
 }
 
 /** Exactly what a batch would send. */
-export function batchPayload(service: ServiceContext, site: SiteRow, asked: Asked): BatchPayload {
+export function batchPayload({ stores }: Stored, site: SiteRow, asked: Asked): BatchPayload {
   const { prompts, ...more } = asked;
-  return dfsPayload(service, site, { ...more, action: 'llm_visibility', queries: prompts }) as BatchPayload;
+  return dfsPayload({ stores }, site, {
+    ...more,
+    action: 'llm_visibility',
+    queries: prompts,
+  }) as BatchPayload;
 }
 
 /** Why a batch can't be bought at this moment, whichever method priced it. */
 export function whyNotYet(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { isCostProofRun }: BatchPayload,
   { toBuy }: Price,
 ): string | null {

@@ -2,7 +2,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { settleClock } from '../../sure-clock.ts';
 import { dfsPayload } from './dfs-payload.ts';
@@ -24,9 +24,9 @@ export async function priceGrid(service: ServiceContext, asked: Asked): Promise<
 
 /** Exactly what a map grid would send. */
 export function gridPayload(
-  service: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   { queryText, ...asked }: Asked,
 ): PaidRunPayload {
-  return dfsPayload(service, site, { ...asked, action: 'maps_grid', queries: [queryText] });
+  return dfsPayload({ stores }, site, { ...asked, action: 'maps_grid', queries: [queryText] });
 }

@@ -2,7 +2,7 @@ import { getPendingTask } from '#engine/storage/spend/pending-tasks.ts';
 import { getCache } from '#engine/storage/spend/provider-cache.ts';
 import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { sumOf } from '#shared/sum.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { type PaidTask, planTasks } from './plan-tasks.ts';
 
 export interface Price {
@@ -13,7 +13,7 @@ export interface Price {
 }
 
 /** What is still to be paid for a payload at this moment. */
-export function priceOf({ stores }: ServiceContext, payload: PaidRunPayload): Price {
+export function priceOf({ stores }: Stored, payload: PaidRunPayload): Price {
   const { tasks } = planTasks(stores, payload);
   const toBuy = tasks.filter((task) => !isBought(stores, task));
   return {

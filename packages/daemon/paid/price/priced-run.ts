@@ -1,6 +1,6 @@
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { DfsRunResult } from '#shared/daemon-registry/outputs/dfs-runs.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { runResult } from '../run-result.ts';
 import { planTasks } from './plan-tasks.ts';
 import { previewRun, type RunToPrice } from './preview-run.ts';
@@ -9,22 +9,25 @@ import { priceOf } from './price-of.ts';
 
 /** The price of a run, to be confirmed. */
 export function pricedRun(
-  service: ServiceContext,
+  { stores }: Stored,
   action: DfsRunResult['action'],
   run: RunToPrice,
 ): DaemonOutput<'runs.dfs'> {
-  const price = priceOf(service, run.payload);
-  const note = run.payload.kind === 'llm_visibility' ? whyNotYet(service, run.payload, price) : null;
-  const preview = note ? null : previewRun(service, run, price);
-  const result = runResult(service, {
-    dryRun: true,
-    action,
-    mode: planTasks(service.stores, run.payload).mode,
-    estimatedMicros: price.estimatedMicros,
-    cacheHits: price.known,
-    cacheMisses: price.toBuy,
-    ...(note && { details: { note } }),
-    ...(preview && { preview }),
-  });
+  const price = priceOf({ stores }, run.payload);
+  const note = run.payload.kind === 'llm_visibility' ? whyNotYet({ stores }, run.payload, price) : null;
+  const preview = note ? null : previewRun({ stores }, run, price);
+  const result = runResult(
+    { stores },
+    {
+      dryRun: true,
+      action,
+      mode: planTasks(stores, run.payload).mode,
+      estimatedMicros: price.estimatedMicros,
+      cacheHits: price.known,
+      cacheMisses: price.toBuy,
+      ...(note && { details: { note } }),
+      ...(preview && { preview }),
+    },
+  );
   return { job: null, deduplicated: false, result };
 }

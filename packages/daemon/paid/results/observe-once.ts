@@ -3,7 +3,7 @@ import {
   insertRankObservation,
   type RankObservationInput,
 } from '#engine/storage/workspace/rank-observations.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { BoughtResult } from './store-results.ts';
 
@@ -12,10 +12,11 @@ type Observed = Omit<RankObservationInput, 'siteUid' | 'observedDate'> & { obser
 
 /** Stores one observation of a bought result, and answers 0 when it is there already. */
 export function observeOnce(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { site, cacheKey, costMicros, collectedAt }: BoughtResult,
   observed: Observed,
 ): number {
+  const { workspace } = stores;
   const dataObservedAt = observed.dataObservedAt ?? collectedAt;
   const { observedDate = dayOfSite(site, new Date(dataObservedAt)) } = observed;
   const siteUid = site.site_uid;

@@ -3,7 +3,7 @@ import { get } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
 import { businessOf } from '../../directories/business.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { assessAnswer } from '../../visibility/assess-answer.ts';
 import { boughtBatchSchema } from '../../visibility/bought-batches.ts';
 import { instantIn } from './result-page.ts';
@@ -28,9 +28,10 @@ const answerForm = z.object({
 
 /** One answer of an AI assistant: whether it names the business, and what it cites. */
 export async function storeAnswer(
-  { stores: { workspace, layout } }: ServiceContext,
+  { stores }: Stored,
   { site, entry, taskId, context, requestContext, result, collectedAt }: BoughtResult<AnswerContext>,
 ): Promise<number> {
+  const { workspace, layout } = stores;
   const { prompt, engine, locationCode } = context;
   const { batchId } = boughtBatchSchema.parse(requestContext);
   const answer = answerForm.safeParse(Array.isArray(result) ? result[0] : null).data;

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { normalizeKeyword } from '#shared/canonical-text.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import type { BoughtResult } from './store-results.ts';
 import type { KeywordsContext } from './task-contexts.ts';
 
@@ -19,9 +19,10 @@ const answerForm = z.array(z.object({ items: z.array(z.unknown()).nullish() }));
 
 /** How often each keyword is searched for. One that the provider leaves out is one that it knows nothing of. */
 export function storeKeywords(
-  { stores: { dfs } }: ServiceContext,
+  { stores }: Stored,
   { site, cacheKey, context, result, collectedAt }: BoughtResult<KeywordsContext>,
 ): number {
+  const { dfs } = stores;
   const { keywords, locationCode, languageCode } = context;
   const answer = answerForm.safeParse(result);
   if (!answer.success) return 0;

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { BoughtResult } from './store-results.ts';
 
@@ -9,7 +9,7 @@ const summaryForm = z.object({ rank: figure, backlinks: figure, referring_domain
 
 /** How many links lead to a site, from how many others, and how much they count for. */
 export function storeLinks(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   { site, cacheKey, result, collectedAt }: BoughtResult,
 ): number {
   const summary = summaryForm.safeParse(Array.isArray(result) ? result[0] : null).data ?? {};
@@ -25,5 +25,5 @@ export function storeLinks(
           provenance: { cacheKey },
         },
   );
-  return upsertMetricObservations(workspace, figures);
+  return upsertMetricObservations(stores.workspace, figures);
 }

@@ -4,7 +4,7 @@ import { normalizeKeyword } from '#shared/canonical-text.ts';
 import { pinKey } from '../../local-maps/grid-layout.ts';
 import { type RivalRanks, rivalKey, saveRivalRanks } from '../../local-maps/rival-ranks.ts';
 import { LAST_RANK } from '../../local-maps/stored-grids.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { observeOnce } from './observe-once.ts';
 import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
@@ -12,7 +12,7 @@ import type { BoughtResult } from './store-results.ts';
 import type { PinContext } from './task-contexts.ts';
 
 /** Where a business stands on the map for somebody at one point of its grid. */
-export function storePin(service: ServiceContext, bought: BoughtResult<PinContext>): number {
+export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): number {
   const { context } = bought;
   const { keyword, coordinate, row, col, locationId } = context;
   const { observedAt, items } = resultPage(bought.result);
@@ -21,7 +21,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult<PinContex
   const own = ownListing(found, context);
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
-  const { workspace } = service.stores;
+  const { workspace } = stores;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);
   const target = upsertTrackedTarget(workspace, {
     siteUid,
@@ -39,7 +39,7 @@ export function storePin(service: ServiceContext, bought: BoughtResult<PinContex
   const observedDate = dayOfSite(bought.site, new Date(bought.runAt));
   const point = { siteUid, observedDate, targetKey: target.target_key };
   saveRivalRanks(workspace, point, rivalRanks(others));
-  return observeOnce(service, bought, {
+  return observeOnce({ stores }, bought, {
     observedDate,
     kind: 'maps_pin',
     queryText: keyword,

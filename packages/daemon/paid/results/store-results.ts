@@ -7,7 +7,7 @@ import { getPendingTask } from '#engine/storage/spend/pending-tasks.ts';
 import { type CachedAnswer, getCache } from '#engine/storage/spend/provider-cache.ts';
 import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { parseJson } from '#shared/parse-json.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import type { SoldNamespace } from '../paid-services.ts';
 import { chargedFor } from '../save-fates.ts';
 import { storeAnswer } from './store-answer.ts';
@@ -86,10 +86,8 @@ async function storeResult<Sold extends SoldNamespace>(
 }
 
 /** Null where there is nothing to store, as when its site is gone. */
-function boughtResult<Context>(
-  { stores: { dfs, workspace } }: ServiceContext,
-  entry: OwedEntryRow,
-): BoughtResult<Context> | null {
+function boughtResult<Context>({ stores }: Stored, entry: OwedEntryRow): BoughtResult<Context> | null {
+  const { dfs, workspace } = stores;
   const task = getPendingTask(dfs, entry.cache_key, entry.sample_index);
   const answer: CachedAnswer | null = getCache(dfs, entry.cache_key, true);
   const site = entry.site_uid === null ? null : getSite(workspace, entry.site_uid);

@@ -1,20 +1,20 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { observeOnce } from './observe-once.ts';
 import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
 import type { SearchContext } from './task-contexts.ts';
 
 /** Where a site stands in a search, and whether the AI Overview above it cites the site. */
-export function storeSearch(service: ServiceContext, bought: BoughtResult<SearchContext>): number {
+export function storeSearch({ stores }: Stored, bought: BoughtResult<SearchContext>): number {
   const { context } = bought;
   const { keyword, targetId, targetDomain, loadAio } = context;
   const { observedAt, items } = resultPage(bought.result);
   const found = items.filter(({ type }) => type === 'organic');
   const own = found.find((item) => isOn(targetDomain, item));
-  const target = targetId === null ? null : getTrackedTarget(service.stores.workspace, targetId);
-  return observeOnce(service, bought, {
+  const target = targetId === null ? null : getTrackedTarget(stores.workspace, targetId);
+  return observeOnce({ stores }, bought, {
     ...overviewIn(items, targetDomain, loadAio),
     kind: 'serp_google',
     queryText: keyword,

@@ -9,13 +9,14 @@ import {
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { plural } from '#shared/plain-number.ts';
 import { type Missing, readMissing } from '../../missing/missing.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 
 /**
  * Tells the owner of each site's results that were paid for and will never come. The run that bought them went well, and
  * says nothing of it.
  */
-export function tellLostResults({ stores: { dfs, workspace } }: ServiceContext): void {
+export function tellLostResults({ stores }: Stored): void {
+  const { dfs, workspace } = stores;
   const lost = listMaterialisableEntries(dfs).flatMap((entry) => {
     const { status, last_error: why } = getPendingTask(dfs, entry.cache_key, entry.sample_index)!;
     return status === 'completed' ? [] : { ...entry, why };

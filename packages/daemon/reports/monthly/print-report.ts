@@ -9,7 +9,7 @@ import type { ReportExportResult } from '#shared/daemon-registry/outputs/report-
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../../crawl/page-renderer.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 
 export type PrintedReport = Pick<ReportExportResult, 'pdfPath' | 'pdfBytes' | 'pdfFallbackReason'>;
 
@@ -18,10 +18,11 @@ const NO_BROWSER =
 
 /** Prints an export beside its page, which is there whatever becomes of the PDF. */
 export async function printReport(
-  { stores: { workspace, layout } }: ServiceContext,
+  { stores }: Stored,
   exportId: string,
   htmlPath: string,
 ): Promise<PrintedReport> {
+  const { workspace, layout } = stores;
   const browser = { name: `${PRODUCT_NAME} reports`, folder: join(layout.root, CRAWL_BROWSER_DIRNAME) };
   try {
     const pdf = await createWindowPdfPrinter(browser).print(readFileSync(htmlPath, 'utf8'));

@@ -9,7 +9,7 @@ import type { ClientReportData } from '#shared/daemon-registry/client-report.ts'
 import { AppError } from '#shared/errors/app-error.ts';
 import { monthlyDocument } from '#shared/reports/monthly/monthly-document.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { paperFonts } from '../paper-fonts.ts';
 import { requireBranding } from '../require-branding.ts';
 
@@ -25,12 +25,13 @@ export interface WrittenReport {
 }
 
 export async function writeReport(
-  { stores: { workspace, layout } }: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   data: ClientReportData,
   folder: string,
   fileName: string,
 ): Promise<WrittenReport> {
+  const { workspace, layout } = stores;
   const { brand, revision } = requireBranding(workspace, site.site_uid);
   const html = monthlyDocument(data, brand, paperFonts(data, brand));
   const htmlSha256 = await saveEvidence(layout, html);
@@ -45,10 +46,8 @@ export async function writeReport(
 }
 
 /** Records reports, all or none, and answers the ids of their exports. Files that can't be recorded are deleted. */
-export function recordReports(
-  { stores: { workspace, layout } }: ServiceContext,
-  reports: readonly WrittenReport[],
-): string[] {
+export function recordReports({ stores }: Stored, reports: readonly WrittenReport[]): string[] {
+  const { workspace, layout } = stores;
   try {
     return joinWrites(workspace.db, () =>
       reports.map(({ site: { site_uid: siteUid }, data, ...file }) => {

@@ -11,7 +11,7 @@ import type { WeeklyInputs } from '#shared/reports/weekly/weekly-inputs.ts';
 import { weeklyReport } from '#shared/reports/weekly/weekly-report.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireBranding } from '../require-branding.ts';
 import { digestInputs, isWeekComplete } from './digest-inputs.ts';
 import { owedMonday } from './mondays.ts';
@@ -32,7 +32,8 @@ export const weeklyDigests: DueTask = {
   },
 };
 
-function owedSites({ stores: { workspace } }: ServiceContext): { site: SiteRow; monday: string }[] {
+function owedSites({ stores }: Stored): { site: SiteRow; monday: string }[] {
+  const { workspace } = stores;
   const now = new Date();
   return listSites(workspace).flatMap((site) => {
     const state = getWeeklyDigestState(workspace, site.site_uid);
@@ -74,7 +75,7 @@ async function makeDigest(service: ServiceContext, site: SiteRow, monday: string
 }
 
 /** Page paths stay out of it: nobody looks at the file before it may be handed on. */
-function writeDigest({ stores }: ServiceContext, inputs: WeeklyInputs) {
+function writeDigest({ stores }: Stored, inputs: WeeklyInputs) {
   const { site, search, traffic } = inputs;
   const { brand, revision } = requireBranding(stores.workspace, site.site_uid);
   const html = weeklyHtml(weeklyReport(inputs), brand);

@@ -10,7 +10,7 @@ import { plainDate } from '#shared/plain-date.ts';
 import { assertNoProgram } from '../../releases/git/connect-remote.ts';
 import { GitFailure } from '../../releases/git/git-process.ts';
 import { runGit, runGitOnline } from '../../releases/git/run-git.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { githubRepository } from '../../sources/github/ask-github.ts';
@@ -32,17 +32,17 @@ interface Release {
 }
 
 /** Gathers orders into one release, shipped as the site ships its changes. Unless told otherwise, only says what it would do. */
-export async function bundleOrders(service: ServiceContext, input: Input): Promise<ReleaseBundle> {
+export async function bundleOrders({ stores }: Stored, input: Input): Promise<ReleaseBundle> {
   const { dryRun = true } = input;
-  const site = requireSite(service.stores.workspace, input);
+  const site = requireSite(stores.workspace, input);
   const today = dayOfSite(site, new Date());
   const publishPolicy = site.repo_path === null ? 'brief-only' : site.publish_policy;
-  const orders = ordersToShip(service, site, input.workOrderIds, publishPolicy);
+  const orders = ordersToShip({ stores }, site, input.workOrderIds, publishPolicy);
   const release = { site, orders, branchName: `seo/release-${today}`, isTrial: dryRun };
   const notes =
     publishPolicy === 'brief-only'
-      ? writeBriefs(service, release)
-      : await ship(service, release, publishPolicy, input.baseBranch);
+      ? writeBriefs({ stores }, release)
+      : await ship({ stores }, release, publishPolicy, input.baseBranch);
   return {
     siteUid: site.site_uid,
     branchName: release.branchName,
@@ -60,12 +60,12 @@ export async function bundleOrders(service: ServiceContext, input: Input): Promi
 
 /** Each exactly once, as they were chosen. */
 function ordersToShip(
-  { stores: { workspace } }: ServiceContext,
+  { stores }: Stored,
   site: SiteRow,
   ids: readonly string[],
   policy: PublishPolicy,
 ): WorkOrderRow[] {
-  const orders = [...new Set(ids)].map((id) => requireOrderOf(workspace, site, id));
+  const orders = [...new Set(ids)].map((id) => requireOrderOf(stores.workspace, site, id));
   if (orders.length === 0) throw new AppError('invalid_input', 'Choose the Work Orders to ship.');
   const isReady = ({ status, commit_sha }: WorkOrderRow) =>
     policy === 'brief-only' ? !OVER.includes(status) : status === 'pr_open' && commit_sha !== null;
@@ -80,22 +80,22 @@ function ordersToShip(
   );
 }
 
-function writeBriefs(service: ServiceContext, { orders, isTrial }: Release): string {
+function writeBriefs({ stores }: Stored, { orders, isTrial }: Release): string {
   const count = `${orders.length} ${orders.length === 1 ? 'brief' : 'briefs'}`;
   if (isTrial) return `Writes ${count}. No code is changed.`;
-  const files = orders.map(({ id }) => exportBrief(service, { id }, OWNER_CALLER).filePath);
+  const files = orders.map(({ id }) => exportBrief({ stores }, { id }, OWNER_CALLER).filePath);
   return `Wrote ${count}: ${files.join(', ')}`;
 }
 
 async function ship(
-  service: ServiceContext,
+  { stores }: Stored,
   { site, orders, branchName, isTrial }: Release,
   policy: Exclude<PublishPolicy, 'brief-only'>,
   baseBranch: string | undefined,
 ): Promise<string> {
   const repository = site.repo_path!;
   await assertReadable(repository);
-  const settings = getSiteVerification(service.stores.control, site.site_uid);
+  const settings = getSiteVerification(stores.control, site.site_uid);
   const base = baseOfWork(site, { ...settings, baseBranch: baseBranch?.trim() || settings.baseBranch });
   if (!base.commit) {
     throw new AppError(

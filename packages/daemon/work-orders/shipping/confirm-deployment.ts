@@ -16,7 +16,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
 import { LONGEST_LABEL } from '../../releases/log-release.ts';
 import { withVerdict } from '../../releases/manage-release.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireOrder } from '../require-order.ts';
 import { deploymentOf } from '../trail/live-pages.ts';
@@ -27,7 +27,7 @@ const FREEZE_DAYS = 14;
 
 /** Records the day on which a merged change went live. Its figures are measured from then on. */
 export function confirmDeployment(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { siteUid, workOrderId, releaseId, commitSha, date }: ConfirmDeploymentInput,
 ): ConfirmDeploymentResult {
   const { workspace } = stores;

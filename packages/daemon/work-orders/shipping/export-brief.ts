@@ -7,21 +7,21 @@ import type { WorkOrderPackage } from '#shared/daemon-registry/outputs/work-orde
 import { AppError } from '#shared/errors/app-error.ts';
 import { slugify } from '#shared/slugify.ts';
 import type { Caller } from '../../caller.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { workOrderPackage } from '../work-order-package.ts';
 
 /** Writes all that somebody needs to do the work without any other access. Agents get the text, the owner a file too. */
 export function exportBrief(
-  service: ServiceContext,
+  { stores }: Stored,
   { id, outputPath }: DaemonInput<'workOrders.exportBrief'>,
   caller: Caller,
 ): DaemonOutput<'workOrders.exportBrief'> {
-  const order = workOrderPackage(service, id);
+  const order = workOrderPackage({ stores }, id);
   const markdown = briefOf(order);
   if (caller.role !== 'owner') return { workOrderId: id, markdown, filePath: null };
   const name = `${slugify(order.workOrder.title).slice(0, 60)}-${id.slice(-6)}.md`;
   // By its path it is found when the site is removed.
-  const own = join(service.stores.layout.reportsDir, `briefs-${order.site.siteUid}`, name);
+  const own = join(stores.layout.reportsDir, `briefs-${order.site.siteUid}`, name);
   if (outputPath?.trim()) {
     const chosen = chosenPath(outputPath.trim(), name);
     const filePath = saveNewFile(dirname(chosen), basename(chosen), markdown);

@@ -4,7 +4,7 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { remoteAddress } from '../../releases/git/connect-remote.ts';
 import { GitFailure } from '../../releases/git/git-process.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { askGithub, githubRepository } from '../../sources/github/ask-github.ts';
 
 const pullRequestSchema = z.object({ merged: z.boolean(), merge_commit_sha: z.string().nullable() });
@@ -39,7 +39,7 @@ export async function mergedCommit(service: ServiceContext, site: SiteRow, prUrl
 
 /** As "owner/name", from where the site's repository came from, or from its settings. */
 async function ownRepository(
-  { stores }: Pick<ServiceContext, 'stores'>,
+  { stores }: Stored,
   { site_uid: siteUid, repo_path: folder }: SiteRow,
 ): Promise<string | null> {
   const origin = folder === null ? null : await originOf(folder);

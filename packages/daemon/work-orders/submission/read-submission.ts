@@ -9,15 +9,12 @@ import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/wo
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import type { WorkOrderSubmissionSummary } from '#shared/daemon-registry/work-order-submission.ts';
 import { roomInAnswer } from '../../server/record-size.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { heldLease } from '../may-work-on.ts';
 import { requireOrder } from '../require-order.ts';
 
 /** What has become of an order in an agent's hands. */
-export function readSubmission(
-  { stores }: ServiceContext,
-  id: string,
-): DaemonOutput<'workOrders.submission'> {
+export function readSubmission({ stores }: Stored, id: string): DaemonOutput<'workOrders.submission'> {
   const { order } = requireOrder(stores.workspace, id);
   const lease = heldLease(stores, order);
   const submission = submissionOf(stores, order);

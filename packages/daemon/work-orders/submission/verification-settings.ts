@@ -4,7 +4,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { looksSecret } from './build/build-environment.ts';
 
@@ -13,7 +13,7 @@ const LONGEST_MS = HOUR_MS;
 
 /** Changes only what is given. Variables that look like secrets are left out: a build is an agent's program. */
 export function changeVerification(
-  { stores }: ServiceContext,
+  { stores }: Stored,
   { siteUid, ...change }: DaemonInput<'verification.set'>,
 ): SiteVerificationSettings {
   requireSite(stores.workspace, { siteUid });

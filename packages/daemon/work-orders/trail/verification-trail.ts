@@ -19,7 +19,7 @@ import type {
   VerificationTrail,
   VerificationTrailInput,
 } from '#shared/releases/verification-trail.ts';
-import type { ServiceContext } from '../../service-context.ts';
+import type { ServiceContext, Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { targetsOf } from '../targets.ts';
@@ -81,7 +81,7 @@ function ordersOf(
   return { rows, total: counted!.total };
 }
 
-function trailOf({ stores }: ServiceContext, order: WorkOrderRow, records: Records): TrailOrder {
+function trailOf({ stores }: Stored, order: WorkOrderRow, records: Records): TrailOrder {
   const { site, today, evidence, releases, cards } = records;
   const investigation = evidence.find(
     ({ kind, work_order_id }) => kind === 'investigation' && work_order_id === order.id,

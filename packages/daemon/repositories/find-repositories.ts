@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { frameworkIn } from '../releases/git/page-finder.ts';
+import { frameworkIn } from './frameworks.ts';
 
 export interface Repository {
   path: string;

@@ -1,17 +1,6 @@
-import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { frameworkIn, PAGE_FILES } from '../../repositories/frameworks.ts';
 import type { GitHistory } from './read-history.ts';
 
-/** Where a framework has its pages, each in a file of the page's own path. */
-const PAGE_FILES: Record<string, readonly RegExp[]> = {
-  next: [
-    /^(?:src\/)?app\/(?<path>(?:.+\/)?)page\.(?:[jt]sx?|mdx?)$/,
-    /^(?:src\/)?pages\/(?!api\/)(?<path>.+)\.(?:[jt]sx?|mdx?)$/,
-  ],
-  astro: [/^src\/pages\/(?<path>.+)\.(?:astro|mdx?|html)$/],
-  nuxt: [/^(?:app\/)?pages\/(?<path>.+)\.vue$/],
-  gatsby: [/^src\/pages\/(?<path>.+)\.(?:[jt]sx?|mdx?)$/],
-  '@sveltejs/kit': [/^src\/routes\/(?<path>(?:.+\/)?)\+page(?:\.server)?\.(?:svelte|[jt]s)$/],
-};
 /** A site that is served as it lies there. */
 const PLAIN_PAGES = [/^(?<path>(?:.+\/)?)index\.html$/];
 
@@ -26,13 +15,6 @@ export function pageFinder({ topLevel, packageJson }: Pick<GitHistory, 'topLevel
       .find((path) => path !== undefined);
     return found === undefined ? null : pathOf(found);
   };
-}
-
-/** The framework that a site is made with, by what its code installs. */
-export function frameworkIn(packageJson: string | null): string | null {
-  const { dependencies, devDependencies } = safeJsonObject(packageJson);
-  const installed = Object.keys({ ...(dependencies as object), ...(devDependencies as object) });
-  return Object.keys(PAGE_FILES).find((name) => installed.includes(name)) ?? null;
 }
 
 /** Null where part of the path is made up when the page is asked for, or isn't shown by itself. */

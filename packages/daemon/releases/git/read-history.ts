@@ -2,9 +2,9 @@ import { realpathSync, statSync } from 'node:fs';
 import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
-import { GitFailure } from './git-process.ts';
-import { openRepository } from './open-repository.ts';
-import { deployRefOf, LIST_REFS, refsIn } from './refs.ts';
+import { GitFailure } from '../../repositories/git-process.ts';
+import { openRepository } from '../../repositories/open-repository.ts';
+import { deployRefOf, LIST_REFS, refsIn } from '../../repositories/refs.ts';
 
 export interface GitCommit {
   sha: string;

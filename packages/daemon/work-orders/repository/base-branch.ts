@@ -1,8 +1,8 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { SiteVerificationSettings } from '#shared/daemon-registry/build-verification.ts';
-import { GitFailure } from '../../releases/git/git-process.ts';
-import { deployRefOf, LIST_REFS, type Ref, refsIn } from '../../releases/git/refs.ts';
-import { runGitAtOnce } from '../../releases/git/run-git.ts';
+import { GitFailure } from '../../repositories/git-process.ts';
+import { deployRefOf, LIST_REFS, type Ref, refsIn } from '../../repositories/refs.ts';
+import { runGitAtOnce } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 
 /**

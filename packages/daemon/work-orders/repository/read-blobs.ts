@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
-import { commandIn, gitEnvironment } from '../../releases/git/git-process.ts';
-import { openRepository } from '../../releases/git/open-repository.ts';
+import { commandIn, gitEnvironment } from '../../repositories/git-process.ts';
+import { openRepository } from '../../repositories/open-repository.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
 export async function* readBlobs(repository: string, objects: readonly string[]): AsyncGenerator<Buffer> {

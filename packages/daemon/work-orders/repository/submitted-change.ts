@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure } from '../../releases/git/git-process.ts';
-import { runGit, runGitOnline } from '../../releases/git/run-git.ts';
+import { GitFailure } from '../../repositories/git-process.ts';
+import { runGit, runGitOnline } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
 import { branchOf } from './base-branch.ts';

@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure } from '../../releases/git/git-process.ts';
-import { runGit } from '../../releases/git/run-git.ts';
+import { GitFailure } from '../../repositories/git-process.ts';
+import { runGit } from '../../repositories/run-git.ts';
 
 /** Whether the repository's folder is not there any more. */
 export function isGone({ message }: GitFailure): boolean {

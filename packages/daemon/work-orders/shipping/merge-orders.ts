@@ -3,9 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { askGit, GitFailure, type GitPlace } from '../../releases/git/git-process.ts';
-import { readSettings, valuesOf } from '../../releases/git/git-settings.ts';
-import { openRepository } from '../../releases/git/open-repository.ts';
+import { askGit, GitFailure, type GitPlace } from '../../repositories/git-process.ts';
+import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
+import { openRepository } from '../../repositories/open-repository.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
 
 const MOST_TRIES = 5;

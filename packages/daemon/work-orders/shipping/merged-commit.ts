@@ -2,8 +2,8 @@ import { z } from 'zod';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { remoteAddress } from '../../releases/git/connect-remote.ts';
-import { GitFailure } from '../../releases/git/git-process.ts';
+import { remoteAddress } from '../../repositories/connect-remote.ts';
+import { GitFailure } from '../../repositories/git-process.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { askGithub, githubRepository } from '../../sources/github/ask-github.ts';
 

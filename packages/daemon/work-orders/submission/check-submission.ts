@@ -19,7 +19,7 @@ import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
-import { GitFailure } from '../../releases/git/git-process.ts';
+import { GitFailure } from '../../repositories/git-process.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { changedFiles } from '../repository/submitted-change.ts';

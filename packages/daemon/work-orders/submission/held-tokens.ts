@@ -2,7 +2,7 @@ import { authenticateBearer } from '#engine/storage/control/agent-profiles.ts';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
 import { TOKEN_PREFIX_OWNER, TOKEN_PREFIX_PROFILE } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { runGit } from '../../releases/git/run-git.ts';
+import { runGit } from '../../repositories/run-git.ts';
 import { readBlobs } from '../repository/read-blobs.ts';
 import type { SubmittedChange } from '../repository/submitted-change.ts';
 

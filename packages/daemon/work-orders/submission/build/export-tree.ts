@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { GitFailure } from '../../../releases/git/git-process.ts';
-import { runGit } from '../../../releases/git/run-git.ts';
+import { GitFailure } from '../../../repositories/git-process.ts';
+import { runGit } from '../../../repositories/run-git.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
 
 interface TreeFile {

@@ -1,8 +1,4 @@
-import { defaultCommandRunner } from '#engine/daemon/login-service/command-runner.ts';
 import type { DesktopTest, NotifierState } from '#shared/daemon-registry/outputs/alert-delivery.ts';
-import { LinuxNotifier } from './linux-notifier.ts';
-import { MacNotifier } from './mac-notifier.ts';
-import { WindowsNotifier } from './windows-notifier.ts';
 
 export interface DesktopNotification {
   title: string;
@@ -24,17 +20,6 @@ export interface Notifier {
 
 /** The longest that the system's program may take to show one. */
 export const SHOW_WITHIN_MS = 15_000;
-
-export function systemNotifier(): Notifier {
-  switch (process.platform) {
-    case 'win32':
-      return new WindowsNotifier(defaultCommandRunner);
-    case 'darwin':
-      return new MacNotifier(defaultCommandRunner);
-    default:
-      return new LinuxNotifier(defaultCommandRunner);
-  }
-}
 
 export function notSupported(reason: string): ShownNotification {
   return { outcome: 'not_supported', reason, allowed: null, shownAs: null };

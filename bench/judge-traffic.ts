@@ -69,8 +69,10 @@ export default {
     const watched = sites.map(({ site, story, siteUid }) => {
       const [alert] = listAlerts(stores.workspace, { siteUid }).alerts;
       return {
-        ...{ clicks: site.clicks, isLoss: LOSSES.includes(story) },
-        ...{ isOpen: alert?.state === 'open', alarms: alert?.occurrence ?? 0 },
+        clicks: site.clicks,
+        isLoss: LOSSES.includes(story),
+        isOpen: alert?.state === 'open',
+        alarms: alert?.occurrence ?? 0,
       };
     });
     stores.close();

@@ -55,7 +55,10 @@ export async function checkDirectories(
       ({ directory_name }) => directory_name === name,
     );
     upsertDirectoryProfile(workspace, {
-      ...{ siteUid, directoryName: name, profileUrl: url, ...found },
+      siteUid,
+      directoryName: name,
+      profileUrl: url,
+      ...found,
       ...(known && { rating: known.rating, reviewCount: known.review_count }),
     });
     checked += 1;

@@ -47,7 +47,12 @@ export async function checkLivePage(
   let answer: HttpAnswer;
   try {
     answer = await http.request({
-      ...{ url, tries: 2, timeoutMs: TIMEOUT_MS, maxBytes: MAX_PAGE_BYTES, tooLong: 'cut', signal },
+      url,
+      tries: 2,
+      timeoutMs: TIMEOUT_MS,
+      maxBytes: MAX_PAGE_BYTES,
+      tooLong: 'cut',
+      signal,
     });
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
@@ -149,7 +154,11 @@ async function findDeadAssets(
     slots.take(async () => {
       try {
         const { status } = await http.request({
-          ...{ url, tooLong: 'cut', maxBytes: 1024, timeoutMs: ASSET_TIMEOUT_MS, signal },
+          url,
+          tooLong: 'cut',
+          maxBytes: 1024,
+          timeoutMs: ASSET_TIMEOUT_MS,
+          signal,
         });
         return status < 400 ? [] : [{ url, kind, status }];
       } catch (error) {
@@ -169,13 +178,11 @@ async function readRobots(
 ): Promise<string[] | null> {
   try {
     const { status, body } = await http.request({
-      ...{
-        url: new URL('/robots.txt', page).href,
-        maxBytes: MOST_ROBOTS_BYTES,
-        tooLong: 'cut',
-        timeoutMs: TIMEOUT_MS,
-        signal,
-      },
+      url: new URL('/robots.txt', page).href,
+      maxBytes: MOST_ROBOTS_BYTES,
+      tooLong: 'cut',
+      timeoutMs: TIMEOUT_MS,
+      signal,
     });
     const access = aiCrawlerAccess({ http_status: status, body: body.toString(), error: null }, page);
     if (access.some(({ allowed }) => allowed === null)) return null;

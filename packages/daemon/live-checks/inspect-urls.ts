@@ -104,7 +104,13 @@ async function inspect(
 
 function unknown(url: string, error: string): Inspected {
   return {
-    ...{ url, verdict: null, coverageState: null, indexingState: null },
-    ...{ googleCanonical: null, userCanonical: null, canonicalDrift: false, error },
+    url,
+    verdict: null,
+    coverageState: null,
+    indexingState: null,
+    googleCanonical: null,
+    userCanonical: null,
+    canonicalDrift: false,
+    error,
   };
 }

@@ -49,7 +49,10 @@ export async function runInspection(
     scheduleInHours === undefined
       ? null
       : scheduleUrlInspection(workspace, {
-          ...{ siteUid, workOrderId, urls: addresses, delayHours: scheduleInHours },
+          siteUid,
+          workOrderId,
+          urls: addresses,
+          delayHours: scheduleInHours,
         });
   const { results } = booked ? { results: [] } : await inspectUrls(service, site, addresses);
   if (!booked) keepForOrder(workspace, site, workOrderId, results);

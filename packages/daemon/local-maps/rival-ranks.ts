@@ -33,7 +33,11 @@ export function saveRivalRanks(
   const { siteUid, observedDate, targetKey: dimensionKey } = point;
   upsertMetricObservations(workspace, [
     {
-      ...{ siteUid, observedDate, dimensionKey, source: 'dataforseo', metricKey: METRIC },
+      siteUid,
+      observedDate,
+      dimensionKey,
+      source: 'dataforseo',
+      metricKey: METRIC,
       valueNum: ranks.size,
       provenance: { places: Object.fromEntries(ranks) },
     },

@@ -138,7 +138,10 @@ function pinsOf(checks: Row[]): StoredPin[] {
     const col = check.grid_col ?? longitudes.indexOf(lng);
     // Of two checks on one day, the later holds.
     pins.set(`${row} ${col}`, {
-      ...{ row, col, lat, lng },
+      row,
+      col,
+      lat,
+      lng,
       key: check.target_key,
       label: check.location_label,
       rankPos: check.rank_pos !== null && check.rank_pos <= LAST_RANK ? check.rank_pos : null,

@@ -79,7 +79,10 @@ export async function syncProfile(
     const metricsStored = upsertMetricObservations(workspace, [
       ...countedFigures(figures, last).map((figure) => ({ ...row, ...figure })),
       ...termTotals([...before, ...terms]).map(([dimensionKey, valueNum]) => ({
-        ...{ ...row, dimensionKey, valueNum, observedDate: lastDay },
+        ...row,
+        dimensionKey,
+        valueNum,
+        observedDate: lastDay,
         metricKey: KEYWORD_IMPRESSIONS,
       })),
     ]);

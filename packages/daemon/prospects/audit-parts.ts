@@ -14,7 +14,8 @@ export function auditParts(audit: AuditPayload): PaidRunPayload[] {
   const parts: PaidRunPayload[] = [];
   if (queries.length > 0) {
     const asked = queries.map((keyword) => ({
-      ...{ keyword, locationCode },
+      keyword,
+      locationCode,
       locationName: null,
       label: null,
       targetId: null,
@@ -27,7 +28,11 @@ export function auditParts(audit: AuditPayload): PaidRunPayload[] {
     parts.push({
       kind: 'maps_grid',
       ...about,
-      ...{ keyword, centerLat, centerLng, gridSize, radiusKm },
+      keyword,
+      centerLat,
+      centerLng,
+      gridSize,
+      radiusKm,
       locationId: null,
       targetCid: null,
       targetPlaceId: null,

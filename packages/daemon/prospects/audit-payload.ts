@@ -28,7 +28,8 @@ export function auditPayload(asked: Asked): AuditPayload {
     mode: asked.mode ?? 'queued',
     gridSize: asked.gridSize ?? 5,
     businessName: text(asked.businessName, 'businessName', LONGEST_NAME),
-    ...{ trade, locality },
+    trade,
+    locality,
   } as const;
   if (asked.freeOnly) {
     return { ...about, queries: [], centerLat: null, centerLng: null, radiusKm: null, locationCode: null };

@@ -49,7 +49,8 @@ export function saveProspect(
       });
     }
     return upsertSite(workspace, {
-      ...{ url, domain },
+      url,
+      domain,
       slug: freeSlug(workspace, domain),
       name: cutText(businessName ?? domain, LONGEST_NAME),
       client_group: 'prospect',

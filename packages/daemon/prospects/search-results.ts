@@ -25,7 +25,8 @@ export function searchResults({ db }: WorkspaceStore, siteUid: string, since: st
   );
   const known = (flag: 0 | 1 | null) => (flag === null ? null : flag === 1);
   return rows.map(({ query, rank, present, cited }) => ({
-    ...{ query, rank },
+    query,
+    rank,
     hasOverview: known(present),
     isCited: known(cited),
   }));

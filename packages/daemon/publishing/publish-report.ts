@@ -45,7 +45,10 @@ export async function publishReport(
   const checked = await check();
   const { html, target } = checked;
   return {
-    ...{ reportId, targetId, kind: target.place.kind, dryRun },
+    reportId,
+    targetId,
+    kind: target.place.kind,
+    dryRun,
     publishedUrl: null,
     bytesUploaded: 0,
     detail: `One file of ${formatBytes(html.length)} goes to ${target.name} at a new unlisted address.`,

@@ -70,7 +70,11 @@ export function summaryOf(answers: readonly VisibilitySample[]): VisibilityPromp
   const mentions = judged(answers.map(({ mentioned }) => mentioned));
   const links = judged(answers.map(({ cited }) => cited));
   return {
-    ...{ siteUid: site_uid, prompt, engine, batchId: batch_id, locationCode: location_code },
+    siteUid: site_uid,
+    prompt,
+    engine,
+    batchId: batch_id,
+    locationCode: location_code,
     mentionedCount: mentions.count,
     citedCount: links.count,
     totalRuns: answers.length,

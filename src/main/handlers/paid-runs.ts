@@ -78,7 +78,9 @@ export function paidRunHandlers(daemon: Daemon) {
       const { job, result } = await daemon.call('visibility.runBatch', input);
       if (!result) {
         return {
-          ...{ dryRun: false, isCostProofRun, engines },
+          dryRun: false,
+          isCostProofRun,
+          engines,
           job: requireStartedJob(job, 'The AI visibility batch'),
           ...NO_BATCH_FIGURES,
         };

@@ -41,7 +41,10 @@ export async function syncBing(
   const traffic = await askBing(http, apiKey, 'GetRankAndTrafficStats', trafficDay, listed.Url);
   const crawls = await askBing(http, apiKey, 'GetCrawlStats', crawlDay, listed.Url);
   const figure = (observedDate: string, metricKey: string, valueNum: number) => ({
-    ...{ siteUid, observedDate, metricKey, valueNum },
+    siteUid,
+    observedDate,
+    metricKey,
+    valueNum,
     source: 'bing',
     provenance: { siteUrl: listed.Url },
   });
@@ -77,7 +80,12 @@ function plainAddress(address: string): string {
 
 function notSynced(siteUid: string, next: string): BingSyncResult {
   return {
-    ...{ siteUid, synced: false, reason: `Bing Webmaster Tools was not synced: ${next}` },
-    ...{ indexedPages: null, clicks: null, impressions: null, copilotCitations: null },
+    siteUid,
+    synced: false,
+    reason: `Bing Webmaster Tools was not synced: ${next}`,
+    indexedPages: null,
+    clicks: null,
+    impressions: null,
+    copilotCitations: null,
   };
 }

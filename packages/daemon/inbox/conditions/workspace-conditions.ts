@@ -54,7 +54,10 @@ export function workspaceConditions(
     const target = placeOf(row.kind, site.site_uid, focusOf(id, row));
     const clicksToGain = gains.get(`${site.site_uid} ${row.focus}`);
     return {
-      ...{ id, ...row, ...IN_WORDS[row.kind]?.(row, today), target },
+      id,
+      ...row,
+      ...IN_WORDS[row.kind]?.(row, today),
+      target,
       ...(clicksToGain !== undefined && { clicksToGain }),
     };
   });

@@ -144,7 +144,9 @@ function rankingOf(
   const then = previous && placeOf(key, previous);
   if (!now.isNamed && !then?.isNamed) return null;
   return {
-    ...{ kind, query, location },
+    kind,
+    query,
+    location,
     homepageFallback: !now.isExact && !then?.isExact,
     before: previous && { observedAt: previous.observedAt, position: then!.position },
     after: { observedAt: current.observedAt, position: now.position },

@@ -77,7 +77,9 @@ function promptOf(latest: AnswerBatch, before: AnswerBatch | undefined): AskedPr
   if (!current) return null;
   const { engine, source } = latest.samples[0]!;
   return {
-    ...{ engine, source, current },
+    engine,
+    source,
+    current,
     previous: before ? citationsIn(before) : null,
     comparable:
       before !== undefined &&

@@ -98,7 +98,9 @@ function rivalOf(domain: string, all: Rows, now: Date): Rival {
     stale: now.getTime() - latest > STALE_AFTER_DAYS * DAY_MS,
     changes: rivalChanges(all).changed,
     omitted: count(all) - count({ pages, ranks, answers }),
-    ...{ pages, ranks, answers },
+    pages,
+    ranks,
+    answers,
   };
 }
 
@@ -118,7 +120,12 @@ function count({ pages, ranks, answers }: Rows): number {
 function pageRow(page: PageChecks, row: number): RivalPage {
   const { state, fields, htmlChanged, lastStatus, lastCheckedAt, before, after } = page;
   return {
-    ...{ row, state, fields, htmlChanged, lastStatus, lastCheckedAt },
+    row,
+    state,
+    fields,
+    htmlChanged,
+    lastStatus,
+    lastCheckedAt,
     previousAt: before?.observedAt ?? null,
     currentAt: after?.observedAt ?? null,
   };
@@ -134,7 +141,8 @@ function rankRow(domain: string, search: RivalSearch, sample: number): RivalRank
   return {
     previousAt: previous?.observedAt ?? null,
     currentAt: current.observedAt,
-    ...{ sample, kind },
+    sample,
+    kind,
     previous: previous && bestPosition(domain, previous),
     current: bestPosition(domain, current),
   };
@@ -157,7 +165,9 @@ function answerRows(domain: string, { prompts }: SavedCitations): RivalAnswer[] 
       previousAt: previous?.observedAt ?? null,
       currentAt: current.observedAt,
       sample: index + 1,
-      ...{ engine, source, comparable },
+      engine,
+      source,
+      comparable,
       previous: was,
       current: is,
     };

@@ -209,7 +209,9 @@ function recordPurchase({ stores }: Stored, run: RunToPay, tasks: PaidTask[], co
       endpoint: purchase.endpoint,
       estimatedMicros: estimateOf(tasks),
       entries: tasks.map(({ cacheKey, sampleIndex, estimatedMicros }) => ({
-        ...{ cacheKey, sampleIndex, estimatedMicros },
+        cacheKey,
+        sampleIndex,
+        estimatedMicros,
       })),
     },
     entryContexts: tasks.map(({ context }) => context),

@@ -36,7 +36,8 @@ export async function priceAudit(
       estimatedMicros: preview.estimatedMicros,
       actualMicros: 0,
       headroom: spendHeadroom(service),
-      ...{ preview, paidChecks },
+      preview,
+      paidChecks,
     },
   };
 }

@@ -39,7 +39,8 @@ export async function priceBatch(
     result: {
       dryRun: true,
       batchId: null,
-      ...{ isCostProofRun, engines },
+      isCostProofRun,
+      engines,
       promptCount: prompts.length,
       samplesPerPrompt: samples,
       totalTasks: price.known + price.toBuy,

@@ -47,7 +47,13 @@ export async function storeAnswer(
   if (get(workspace.db, 'SELECT 1 FROM visibility_observations WHERE id = :id', { id })) return 0;
   insertVisibilityObservation(workspace, {
     ...assessed,
-    ...{ id, batchId, engine, prompt, locationCode, taskId, answerBlobSha256 },
+    id,
+    batchId,
+    engine,
+    prompt,
+    locationCode,
+    taskId,
+    answerBlobSha256,
     siteUid: site.site_uid,
     source: 'dfs_llm_scraper',
     sampleIndex: entry.sample_index,

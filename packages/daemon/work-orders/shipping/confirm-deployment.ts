@@ -51,7 +51,11 @@ export function confirmDeployment(
     const release =
       releaseId === null ? newRelease(workspace, site, order, date) : moved(workspace, releaseId, date);
     addWorkOrderEvidence(workspace, {
-      ...{ siteUid, workOrderId, kind: 'deployment', releaseId: release.id, now: isoUtcNow() },
+      siteUid,
+      workOrderId,
+      kind: 'deployment',
+      releaseId: release.id,
+      now: isoUtcNow(),
       commitSha: commitSha ?? order.commit_sha,
       evidence: { date },
     });

@@ -91,7 +91,9 @@ async function author(repository: string): Promise<Record<string, string>> {
   const name = last('user.name') || PRODUCT_NAME;
   const email = last('user.email') || `${PRODUCT_SLUG}@localhost`;
   return {
-    ...{ GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email },
-    ...{ GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email },
+    GIT_AUTHOR_NAME: name,
+    GIT_AUTHOR_EMAIL: email,
+    GIT_COMMITTER_NAME: name,
+    GIT_COMMITTER_EMAIL: email,
   };
 }

@@ -48,7 +48,9 @@ export async function checkSubmission(
   const { order, site } = requireOrder(workspace, submission.work_order_id);
   changeSubmission(control, submissionId, { status: 'running' });
   submitWorkOrder(workspace, order.id, {
-    ...{ branchName: submission.branch_name, commitSha: submission.head_commit, prUrl },
+    branchName: submission.branch_name,
+    commitSha: submission.head_commit,
+    prUrl,
     status: 'verifying',
   });
   try {

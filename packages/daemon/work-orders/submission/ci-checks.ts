@@ -53,7 +53,10 @@ async function checksOf(
     const answer = await askGithub(service.http, repository, path, pageSchema, signal);
     checks.push(
       ...answer.check_runs.map(({ name, status, conclusion, head_sha: headSha }) => ({
-        ...{ name, status, conclusion, headSha },
+        name,
+        status,
+        conclusion,
+        headSha,
       })),
     );
     if (answer.check_runs.length < PER_PAGE) break;

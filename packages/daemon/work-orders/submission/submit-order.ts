@@ -77,7 +77,9 @@ export async function submitOrder(
       canaryUrl: input.skipCanary ? null : input.canaryUrl?.trim() || null,
     };
     const job = jobs.start('work_order_submit', {
-      ...{ payload, actor: submission.actor, siteUid: order.site_uid },
+      payload,
+      actor: submission.actor,
+      siteUid: order.site_uid,
     });
     const body = submission.headCommit === null ? {} : { commitSha: submission.headCommit };
     logEvent(stores, order, submission.actor, 'submit', body);

@@ -110,7 +110,12 @@ function keepResult(
       expectations,
     };
     addWorkOrderEvidence(workspace, {
-      ...{ siteUid: site.site_uid, workOrderId, kind: 'live', releaseId, evidence, now: isoUtcNow() },
+      siteUid: site.site_uid,
+      workOrderId,
+      kind: 'live',
+      releaseId,
+      evidence,
+      now: isoUtcNow(),
       commitSha: deployment.commit_sha,
     });
   }
@@ -122,7 +127,8 @@ function keepResult(
     ...(booked && {
       urlInspectionJson: {
         ...safeJsonObject(order.url_inspection_json),
-        ...{ inspectionId: booked.id, dueAt: booked.due_at },
+        inspectionId: booked.id,
+        dueAt: booked.due_at,
       },
     }),
     ...(order.status === 'merged' && isLive && { status: 'verified_live' }),

@@ -30,7 +30,10 @@ export async function runCommand(
   },
 ): Promise<CommandRun> {
   const child = spawn(program, args, {
-    ...{ cwd, env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true },
+    cwd,
+    env,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    windowsHide: true,
     // A group of its own, so that it can be ended whole.
     detached: process.platform !== 'win32',
   });

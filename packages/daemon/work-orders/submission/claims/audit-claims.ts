@@ -121,7 +121,8 @@ function claimsIn(kind: ClaimKind, text: string): Claim[] {
   const found = kind.find(text);
   const phrases = phrasesOf(text, found, kind.common);
   return found.map((said, at) => ({
-    ...{ ...said, ...phrases[at]! },
+    ...said,
+    ...phrases[at]!,
     beside: new Set(
       found
         .slice(Math.max(at - 3, 0), at + 4)
@@ -150,7 +151,8 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
       }
       const inFile = doubtful.find(isNamed);
       return {
-        ...{ status: 'unverified', matchedFactKey: inFile?.factKey ?? null },
+        status: 'unverified',
+        matchedFactKey: inFile?.factKey ?? null,
         ...(inFile
           ? ONLY_IN_FILE
           : { detail: 'No verified fact or job says that the business works there.' }),

@@ -36,7 +36,10 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
       // "No lifetime warranties" states none.
       if (DENIED.test(phrase.text.split(extracted)[0]!)) return [];
       return {
-        ...{ factKey: fact.factKey, value, text: fact.text, sizes: sizesIn(fact.key) },
+        factKey: fact.factKey,
+        value,
+        text: fact.text,
+        sizes: sizesIn(fact.key),
         name: keyWords.size > 0 ? keyWords : phrase.words,
         words: keyWords.union(phrase.words),
       };

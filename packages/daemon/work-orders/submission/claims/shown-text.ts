@@ -34,7 +34,13 @@ function withCharacters(text: string): string {
 }
 
 const NAMED: Readonly<Record<string, string>> = {
-  ...{ nbsp: ' ', ndash: '-', mdash: '-', amp: '&', middot: '·', bull: '•', rsquo: "'" },
+  nbsp: ' ',
+  ndash: '-',
+  mdash: '-',
+  amp: '&',
+  middot: '·',
+  bull: '•',
+  rsquo: "'",
 };
 
 /** Numbers are often set with hyphens that don't break, or with longer dashes. */

@@ -26,7 +26,7 @@ export function SelectField<Value extends string>({
 }: SelectFieldProps<Value>) {
   const { label, hint, error, describedBy, layout, id, ...select } = props;
   return (
-    <Field {...{ label, hint, error, describedBy, layout, id }}>
+    <Field label={label} hint={hint} error={error} describedBy={describedBy} layout={layout} id={id}>
       {(control) => (
         <select
           {...select}

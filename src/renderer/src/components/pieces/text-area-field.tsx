@@ -14,7 +14,7 @@ interface TextAreaFieldProps extends FieldProps, TextArea {
 export function TextAreaField({ value, onChange, mono, rows = 3, ...props }: TextAreaFieldProps) {
   const { label, hint, error, describedBy, layout, id, ...textArea } = props;
   return (
-    <Field {...{ label, hint, error, describedBy, layout, id }}>
+    <Field label={label} hint={hint} error={error} describedBy={describedBy} layout={layout} id={id}>
       {(control) => (
         <textarea
           {...textArea}

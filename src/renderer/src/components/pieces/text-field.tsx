@@ -16,7 +16,7 @@ export interface TextFieldProps extends FieldProps, Input {
 export function TextField({ value, onChange, mono, ...props }: TextFieldProps) {
   const { label, hint, error, describedBy, layout, id, ...input } = props;
   return (
-    <Field {...{ label, hint, error, describedBy, layout, id }}>
+    <Field label={label} hint={hint} error={error} describedBy={describedBy} layout={layout} id={id}>
       {(control) => (
         <input
           // A date field settles whether the day or the month comes first before it stands in the page.

@@ -12,7 +12,10 @@ interface LocalityOption {
 export const AU_LOCALITY_OPTIONS: readonly LocalityOption[] = AU_LOCALITIES.map(
   ({ name, state, postcode, center }) => ({
     label: `${name}, ${state} ${postcode}`,
-    ...{ name, state, postcode, center },
+    name,
+    state,
+    postcode,
+    center,
   }),
 );
 

@@ -43,7 +43,10 @@ export function BatchComposer({ siteUid, hidden, isCostKnown }: BatchComposerPro
       const engines = [...(chatgpt ? ['chatgpt' as const] : []), ...(gemini ? ['gemini' as const] : [])];
       if (engines.length === 0) throw new Error('Select at least one LLM engine (ChatGPT or Gemini).');
       const price = await invoke('visibility.runBatch', {
-        ...{ siteUid, engines, dryRun: true, isCostProofRun: !isCostKnown },
+        siteUid,
+        engines,
+        dryRun: true,
+        isCostProofRun: !isCostKnown,
         prompts: isCostKnown ? prompts : prompts.slice(0, PROOF_PROMPTS),
         samples: isCostKnown ? samples : 1,
       });

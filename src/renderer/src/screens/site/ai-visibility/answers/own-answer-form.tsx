@@ -44,7 +44,11 @@ export function OwnAnswerForm({ siteUid, hidden, onClose }: OwnAnswerFormProps) 
     await run(async () => {
       const citations = citedAddresses(texts.addresses);
       const { summary } = await invoke('visibility.importManual', {
-        ...{ siteUid, engine, prompt, answerText, citations },
+        siteUid,
+        engine,
+        prompt,
+        answerText,
+        citations,
       });
       setTexts(NO_TEXTS);
       onClose();

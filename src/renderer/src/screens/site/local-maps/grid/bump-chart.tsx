@@ -107,7 +107,8 @@ export function BumpChart({ history }: { history: readonly RankSeries[] }) {
                   series={each}
                   look={lookOf(each, place)}
                   faded={isolated !== null && isolated !== each.name}
-                  {...{ dates, date }}
+                  dates={dates}
+                  date={date}
                 />
               ))}
             </svg>

@@ -112,7 +112,12 @@ export function GeoGridRadar({ snapshot, onSelectDate, onSelectQuery }: GeoGridR
         <div className={styles.body}>
           <div className={styles.map}>
             <RadarMap
-              {...{ gridSize, radiusKm, top3HitCount, totalPins, suburbs, selected }}
+              gridSize={gridSize}
+              radiusKm={radiusKm}
+              top3HitCount={top3HitCount}
+              totalPins={totalPins}
+              suburbs={suburbs}
+              selected={selected}
               pins={placed}
               activeCode={localityOf(placed[hovered ?? selected], around)?.code}
               onSelect={(index) => setChosen({ grid, index })}

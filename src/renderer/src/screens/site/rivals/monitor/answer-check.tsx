@@ -12,7 +12,9 @@ export function AnswerCheck({ answer, timeZone }: { answer: RivalAnswer; timeZon
     <Pair
       earlier={<Citations counts={previous} />}
       latest={<Citations counts={current} />}
-      {...{ previousAt, currentAt, timeZone }}
+      previousAt={previousAt}
+      currentAt={currentAt}
+      timeZone={timeZone}
       isChanged={change !== null && change !== 0}
       hasUnknown={change === null}
     >

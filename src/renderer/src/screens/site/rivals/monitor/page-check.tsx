@@ -25,7 +25,10 @@ export function PageCheck({ row, page, timeZone }: PageCheckProps) {
     <Pair
       earlier={wordsOf(page?.before)}
       latest={currentAt === null ? 'Unavailable' : wordsOf(page?.after)}
-      {...{ previousAt, currentAt, timeZone, isChanged }}
+      previousAt={previousAt}
+      currentAt={currentAt}
+      timeZone={timeZone}
+      isChanged={isChanged}
       hasUnknown={previousAt === null || currentAt === null}
     >
       <p>

@@ -14,7 +14,9 @@ export function SearchCheck({ rank, timeZone }: { rank: RivalRank; timeZone: str
     <Pair
       earlier={<Position value={previous} />}
       latest={<Position value={current} />}
-      {...{ previousAt, currentAt, timeZone }}
+      previousAt={previousAt}
+      currentAt={currentAt}
+      timeZone={timeZone}
       isChanged={move !== null && move !== 0}
       hasUnknown={move === null}
     >

@@ -38,7 +38,11 @@ export function orderFromDraft(draft: WorkOrderDraft): NewOrder {
   const { kind, title, targetUrl, rationale, playbookSlug, investigation } = draft;
   return {
     ...EMPTY_ORDER,
-    ...{ kind, title, brief: rationale, targets: targetUrl, proposedTarget: targetUrl },
+    kind,
+    title,
+    brief: rationale,
+    targets: targetUrl,
+    proposedTarget: targetUrl,
     playbookSlug: playbookSlug ?? DEFAULT_PLAYBOOKS[kind],
     comparison: investigation ?? null,
   };

@@ -27,7 +27,9 @@ export function ReleaseActs({ order, onBrief }: ReleaseActsProps) {
   const check = (url: string) =>
     checking.run(async () => {
       const seen = await invoke('canary.verify', {
-        ...{ siteUid, url, workOrderId: id },
+        siteUid,
+        url,
+        workOrderId: id,
         scheduleUrlInspection72h: true,
       });
       if (!seen.passed) {

@@ -129,7 +129,7 @@ function circleProblems(): string[] {
 function circlesAmong(counts: (room: string, other: string, isType: boolean) => boolean): string[] {
   const daemon = join('packages', 'daemon') + sep;
   const roomOf = (path: string) => path.slice(daemon.length).split(sep)[0]!;
-  // By room, the rooms that it needs, each with an import that shows it.
+  // The rooms that each room needs, each with an import that shows it.
   const needs = new Map<string, Map<string, string>>();
   for (const file of files) {
     if (!file.startsWith(daemon) || isTest(file)) continue;

@@ -49,7 +49,7 @@ export function collectNotices(): Notices {
   };
 }
 
-/** Of the installed packages those that more than the development needs. */
+/** The installed packages that more than the development needs. */
 function shippedFolders(): string[] {
   const lock: { packages: Record<string, { dev?: boolean; devOptional?: boolean }> } = JSON.parse(
     readFileSync(join(root, 'package-lock.json'), 'utf8'),

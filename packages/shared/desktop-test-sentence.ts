@@ -2,7 +2,7 @@ import { PRODUCT_NAME } from './brand.ts';
 import type { DesktopTest } from './daemon-registry/outputs/alert-delivery.ts';
 import { ownEntry } from './own-entry.ts';
 
-/** By the reason for "turned_off": what Windows says of notifications. */
+/** Sentences by the reason for "turned_off": what Windows says of notifications. */
 const WINDOWS_TURNED_OFF: Readonly<Record<string, string>> = {
   DisabledForApplication: 'turned off for this app',
   DisabledForUser: 'turned off for your account',
@@ -10,7 +10,7 @@ const WINDOWS_TURNED_OFF: Readonly<Record<string, string>> = {
   DisabledByManifest: 'turned off for this app',
 };
 
-/** By the reason for "not_supported". */
+/** Sentences by the reason for "not_supported". */
 const NOT_SUPPORTED: Readonly<Record<string, string>> = {
   no_session_bus: 'there is no desktop session bus here',
   no_notification_service: 'no notification service is running for this user',

@@ -16,7 +16,7 @@ type Stored = SettingValue<'alerts'>;
 /** Whoever saves the address waits for it. */
 const LONGEST_LOOK_UP_MS = 5_000;
 
-/** Of the webhook's address, only on which host it is: the rest often holds a token, and is in the keyring. */
+/** The webhook's address is given by its host alone: the rest often holds a token, and is in the keyring. */
 export function alertSettings(control: ControlStore): AlertSettings {
   const stored = readSetting(control, 'alerts');
   return { ...stored, timeZone: stored.timeZone ?? workspaceTimeZone() };

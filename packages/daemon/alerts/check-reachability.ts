@@ -22,7 +22,7 @@ const AT_ONCE = 10;
  * server, a round would otherwise take so long that it looks like a sleep, and none of them would ever count as down.
  */
 const TURN_MS = 2_000;
-/** Of the page itself, enough to see that one comes. */
+/** Enough of the page itself to see that one comes. */
 const FIRST_BYTES = 10_000;
 /** Rounds come every five minutes. After a longer pause this computer has slept. */
 const SLEPT_AFTER_MS = 10 * MINUTE_MS;

@@ -6,7 +6,7 @@ import { command, UsageError } from './command.ts';
 import { printAnswer } from './print-answer.ts';
 import { jsonOption, targetOf, withService, workspaceOptions } from './workspace-options.ts';
 
-/** Of each site, the newest that are looked through. */
+/** The newest of each site that are looked through. */
 const MOST_ENQUIRIES = 5_000;
 
 export default command({
@@ -30,7 +30,7 @@ export default command({
   },
 });
 
-/** By its id or by its reference, which is all that the window shows of most. */
+/** An enquiry by its id or by its reference, which is all that the window shows of most. */
 async function findEnquiry(
   client: DaemonClient,
   name: string,

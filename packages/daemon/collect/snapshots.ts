@@ -9,7 +9,7 @@ import { requireToday } from '../sure-clock.ts';
 import { eachSite } from './each-site.ts';
 import { snapshotSite } from './snapshot-site.ts';
 
-/** Of which sites: of one, of a group, or of all when neither is named. */
+/** The sites to take: one, a group, or all when neither is named. */
 export interface SnapshotScope {
   siteUid?: string | undefined;
   clientGroup?: string | undefined;

@@ -44,7 +44,7 @@ function comparable(text: string): string {
   const words = text
     .toLowerCase()
     .replaceAll(/['’]/g, '')
-    // Of several house numbers, the first.
+    // The first of several house numbers.
     .replaceAll(/(?<!\d)(\d+[a-z]?)\s?[-\u2010-\u2015]\s?\d+[a-z]?(?=\s+[a-z])/g, '$1')
     .split(/[^a-z\d]+/);
   return ` ${words.map((word) => SHORT[word] ?? word).join(' ')} `;

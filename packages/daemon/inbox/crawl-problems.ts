@@ -36,7 +36,7 @@ export function describeCrawlProblems(stores: TaskStores, problems: Condition[])
   });
 }
 
-/** By site and rule. One pass over all, since those of one rule don't lie together. */
+/** The worst pages by site and rule. One pass over all, since those of one rule don't lie together. */
 function worstPages({ workspace: { db } }: TaskStores, limit: number): Map<string, PageFinding[]> {
   const findings = all<PageFinding & { site_uid: string; rule: string }>(
     db,

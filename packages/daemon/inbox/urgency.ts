@@ -12,7 +12,7 @@ const LOSING_VISITORS: readonly TriageKind[] = [
   'traffic_drop',
 ];
 
-/** By priority; within one, lost visitors come first, then stopped data, and what could be won last. */
+/** The highest priority first; within one, lost visitors, then stopped data, and what could be won last. */
 export function byUrgency(one: Condition, other: Condition): number {
   const [a, b] = [rankOf(one), rankOf(other)];
   for (const [index, rank] of a.entries()) {

@@ -225,7 +225,7 @@ function planKeywords(
   siteUids: ReadonlyMap<string, string>,
 ): KeywordMetric[] {
   const markets = new Map<string, SiteKeywordMetrics['byKeyword']>();
-  // Of several figures for a keyword, the newest is written last.
+  // The newest of several figures for a keyword is written last.
   const rows = portfolio.readKeywords().sort((a, b) => a.date!.localeCompare(b.date!));
   return rows.flatMap((row) => {
     const siteUid = row.site ? siteUids.get(row.site) : null;

@@ -7,7 +7,7 @@ export interface GridLayout {
   radiusKm: number;
 }
 
-/** By which a point of a grid is found again at its next check. It also keeps apart the grids of one day. */
+/** Finds a point of a grid again at its next check, and keeps apart the grids of one day. */
 export function pinKey(
   siteUid: string,
   keyword: string,

@@ -18,7 +18,7 @@ type Column = keyof typeof HEADINGS;
 export interface ProfileCsv {
   rows: number;
   days: string[];
-  /** By day; a figure without a value on any row of a day isn't there. */
+  /** Each figure by day; one without a value on any row of a day isn't there. */
   figures: Record<ProfileFigure, Map<string, number>>;
   /** Impressions by day and search term; null where the file has no number, as for few impressions. */
   keywords: Map<string, Map<string, number | null>>;

@@ -44,7 +44,7 @@ export function saveRivalRanks(
   ]);
 }
 
-/** By day and point, as far as they were kept. */
+/** The rivals' places by day and point, as far as they were kept. */
 export function listRivalRanks({ db }: WorkspaceStore, siteUid: string): Map<string, RivalRanks> {
   const rows = all<{ day: string; point: string; json: string }>(
     db,

@@ -11,7 +11,7 @@ import { layoutInKey } from './grid-layout.ts';
 export const LAST_RANK = 20;
 
 export interface StoredPin extends GeoGridPin {
-  /** By which it is tracked; null once it isn't any more. */
+  /** The key by which it is tracked; null once it isn't any more. */
   key: string | null;
 }
 
@@ -136,7 +136,7 @@ function pinsOf(checks: Row[]): StoredPin[] {
   for (const { check, lat, lng } of placed) {
     const row = check.grid_row ?? latitudes.indexOf(lat);
     const col = check.grid_col ?? longitudes.indexOf(lng);
-    // Of two checks on one day, the later holds.
+    // The later of two checks on one day holds.
     pins.set(`${row} ${col}`, {
       row,
       col,

@@ -10,7 +10,7 @@ import { McpRequests } from './mcp-requests.ts';
 import { McpSession } from './mcp-session.ts';
 import { refuse } from './refuse.ts';
 
-/** Of one token. Most clients never say goodbye, and one whose session was ended begins a new one by itself. */
+/** One token's sessions. Most clients never say goodbye, and one whose session was ended begins a new one by itself. */
 const MOST_SESSIONS = 50;
 /** How long a stopping service goes on with what agents asked of it. */
 const LAST_ANSWERS_MS = 5_000;
@@ -25,9 +25,9 @@ export interface AgentMessage {
 export class AgentConnections {
   readonly #service: ServiceContext;
   readonly #dispatch: Dispatch;
-  /** By id, the one used longest ago first. */
+  /** Sessions by id, the one used longest ago first. */
   readonly #sessions = new Map<string, McpSession>();
-  /** By token. */
+  /** Requests by token. */
   readonly #requests = new Map<string, McpRequests>();
 
   constructor(service: ServiceContext, dispatch: Dispatch) {

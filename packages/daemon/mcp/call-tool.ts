@@ -127,7 +127,7 @@ function methodOf(tool: string): DaemonMethod {
   return Object.entries(DAEMON_METHODS).find(([, { tools }]) => tools.includes(tool))![0] as DaemonMethod;
 }
 
-/** Of a site's slug, domain or id. Anything else is refused by the method, as a site that it doesn't know. */
+/** Finds a site by its slug, domain or id. Anything else is refused by the method, as a site that it doesn't know. */
 function siteUidOf(workspace: WorkspaceStore, name: string): string {
   const site = getSite(workspace, name) ?? getSiteBySlug(workspace, name) ?? getSiteByDomain(workspace, name);
   return site?.site_uid ?? name;

@@ -14,7 +14,7 @@ export type Fate =
       is: 'bought';
       taskId: string;
       micros: number;
-      /** Of a live request. One whose answer got lost has none, and never will. */
+      /** What a live request brought. One whose answer got lost has none, and never will. */
       result?: unknown[];
     }
   /** Some failures are charged all the same. */

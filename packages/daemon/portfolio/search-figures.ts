@@ -41,7 +41,7 @@ const TREND = 2 * PERIOD;
 /** A site that lags no further behind the others shows its own latest days. */
 const MOST_DAYS_BEHIND = 7;
 
-/** Of a site that was added a moment ago */
+/** What a site does that was added a moment ago */
 const IDLE: SearchActivity = { isCollecting: false, stop: null };
 
 const UNKNOWN: PeriodFigures = {
@@ -112,7 +112,7 @@ function latestFigures(
     site.site.site_uid,
     { ...periodUpTo(gsc, site, through), ...trendUpTo(site.days, through) },
   ]);
-  // Of a site without a property it is known that there is nothing to compare.
+  // A site without a property is known to have nothing to compare.
   const unlinked = sites
     .filter(({ site }) => !site.gsc_property?.trim())
     .map(({ site }): [string, PeriodFigures & Trend] => [

@@ -18,7 +18,7 @@ export function provenJobs(
   const recorders = listProofRecorders(workspace, site.site_uid);
   return listLocalProofItems(workspace, site.site_uid).filter(({ id, job_date, created_at }) => {
     const recorder = recorders.get(id);
-    // Of the jobs from before this was kept, an agent could have recorded any that came after the order.
+    // Where a job is from before this was kept, an agent could have recorded any that came after the order.
     const isVouchedFor = recorder === undefined ? created_at <= orderedAt : recorder === 'owner';
     return isVouchedFor && !isToCome(site, job_date);
   });

@@ -40,7 +40,7 @@ export function namesPlace(text: string, suburb: string): boolean {
   return new RegExp(` ${comparable(suburb)}s? `).test(` ${comparable(text)} `);
 }
 
-/** By what code the paid provider knows it: the postcode's, or else that of the city, the state or the country. */
+/** The code by which the paid provider knows it: the postcode's, or else that of the city, the state or the country. */
 export function placeCode({ suburb, state, postcode }: TypedPlace): number {
   const name = suburb.toLowerCase();
   const states = state ? [state] : (Object.keys(codes.cities) as State[]);

@@ -39,7 +39,7 @@ export function publicationOf({ metadata_json }: ReportExportRow): PublicationRe
   return recordSchema.safeParse(safeJsonObject(metadata_json).publication).data ?? null;
 }
 
-/** Of one site, or of all. Those taken down since are among them. */
+/** The published reports of one site, or of all. Those taken down since are among them. */
 export function publishedReports(
   workspace: WorkspaceStore,
   siteUid: string | null = null,

@@ -145,7 +145,7 @@ function targetToChange({ stores }: Stored, { id, name, siteUid }: TargetInput):
   const target = id ? requireTarget(workspace, id) : named && storedTarget(workspace, named);
   const isOfAnother = siteUid !== undefined && target?.siteUid && target.siteUid !== siteUid;
   if (!isOfAnother) return target;
-  // By its name alone, nobody means another client's.
+  // Nobody means another client's by the name alone.
   if (named) {
     throw new AppError(
       'conflict',

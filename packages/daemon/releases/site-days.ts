@@ -17,7 +17,7 @@ import { releaseAddresses } from './release-addresses.ts';
 
 /** A site's final days, for judging its releases. A month that several of them need is read once. */
 export interface SiteDays {
-  /** By which a release of some pages, or of the whole site, is judged. */
+  /** The days by which a release of some pages, or of the whole site, is judged. */
   touchedBy: (pages: readonly string[], startDate: string, endDate: string) => PropertyDay[];
   /** The same days of all the pages that it left alone. None where it was about the whole site. */
   besides: (pages: readonly string[], startDate: string, endDate: string) => ClicksOnDay[];

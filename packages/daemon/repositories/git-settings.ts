@@ -1,7 +1,7 @@
 import { askGit } from './git-process.ts';
 import { asItIs } from './open-repository.ts';
 
-/** By their names as git writes them, in the order in which they count. */
+/** Settings by their names as git writes them, in the order in which they count. */
 export type GitSettings = readonly (readonly [name: string, value: string | null])[];
 
 export interface SettingsOfRepository {

@@ -25,7 +25,7 @@ const SETTINGS = {
       defaultMonthlySiteCapMicros: 2_000_000,
     },
   ),
-  /** Of the owner's own OAuth client. Its secret is in the keyring. */
+  /** The id of the owner's own OAuth client. Its secret is in the keyring. */
   'google.client_id': setting(z.string().nullable(), null),
   /** When somebody last signed in to Google, or saved a service account's key. */
   'google.connected_at': setting(z.string().nullable(), null),

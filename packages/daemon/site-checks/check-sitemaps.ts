@@ -11,7 +11,7 @@ import { readSitemap } from './read-sitemap.ts';
 
 const MAX_BYTES = 10_000_000;
 const MOST_SITEMAPS = 5;
-/** Of the sitemaps that one sitemap lists. Beyond that its pages are left uncounted. */
+/** The sitemaps that are read of those that one lists. Beyond that its pages are left uncounted. */
 const MOST_LISTED = 50;
 const AT_ONCE = 4;
 /** After that no further one is asked for, so that a slow site doesn't keep everybody waiting. */

@@ -6,7 +6,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
 
-/** Of fetches the latest are kept in any case. Some sites answer with a whole page where their robots.txt would be. */
+/** The latest fetches are kept in any case. Some sites answer with a whole page where their robots.txt would be. */
 const DAYS_KEPT = 8;
 
 export const deleteOldChecks: DueTask = {

@@ -1,5 +1,5 @@
 const names = new Intl.DisplayNames('en', { type: 'region' });
-/** By their two letters, as ISO 3166-1 has them. */
+/** Countries' three letters by their two, as ISO 3166-1 has them. */
 const THREE_LETTERS: Readonly<Record<string, string>> = Object.fromEntries(
   `AD:AND AE:ARE AF:AFG AG:ATG AI:AIA AL:ALB AM:ARM AO:AGO AQ:ATA AR:ARG AS:ASM AT:AUT AU:AUS AW:ABW AX:ALA AZ:AZE
    BA:BIH BB:BRB BD:BGD BE:BEL BF:BFA BG:BGR BH:BHR BI:BDI BJ:BEN BL:BLM BM:BMU BN:BRN BO:BOL BQ:BES BR:BRA BS:BHS

@@ -4,7 +4,7 @@ import type { VisibilityPromptSummary } from '#shared/daemon-registry/outputs/vi
 
 type Awaited = Pick<VisibilityPromptSummary, 'batchId' | 'prompt' | 'engine' | 'locationCode'>;
 
-/** Of the answers that a site has bought and not got yet, one summary for each prompt and engine, the latest first. */
+/** The answers that a site has bought and not got yet: a summary for each prompt and engine, the latest first. */
 export function awaitedAnswers(
   { db }: DfsStore,
   siteUid: string,

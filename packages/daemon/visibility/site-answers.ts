@@ -31,7 +31,7 @@ export function siteAnswers(
   // The list can end within a batch, and its rates are those of all its answers.
   const whole = listBatchAnswers(workspace, siteUid, { engine, batchIds: listed.map((row) => row.batch_id) });
   const arrived = summariesOf(whole.map(toSample));
-  // Of a batch that has come in part, what is there is told.
+  // Where a batch has come in part, what is there is told.
   const awaited = awaitedAnswers(dfs, siteUid, engine).filter(
     (one) => !arrived.some((other) => other.batchId === one.batchId && isSameQuestion(one, other)),
   );
@@ -63,7 +63,7 @@ function summariesOf(samples: readonly VisibilitySample[]): VisibilityPromptSumm
   });
 }
 
-/** Of answers to one question, newest first. */
+/** Sums up the answers to one question, which come newest first. */
 export function summaryOf(answers: readonly VisibilitySample[]): VisibilityPromptSummary {
   const { site_uid, prompt, engine, batch_id, location_code, observed_at } = answers[0]!;
   const inOrder = answers.toSorted((a, b) => a.sample_index - b.sample_index);

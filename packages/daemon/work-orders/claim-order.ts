@@ -85,7 +85,7 @@ function handIn(
   return endLease(stores, id, () => releaseWorkOrderClaim(stores.workspace, id, name), log);
 }
 
-/** By the owner, whoever has the order. A check that still runs for it is stopped. */
+/** The owner takes an order back from whoever has it. A check that still runs for it is stopped. */
 function takeBack(service: ServiceContext, id: string, log: () => void): WorkOrderRow {
   const { stores } = service;
   const { order } = requireOrder(stores.workspace, id);

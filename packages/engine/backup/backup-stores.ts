@@ -17,7 +17,7 @@ export interface TooNewStore {
 
 export interface BackupSummary {
   sites: { siteUid: string; slug: string; name: string }[];
-  /** By file, then by table */
+  /** Counts by file, then by table */
   rowCounts: Record<string, Record<string, number>>;
   dataRange: { gscDaily: DayRange | null; metrics: DayRange | null };
 }

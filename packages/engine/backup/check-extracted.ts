@@ -13,7 +13,7 @@ import { type BackupSummary, type StoreFiles, summariseContents, tooNewStores } 
 import type { ArchiveRead } from './read-archive.ts';
 
 export interface ExtractedCheck {
-  /** By the database's place in the backup */
+  /** Whether each is whole, by the database's place in the backup */
   dbIntegrity: Record<string, boolean>;
   /** Null unless all four could be read */
   schemaVersions: Record<StoreKey, number> | null;

@@ -47,7 +47,7 @@ export async function findBackups(
     ...(nightlyFolder ? [nightlyFolder] : []),
     ...records.map(({ path }) => dirname(path)),
   ]);
-  // Of several records of one file the newest counts.
+  // The newest of several records of one file counts.
   const sizes = new Map(
     records.toReversed().flatMap(({ path, bytes }) => (bytes === null ? [] : [[path, bytes]])),
   );

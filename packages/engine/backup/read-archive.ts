@@ -37,7 +37,7 @@ export type ReadArchiveOptions = {
 
 export interface ArchiveRead extends Extracted {
   formatVersion: 1 | 2;
-  /** Of every byte of the file */
+  /** The hash of every byte of the file */
   archiveSha256: string;
 }
 

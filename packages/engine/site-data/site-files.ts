@@ -147,7 +147,7 @@ function timeOnDrive(folder: string): number {
   }
 }
 
-/** By the site's id or address: its name can be a word like any other. */
+/** Whether a file names the site by its id or address: its name can be a word like any other. */
 async function tellsOf(path: string, { otherSites, ...site }: SoughtSite, before: number): Promise<boolean> {
   if ((await stat(path)).mtimeMs >= before) return false;
   const content = await readFile(path);

@@ -14,7 +14,7 @@ export interface SiteIdentity {
 /** Shorter than that, a name stands in everything. */
 const SHORTEST = 3;
 
-/** Of a site that is there, or of which only the mark of its removal is left. */
+/** What identifies a site that is there, or of which only the mark of its removal is left. */
 export function siteIdentity(workspace: WorkspaceStore, siteUid: string): SiteIdentity | null {
   const site = getSiteIncludingHidden(workspace, siteUid);
   if (site) return identityOf(site);

@@ -89,7 +89,7 @@ export type RivalMonitor = z.infer<typeof rivalMonitorSchema>;
 
 export interface RivalChanges {
   checked: number;
-  /** Of the checked rows, those with two known points. */
+  /** The checked rows that have two known points. */
   compared: number;
   changed: number;
 }

@@ -25,7 +25,7 @@ export const INBOX_VIEWS = ['open', 'snoozed', 'dismissed'] as const;
 
 export type InboxView = (typeof INBOX_VIEWS)[number];
 
-/** Of an entry, the most urgent first. */
+/** How urgent an entry can be, the most urgent first. */
 export const PRIORITIES = ['high', 'medium', 'info'] as const;
 
 /** The health of a site, and of each of its checks. A check may be off besides. */

@@ -42,7 +42,7 @@ export interface Cohort extends Counts {
   contributions: Contribution[];
   queries: number;
   shared: number;
-  /** Of all pages, chosen or not */
+  /** The frozen pages, chosen or not */
   frozen: number;
 }
 

@@ -80,7 +80,7 @@ export const investigationSchema = siteSearchChangesSchema.omit({ impressionsCha
   daily: z.array(z.strictObject({ date: z.string(), clicks: z.number().nullable() })),
   pageCoverage: comparisonCoverageSchema,
   queryCoverage: comparisonCoverageSchema,
-  /** Of the queries listed under one page. */
+  /** The coverage of the queries listed under one page. */
   pairCoverage: comparisonCoverageSchema,
   autopsy: searchAutopsySchema.extend({
     /** The first days of each period, up to the latest release: did the decline begin before it? */

@@ -16,7 +16,7 @@ export interface TimelinePoint {
   impressionsKnownDays: number;
   ga4Sessions: Known;
   ga4KnownDays: number;
-  /** Of a week, the average over the days that have one. */
+  /** For a week, the average over the days that have one. */
   position: Known;
   positionKnownDays: number;
   positionMethod: 'daily' | 'impression_weighted' | 'mean' | null;

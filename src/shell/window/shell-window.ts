@@ -50,7 +50,7 @@ interface WindowEvents {
   focused: [];
   /** The page's process has died. The page is loading anew. */
   crashed: [];
-  /** By a person or by `close`; `lost` when the browser or its page died for good. The last event. */
+  /** Closed by a person or by `close`; `lost` when the browser or its page died for good. The last event. */
   closed: [how: 'closed' | 'lost'];
 }
 

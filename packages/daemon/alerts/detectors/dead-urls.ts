@@ -9,7 +9,7 @@ import { type FileProblem, isGone, judgeFile, recentFetches } from './fetched-fi
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 import { isAnswering } from './site-down.ts';
 
-/** Of the clicks of the site's best pages, from which the loss of one is urgent. */
+/** The share of the clicks of the site's best pages from which the loss of one is urgent. */
 const LARGE_SHARE = 0.1;
 
 export const deadUrls: Detector = {

@@ -17,7 +17,7 @@ import {
 
 const SEARCH_ENGINES = ['Googlebot', 'Bingbot'];
 const MOST_NAMED = 20;
-/** Of the exceptions in a file. Trying all of some files would keep the service busy for minutes. */
+/** The exceptions of a file that are tried. All of some files would keep the service busy for minutes. */
 const MOST_TRIED = 20;
 
 /** Compares a site's robots.txt with the version that the owner knows, and with what search engines need. */

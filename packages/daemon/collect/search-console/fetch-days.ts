@@ -10,7 +10,7 @@ import type { UnreadRows } from '../../sources/google/search-rows.ts';
 import type { FetchedDay } from './save-search-days.ts';
 import type { SearchTarget } from './search-target.ts';
 
-/** By day. One that isn't here had no searches. */
+/** Totals by day. One that isn't here had no searches. */
 export type Totals = Record<'property' | 'page', Map<string, MetricRow>>;
 
 export interface Fetched {

@@ -41,7 +41,7 @@ function historiesToResume({ stores }: Stored): UnfinishedJob[] {
   );
 }
 
-/** Of an account without access, and of a Google project that isn't set up. */
+/** What Google answers to an account without access, and to a project that isn't set up. */
 const REFUSALS = ['unauthorized', 'forbidden', 'conflict'];
 
 function wasReadSince({ stores }: Stored, siteUid: string, endedAt: string): boolean {

@@ -30,7 +30,7 @@ export interface FetchedDay {
 export interface FetchedDays {
   siteUid: string;
   sourceId: number;
-  /** Of the property's total and its queries. Pages are never filtered. */
+  /** The filter of the property's total and its queries. Pages are never filtered. */
   filterScope: string;
   fetchedAt: string;
   /** Later days are kept as not final, so that they are looked at again. */

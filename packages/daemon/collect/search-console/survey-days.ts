@@ -28,7 +28,7 @@ export type Choice = (latest: string) => {
 
 /** What Google has to say of a property's days, as far as it isn't stored. */
 export interface Survey {
-  /** Of all days that were looked at. */
+  /** The totals of all days that were looked at. */
   totals: Totals;
   /**
    * Up to here, a day without searches had none. After it, Google may only not show them yet. Null for a property of

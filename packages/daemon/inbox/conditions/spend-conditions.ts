@@ -80,7 +80,7 @@ function doubtfulRequest(
   });
 }
 
-/** By the ledger's row, until when a live request without an answer isn't sent again. */
+/** Until when a live request without an answer isn't sent again, by the ledger's row. */
 function liveHolds({ db }: DfsStore, now: string): Map<number, string> {
   const holds = all<{ ledger_id: number; held_until: string }>(
     db,

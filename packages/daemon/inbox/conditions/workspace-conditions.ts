@@ -73,7 +73,7 @@ function focusOf(id: string, { kind, site_uid, title, focus = null }: Row): stri
     : inboxFocus.finding(title, page);
 }
 
-/** By site and focus, what the quick wins could bring at best. */
+/** What the quick wins could bring at best, by site and focus. */
 function quickWinGains({ db }: WorkspaceStore): Map<string, number> {
   const wins = all<{ site_uid: string; query: string | null; page_url: string; clicks: number | null }>(
     db,

@@ -12,7 +12,7 @@ export interface OpenExperiments {
   comparable: ReleaseRow[];
 }
 
-/** Of some releases without a verdict, those that the owner expects something of. Null when that can't be read. */
+/** The releases without a verdict that the owner expects something of. Null when that can't be read. */
 export function openExperiments(
   workspace: WorkspaceStore,
   site: SiteRow,

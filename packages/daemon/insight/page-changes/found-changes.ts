@@ -11,7 +11,7 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 /** What two successful checks of one page, one after the other, found different. */
 export interface FoundChange {
   url: string;
-  /** Of the check that found it. The page itself changed at some time since the check before. */
+  /** The day of the check that found it. The page itself changed at some time since the check before. */
   day: string;
   previousDay: string;
   fields: ChangedField[];

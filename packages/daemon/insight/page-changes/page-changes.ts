@@ -27,7 +27,7 @@ import { type FoundChange, foundChanges } from './found-changes.ts';
 
 const MOST_LISTED = 60;
 const MOST_LINKS = 20;
-/** Of searches, on either side of the time in which the page changed */
+/** Days of searches on either side of the time in which the page changed */
 const DAYS = 7;
 
 /** What successive checks of a site's pages found different, and how each page did in search before and after. */

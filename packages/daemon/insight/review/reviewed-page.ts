@@ -98,7 +98,7 @@ function isUnusualLoss(window: ReviewWindow | undefined, season: Season): boolea
   return !isUsual({ previous, current }, season, ROOTS_OF_THE_WORST);
 }
 
-/** Of the addresses that a page has, the others mostly redirect to one. */
+/** The page's clicks, to choose among its addresses: the others mostly redirect to the one that has them. */
 function clicksOf({ week, longer, isGone }: ReviewedPage): number {
   const window = longer ?? week;
   return window ? window.preClicks + window.postClicks : isGone ? 0 : -1;

@@ -28,7 +28,7 @@ const COLUMNS = {
 const STATES = competitorPageStateSchema.options;
 
 export type PageChecks = Omit<CompetitorPage, 'rankings' | 'omittedRankings'> & {
-  /** By which searches know the page. Holds its parameters, and is not for showing. */
+  /** The address by which searches know the page. Holds its parameters, and is not for showing. */
   key: string;
 };
 
@@ -73,7 +73,7 @@ function dayOf({ lastCheckedAt }: PageChecks): string {
   return lastCheckedAt.slice(0, 10);
 }
 
-/** Of one page's visits, newest first. */
+/** What the visits to one page tell, which come newest first. */
 function checksOf(visits: PageContentHashRow[]): PageChecks {
   const latest = visits[0]!;
   const [after = null, before = null] = visits.filter(hasWorked);

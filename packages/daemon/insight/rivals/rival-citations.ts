@@ -36,7 +36,7 @@ export interface SavedCitations {
 
 const MOST_ANSWERS = 2_000;
 
-/** By the batches' ids, what is known of each that was bought. */
+/** What is known of each batch that was bought, by its id. */
 export type KnownBatches = ReadonlyMap<string, BoughtBatch>;
 
 /** Which sources AI assistants cited when they were asked about a site's business. */

@@ -69,7 +69,7 @@ export function savedShortlists({ db }: WorkspaceStore, siteUid: string): SavedS
   return { searches, checks: checks.length, isLimited: rows.length > MOST_CHECKS };
 }
 
-/** By which a page is found again, however its address was written. */
+/** Finds a page again, however its address was written. */
 export function pageKey(address: string): string {
   const page = parsePageUrl(address);
   return normalizeDomain(address) + (page ? page.path + page.search : '');

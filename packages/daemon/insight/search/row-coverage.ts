@@ -47,7 +47,7 @@ export function coversAll(
   return previousDays === days && currentDays === days && truncatedDays === 0;
 }
 
-/** Of rows that nobody looked for, or that there can't be any of. Pages are never filtered by country. */
+/** The coverage of rows that nobody looked for, or that can't be there. Pages are never filtered by country. */
 export function noCoverage(item: SearchItem, filterScope: string): ComparisonCoverage {
   return {
     filterScope: item === 'page' ? UNFILTERED : filterScope,

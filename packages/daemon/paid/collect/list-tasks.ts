@@ -32,7 +32,7 @@ export interface ListedTasks {
 
 interface Period {
   since: Date;
-  /** By the provider's clock, in milliseconds. This computer's is tried first. */
+  /** The time by the provider's clock, in milliseconds. This computer's is tried first. */
   now?: number;
   signal: AbortSignal;
 }

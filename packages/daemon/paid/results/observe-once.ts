@@ -7,7 +7,7 @@ import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import type { BoughtResult } from './store-results.ts';
 
-/** Of the day on which the provider looked, unless it names another. */
+/** An observation of the day on which the provider looked, unless it names another. */
 type Observed = Omit<RankObservationInput, 'siteUid' | 'observedDate'> & { observedDate?: string };
 
 /** Stores one observation of a bought result, and answers 0 when it is there already. */

@@ -67,7 +67,7 @@ function rivalRanks(others: readonly ResultItem[]): RivalRanks {
   return ranks;
 }
 
-/** By the surest sign that is known: several businesses can share a web site. */
+/** The business's own listing, told by the surest sign that is known: several businesses can share a web site. */
 function ownListing(
   items: readonly ResultItem[],
   { targetCid, targetPlaceId, targetDomain, targetName }: PinContext,

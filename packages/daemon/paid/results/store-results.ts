@@ -22,7 +22,7 @@ export interface BoughtResult<Context = object> {
   site: SiteRow;
   cacheKey: string;
   context: Context;
-  /** Of the whole request that it belonged to. */
+  /** What was noted with the whole request that it belonged to. */
   requestContext: unknown;
   entry: Pick<OwedEntryRow, 'intent_id' | 'entry_index' | 'sample_index'>;
   taskId: string;

@@ -31,7 +31,7 @@ export interface PinContext {
   targetCid: string | null;
   targetPlaceId: string | null;
   targetDomain: string | null;
-  /** Of a business whose listing nobody has found yet. */
+  /** Tells a business whose listing nobody has found yet. */
   targetName?: string | null;
 }
 

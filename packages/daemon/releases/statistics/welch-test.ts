@@ -30,7 +30,7 @@ export function tails(t: number, freedom: number): number {
   return integral(density, from, Math.PI / 2) / integral(density, 0, Math.PI / 2);
 }
 
-/** By Simpson's rule. */
+/** The area under the curve, by Simpson's rule. */
 function integral(f: (x: number) => number, from: number, to: number): number {
   const step = (to - from) / STEPS;
   let sum = f(from) + f(to);

@@ -15,7 +15,7 @@ import { reportedSearches } from './reported-searches.ts';
 /** Beyond a year, its periods would overlap. */
 const MOST_DAYS = 366;
 
-/** Of a month, or of some days until today. Without either it is the last full month. */
+/** A report of a month, or of some days until today. Without either it is the last full month. */
 export interface ReportRequest
   extends Optional<{
     month: string;

@@ -42,7 +42,7 @@ const UNKNOWN: Outcome = { verdict: null, readyDate: null, evidence: null };
 
 function decided(readBack: ReadBack): Outcome {
   const { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } = readBack;
-  // Of older verdicts only the word was kept.
+  // Only the word was kept of older verdicts.
   const evidence =
     windowDays > 0 ? { windowDays, preStart, preEnd, postStart, postEnd, preClicks, postClicks } : null;
   return { verdict: readBack.verdict, readyDate: null, evidence };

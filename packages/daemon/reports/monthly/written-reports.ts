@@ -19,7 +19,7 @@ export interface WrittenReport {
   data: ClientReportData;
   htmlPath: string;
   htmlBytes: number;
-  /** Of the file, and of the same page among the evidence, from where it gets into backups. */
+  /** The hash of the file, and of the same page among the evidence, from where it gets into backups. */
   htmlSha256: string;
   brandingRevision: string;
 }

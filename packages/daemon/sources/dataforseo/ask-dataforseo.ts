@@ -29,11 +29,11 @@ const answerSchema = z.object({
 });
 
 export interface DataForSeoAnswer {
-  /** Of the request as a whole. Each task has a status of its own. */
+  /** The status of the request as a whole. Each task has one of its own. */
   code: number;
   message: string;
   tasks: AnsweredTask[];
-  /** By its own clock, in milliseconds. */
+  /** The time by the provider's own clock, in milliseconds. */
   answeredAt: number;
 }
 

@@ -25,7 +25,7 @@ export interface AnalyticsReport {
   isThresholded: boolean;
   /** The figures were worked out from some of the visits only. */
   isSampled: boolean;
-  /** In which the property counts its days. */
+  /** The time zone in which the property counts its days. */
   timeZone: string;
 }
 

@@ -25,7 +25,7 @@ export interface GoogleRequest<Form extends z.ZodType> {
 
 /** Search Console answers with up to 25,000 rows at once. */
 const MAX_BYTES = 50_000_000;
-/** By a clock that is wrong by more, days that are yet to come would count as days without visitors. */
+/** Where the clock is wrong by more, days that are yet to come would count as days without visitors. */
 const CLOCK_MAY_BE_OFF_MS = DAY_MS;
 
 /**

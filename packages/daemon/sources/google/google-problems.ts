@@ -127,7 +127,7 @@ interface Circumstances {
   /** Google's own words, for whoever looks for the cause. */
   said: string;
   link: string;
-  /** Of a limit: when it makes sense to go on. A job that runs into it waits until then by itself. */
+  /** When it makes sense to go on after a limit. A job that runs into one waits until then by itself. */
   pause: Pick<JobPause, 'reason' | 'resumeAfter'>;
 }
 

@@ -86,7 +86,7 @@ export async function tryClient(connection: Connection, client: GoogleClient): P
   }
 }
 
-/** Of Google's key file. */
+/** What is read of Google's key file. */
 interface ServiceAccountKey {
   client_email: string;
   private_key_id: string;

@@ -20,7 +20,7 @@ export interface SearchQuery {
   dimensions: readonly ('date' | 'query' | 'page')[];
   /** Three letters. Searches from everywhere when left out. */
   country?: string | undefined;
-  /** By page, one search counts for every page of the site that it showed. Rows by page are always counted so. */
+  /** Counted by page, one search counts for every page of the site that it showed. Rows by page always are. */
   aggregationType?: 'byProperty' | 'byPage';
 }
 

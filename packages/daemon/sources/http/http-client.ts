@@ -14,7 +14,7 @@ export interface HttpRequest {
   body?: string | Uint8Array;
   /** For one try with all its redirects, to the end of the answer. 30 seconds when left out. */
   timeoutMs?: number;
-  /** Of the unpacked answer. 10 MB when left out. */
+  /** The most that the unpacked answer may have. 10 MB when left out. */
   maxBytes?: number;
   /** A longer answer is refused when left out, and with "cut" ends there. */
   tooLong?: 'refuse' | 'cut';

@@ -31,7 +31,7 @@ function hasRunOut([directive = '', next = '']: string[], now: Date): boolean {
   const until = /^\s*unavailable_after\s*:(.*)/i.exec(directive)?.[1];
   if (until === undefined) return false;
   const times = [until, `${until},${next}`].flatMap((text) => [text, text.replace(/ [A-Z]+\s*$/, '')]);
-  // Of time zones, only a few are known by their letters. Without them it is still the right day.
+  // Only a few time zones are known by their letters. Without them it is still the right day.
   const time = times.map((text) => Date.parse(text)).find((parsed) => !Number.isNaN(parsed));
   return time !== undefined && time < now.getTime();
 }

@@ -183,7 +183,7 @@ function escaped(path: string): string {
     .replace(/%[\da-f]{2}/gi, (code) => code.toUpperCase());
 }
 
-/** By the standard, the same holds for letters, digits and a few signs. */
+/** Spells letters, digits and a few signs plainly. The standard takes both spellings for the same. */
 function sameSpelling(path: string): string {
   return escaped(path).replace(/%[\dA-F]{2}/g, (code) => {
     const character = String.fromCharCode(Number.parseInt(code.slice(1), 16));

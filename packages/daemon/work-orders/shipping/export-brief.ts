@@ -20,7 +20,7 @@ export function exportBrief(
   const markdown = briefOf(order);
   if (caller.role !== 'owner') return { workOrderId: id, markdown, filePath: null };
   const name = `${slugify(order.workOrder.title).slice(0, 60)}-${id.slice(-6)}.md`;
-  // By its path it is found when the site is removed.
+  // The removal of the site finds it by its path.
   const own = join(stores.layout.reportsDir, `briefs-${order.site.siteUid}`, name);
   if (outputPath?.trim()) {
     const chosen = chosenPath(outputPath.trim(), name);

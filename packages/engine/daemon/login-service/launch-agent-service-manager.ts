@@ -17,7 +17,7 @@ import {
 
 export const LAUNCH_AGENT_LABELS = [LAUNCH_AGENT_SERVE_LABEL, LAUNCH_AGENT_RUN_DUE_LABEL];
 
-/** By its path, so that no other program of that name runs in its place. */
+/** Named by its path, so that no other program of that name runs in its place. */
 export const LAUNCHCTL = '/bin/launchctl';
 
 const CHANGE_MS = 30_000;

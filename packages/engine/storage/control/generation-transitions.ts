@@ -17,7 +17,7 @@ export interface GenerationTransition {
   phase: TransitionPhase;
   source_schema: number;
   target_schema: number;
-  /** Of the whole target file, from when it was checked. */
+  /** The hash of the whole target file, from when it was checked. */
   target_sha256: string | null;
   created_at: string;
   updated_at: string;

@@ -133,7 +133,7 @@ export function getAcceptedSubmission(
   );
 }
 
-/** Of all orders, those whose check waits or runs. */
+/** The submissions of any order whose check waits or runs. */
 export function listOpenSubmissions({ db }: ControlStore): WorkOrderSubmissionRow[] {
   return all(db, `SELECT * FROM work_order_submissions WHERE status IN ('queued', 'running')`);
 }

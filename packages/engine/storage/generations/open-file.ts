@@ -19,7 +19,7 @@ export class OpenFile {
   #copy: string | undefined;
   readonly #db: DatabaseSync;
   readonly #file: string;
-  /** Of the write-ahead log beside it, which is there for as long as the database is open. */
+  /** The path of the write-ahead log beside it, which is there for as long as the database is open. */
   readonly #log: string;
 
   constructor(path: string, db: DatabaseSync) {

@@ -167,7 +167,7 @@ function insertRows<Row extends MetricRow>(
   found.sort((a, b) => compareIds(a.ids, b.ids));
   const insert = statement(store.db, sql);
   for (const [index, { ids, clicks, impressions, position }] of found.entries()) {
-    // Of rows with the same key the last one stays. SQLite could see to that, and would take a fifth longer.
+    // The last of the rows with the same key stays. SQLite could see to that, and would take a fifth longer.
     const next = found[index + 1];
     if (next && compareIds(ids, next.ids) === 0) continue;
     insert.run(siteUid, sourceId, date, filterScope, ...ids, clicks, impressions, position);

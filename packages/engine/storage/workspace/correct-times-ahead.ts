@@ -47,7 +47,7 @@ export function correctTimesAhead(
     redateFigures(db, now, todayOf);
     for (const [table, columns] of Object.entries(TIMES)) {
       for (const column of columns) {
-        // Of several visits to one page, one is enough.
+        // One of several visits to a page is enough.
         run(db, `UPDATE OR REPLACE ${table} SET ${column} = :now WHERE ${column} > :now`, { now });
       }
     }
@@ -58,7 +58,7 @@ export function correctTimesAhead(
 function redateFigures(db: DatabaseSync, now: string, todayOf: (siteUid: string) => string): void {
   const figures = all<MetricObservationRow>(
     db,
-    // Of no place on earth is it the day after tomorrow.
+    // Nowhere on earth is it the day after tomorrow.
     `SELECT * FROM metric_observations
      WHERE observed_date > date(:now, '+1 day')
        OR (observed_date >= date(:now, '-1 day') AND provenance_json ->> 'at' > :now)

@@ -98,7 +98,7 @@ export function ga4OrganicBreakdown(
   return { ...days!, rows };
 }
 
-/** By date, how many organic sessions were engaged. A day whose sources aren't all known has no figure. */
+/** How many organic sessions were engaged, by date. A day whose sources aren't all known has no figure. */
 export function ga4EngagedOrganic(
   workspace: WorkspaceStore,
   siteUid: string,

@@ -17,7 +17,7 @@ export function deleteProofRecorder(workspace: WorkspaceStore, siteUid: string, 
   workspace.deleteMeta(keyOf(siteUid, itemId));
 }
 
-/** By the job's id. Of those stored before this was kept, nobody knows it. */
+/** Who recorded each job, by its id. Nobody knows it of those stored before this was kept. */
 export function listProofRecorders(workspace: WorkspaceStore, siteUid: string): ReadonlyMap<string, string> {
   const before = keyOf(siteUid, '');
   const rows = all<{ id: string; actor: string }>(

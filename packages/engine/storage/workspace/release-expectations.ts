@@ -25,7 +25,7 @@ export type ReleaseExpectation = z.infer<typeof releaseExpectationSchema>;
 /** Before a site's id: the key in `workspace_meta` under which its expectations are kept, for as long as the site is. */
 const EXPECTATIONS_PREFIX = 'site.expectations.';
 
-/** By the release's id. */
+/** What the owner expects of releases, by their ids. */
 export function getExpectations(
   workspace: WorkspaceStore,
   siteUid: string,

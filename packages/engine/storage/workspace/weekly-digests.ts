@@ -5,7 +5,7 @@ import type { WorkspaceStore } from './workspace-store.ts';
 /** Before a site's id: the key in `workspace_meta` under which its weekly reports are kept, for as long as the site is. */
 const WEEKLY_DIGEST_PREFIX = 'site.weekly_digest.';
 
-/** Of a site whose weekly reports were never turned on. */
+/** The state of a site whose weekly reports were never turned on. */
 export const NO_DIGESTS: WeeklyDigestState = { firstMonday: null, last: null, retry: null };
 
 /** Null when what was saved is damaged. */

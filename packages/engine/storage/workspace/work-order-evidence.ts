@@ -42,7 +42,7 @@ export function addWorkOrderEvidence(
   );
 }
 
-/** Of all the site's orders, the oldest first. */
+/** The evidence of all the site's orders, the oldest first. */
 export function listWorkOrderEvidence({ db }: WorkspaceStore, siteUid: string): WorkOrderEvidenceRow[] {
   return all(db, 'SELECT * FROM work_order_verification WHERE site_uid = :siteUid ORDER BY id', { siteUid });
 }

@@ -25,7 +25,7 @@ export const backupManifestSchema = z.strictObject({
     }),
   ),
   blobCount: z.number(),
-  /** Of the manifest itself. */
+  /** The hash of the manifest itself. */
   sha256: z.string(),
   appVersion: nullableString.exactOptional(),
   schemaVersions: backupSchemaVersionsSchema.exactOptional(),
@@ -38,7 +38,7 @@ export const backupDateRangeSchema = z.strictObject({ from: z.string(), to: z.st
 
 export const backupContentsSchema = z.strictObject({
   sites: z.array(z.strictObject({ siteUid: z.string(), slug: z.string(), name: z.string() })),
-  /** By store file and table. */
+  /** Counts by store file and table. */
   rowCounts: z.record(z.string(), z.record(z.string(), z.number())),
   dataRange: z.strictObject({
     gscDaily: backupDateRangeSchema.nullable(),
@@ -51,7 +51,7 @@ export const backupVerificationResultSchema = z.strictObject({
   valid: z.boolean(),
   archivePath: z.string(),
   manifest: backupManifestSchema.nullable(),
-  /** By store file, whether it passed. */
+  /** Whether each store file passed. */
   dbIntegrity: z.record(z.string(), z.boolean()),
   blobCountVerified: z.number(),
   errors: z.array(z.string()),

@@ -77,7 +77,7 @@ function mapFinding(map: PitchedMap): PitchFinding | null {
   };
 }
 
-/** Of the suburbs at the edges those where the business is far down the list, or not in it. */
+/** The suburbs at the edges where the business is far down the list, or not in it. */
 function farSuburbs({ edges, ranks, size }: PitchedMap): string[] {
   const middle = (size - 1) / 2;
   const at = (row: number, col: number) => ranks[row * size + col] ?? null;

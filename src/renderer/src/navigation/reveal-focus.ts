@@ -39,7 +39,7 @@ export function revealFocus(focus: string, timeoutMs = TIMEOUT_MS): () => void {
 
 export function useRevealFocus(request: RevealRequest | null): void {
   const { focus, nonce } = request ?? {};
-  // By its number too: the same record asked for again is shown again.
+  // The number counts too: the same record asked for again is shown again.
   useEffect(() => (focus ? revealFocus(focus) : undefined), [focus, nonce]);
 }
 

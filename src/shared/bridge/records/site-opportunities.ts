@@ -64,7 +64,7 @@ export const cannibalisationPairSchema = z.object({
   competingUrl: z.string(),
   competingUrls: texts.default([]),
   primaryImpressions: nullableInt,
-  /** Of all competing pages together. */
+  /** The impressions of all competing pages together. */
   competingImpressions: nullableInt,
   splitSharePct: nullableNumber,
   avgPosition: nullableNumber,

@@ -65,7 +65,7 @@ export const siteTimelineSchema = z.object({
   /** Search Console's days, which are Pacific ones. */
   startDate: z.string(),
   endDate: z.string(),
-  /** Of the Search Console figures alone. */
+  /** The filter of the Search Console figures alone. */
   filterScope: z.string().exactOptional(),
   ...whoseSearches,
   ...whoseVisits,

@@ -54,7 +54,7 @@ export async function buildLocally(
   }
 
   const { root, worktreesDir } = helpers.service.stores.layout;
-  // By its name it is known to be in use: the removal of a site deletes all others.
+  // The name tells that it is in use: the removal of a site deletes all others.
   const place = join(worktreesDir, helpers.jobId);
   const [tree, home] = [join(place, 'tree'), join(place, 'home')];
   try {

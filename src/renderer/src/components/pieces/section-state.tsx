@@ -14,7 +14,7 @@ interface EmptyStateProps {
 
 /** Stands where a section has nothing to show yet. */
 export function EmptyState({ title, children, action }: EmptyStateProps) {
-  // By itself it is all there is to read, and heads nothing.
+  // Without anything below it, the title is all there is to read, and heads nothing.
   const Title = children ? 'h3' : 'p';
   return (
     <div className={styles.state}>

@@ -10,7 +10,7 @@ interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
   note?: ReactNode;
   /** At the right end of the head. */
   actions?: ReactNode;
-  /** Of its heading: 3 within a part of the screen that has a heading itself. */
+  /** The level of its heading: 3 within a part of the screen that has a heading itself. */
   level?: 2 | 3;
 }
 

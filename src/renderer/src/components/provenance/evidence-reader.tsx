@@ -17,7 +17,7 @@ const SHOWN_BYTES = 4096;
 
 /** The beginning of a stored piece of evidence, once it is asked for. */
 export function useEvidence(sha256: string | null): Evidence {
-  /** Of which evidence it is: the figure may rest on another by now. */
+  /** What was read, and of which evidence: the figure may rest on another by now. */
   const [read, setRead] = useState<{ sha256: string; content: string } | null>(null);
   const { run, isBusy, error } = useAct('Unable to read evidence blob.', { inPlace: true });
 

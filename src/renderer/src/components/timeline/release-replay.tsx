@@ -22,7 +22,7 @@ import { change, type ReplayRow, rows } from './replay-rows.ts';
 import { usePlayback } from './use-playback.ts';
 
 interface ReleaseReplayProps {
-  /** Of a window of at least two days */
+  /** The model of a window of at least two days */
   model: TimelineModel;
   metricLabel: string;
   filterScope: string | undefined;

@@ -13,7 +13,7 @@ import type { SiteInInbox } from './overview/sites-in-inbox.ts';
 interface InboxFiltersProps {
   chosen: EntryFilters;
   onChoose: (part: Partial<EntryFilters>) => void;
-  /** Of the loaded entries; null where they have no priorities to choose from. */
+  /** Counts of the loaded entries; null where they have no priorities to choose from. */
   counts: PriorityCounts | null;
   sites: readonly SiteInInbox[];
   searchField: RefObject<HTMLInputElement | null>;

@@ -9,7 +9,7 @@ export type Readiness = 'unread' | 'loading' | 'waiting for health' | 'without h
 interface ShownSites {
   view: PortfolioView;
   isWeekly: boolean;
-  /** Of all sites, of those that are shown, and of those among them that are no prospects */
+  /** The numbers of all sites, of those that are shown, and of those among them that are no prospects */
   all: number;
   shown: number;
   tracked: number;

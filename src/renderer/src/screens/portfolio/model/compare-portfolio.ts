@@ -27,7 +27,7 @@ export interface PortfolioComparison {
   previous: number | null;
   /** All sites' clicks day by day through both periods, oldest first; null without trends. */
   series: readonly number[] | null;
-  /** In which countries the clicks were counted, in words */
+  /** The countries in which the clicks were counted, in words */
   scope: string;
 }
 
@@ -98,7 +98,7 @@ export function largestChanges(
   return { compared: movements.length, leaders };
 }
 
-/** Of two sites on one property, that with all its countries counts, or else that whose own clicks they are. */
+/** Where two sites share a property, the one with all its countries first, or else the one whose own clicks they are. */
 function widestFirst(a: PortfolioRow, b: PortfolioRow): number {
   const narrowed = (row: PortfolioRow) => Number(row.gsc_coverage?.filterScope !== 'unfiltered');
   const shared = (row: PortfolioRow) => Number(row.gsc_coverage?.whoseSearches !== undefined);

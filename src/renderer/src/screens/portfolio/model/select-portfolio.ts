@@ -4,7 +4,7 @@ import type { SiteHealthState } from '#shared/inbox/inbox-vocabulary.ts';
 import type { PortfolioView } from './portfolio-view.ts';
 import { sortPortfolio } from './sort-portfolio.ts';
 
-/** By the uid of their site */
+/** The health of sites, by their uid */
 export type HealthByUid = ReadonlyMap<string, SiteHealth>;
 export type HealthCounts = Record<SiteHealthState, number>;
 

@@ -27,7 +27,7 @@ interface ColumnOptions {
   health: PortfolioHealth;
   onSelectSite: (siteUid: string) => void;
   room: Room;
-  /** Of the whole table; null before it is there */
+  /** The width of the whole table; null before it is there */
   width: number | null;
 }
 

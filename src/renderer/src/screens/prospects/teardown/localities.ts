@@ -19,7 +19,7 @@ export const AU_LOCALITY_OPTIONS: readonly LocalityOption[] = AU_LOCALITIES.map(
   }),
 );
 
-/** By label, and by name and state as people type them. Where two suburbs share a name, the later one has it. */
+/** Suburbs by label, and by name and state as people type them. Where two share a name, the later one has it. */
 const BY_KEY = new Map(
   AU_LOCALITY_OPTIONS.flatMap((option) =>
     [option.label, `${option.name} ${option.state}`].map((key) => [key.toLowerCase(), option] as const),

@@ -21,7 +21,7 @@ const oneSite = (site: string) => ({ site });
 const fourWeeks = (site: string) => ({ site, days: 28 });
 const sites = (site: string) => ({ sites: [site] });
 
-/** By the tool that each one calls, in the order in which they are offered */
+/** Prompts by the tool that each one calls, in the order in which they are offered */
 const PROMPTS = {
   sites_find: {
     label: 'Find sites',
@@ -155,7 +155,7 @@ export function examplePrompt(kind: string, site: string | null): string | null 
 
 const PLAIN_NAME = /^[a-z\d][\w.-]{0,252}$/i;
 
-/** By what a prompt names a site. Anything but a plain name could tell the agent more than that. */
+/** The name that a prompt gives a site. Anything but a plain one could tell the agent more than that. */
 export function siteIdentifier(site: Site | undefined): string | null {
   return [site?.slug, site?.domain, site?.site_uid].find((name) => name && PLAIN_NAME.test(name)) ?? null;
 }

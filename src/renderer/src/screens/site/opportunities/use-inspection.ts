@@ -9,7 +9,7 @@ export interface Inspection {
   search: string;
   isFiltered: boolean;
   entries: readonly Inspectable[];
-  /** Of the selected entry */
+  /** The place of the selected entry */
   index: number;
   selected: Inspectable | undefined;
   inspectorOpen: boolean;
@@ -33,7 +33,7 @@ export function useInspection(
   const { search, inspectorOpen } = state;
   const shown = useMemo(() => answer && filterOpportunities(answer, search), [answer, search]);
   const entries = useMemo(() => (shown ? inspectableList(shown) : []), [shown]);
-  // By its key, since another entry may have its place once the lists were read again.
+  // The key finds it, since another entry may have its place once the lists were read again.
   const place = entries.findIndex((entry) => inspectableKey(entry) === state.key);
   const index = place >= 0 ? place : Math.max(0, Math.min(state.index, entries.length - 1));
   const placeOf = (entry: Inspectable) => ({ key: inspectableKey(entry), index: entries.indexOf(entry) });

@@ -17,7 +17,7 @@ export interface RivalOption {
 }
 
 interface RivalChooserProps {
-  /** Of the list, and of the drop-down that takes its place where there is little room. */
+  /** The names of the list, and of the drop-down that takes its place where there is little room. */
   labels: { list: string; dropDown: string };
   options: readonly RivalOption[];
   active: string;

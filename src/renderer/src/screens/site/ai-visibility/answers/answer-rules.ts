@@ -19,7 +19,7 @@ const ENGINES: Readonly<Record<VisibilityPromptSummary['engine'], string>> = {
   google_aio: 'Google AIO',
 };
 
-/** Of the runs, how many have to name the business for a good reading */
+/** The share of the runs that has to name the business for a good reading */
 const MOST_OF_THEM = 0.66;
 
 export function engineLabel(engine: VisibilityPromptSummary['engine']): string {

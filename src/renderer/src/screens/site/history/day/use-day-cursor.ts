@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 export interface DayCursor {
-  /** By its place in the period: the one pointed at, or else the chosen one */
+  /** The day's place in the period: that of the one pointed at, or else of the chosen one */
   day: number;
   select(day: number): void;
   /** Null when nothing is pointed at any more */

@@ -3,7 +3,7 @@ import { BASELINE } from './plot-scale.ts';
 
 export interface NamePlace {
   day: number;
-  /** Of the name's upper edge */
+  /** Where the name's upper edge is */
   top: number;
 }
 

@@ -5,7 +5,7 @@ import { complete } from '../report-words.ts';
 
 interface CoverageNoteProps {
   coverage: ComparisonCoverage;
-  /** Of each period */
+  /** The days of each period */
   days: number;
 }
 

@@ -35,7 +35,7 @@ export function GeoGridRadar({ snapshot, onSelectDate, onSelectQuery }: GeoGridR
   const { gridSize, radiusKm, centerLat, centerLng, pins, top3HitCount, totalPins, avgRank } = snapshot;
   const { availableDates, availableQueries, selectedDate, selectedQuery } = snapshot;
   const [hasOverlay, setOverlay] = useState(true);
-  // Of another search, or of a grid of another size, the middle is selected anew.
+  // The middle is selected anew for another search, and for a grid of another size.
   const grid = `${pins.length} ${selectedQuery}`;
   const [chosen, setChosen] = useState({ grid, index: Math.floor(pins.length / 2) });
   const [pointedAt, setPointedAt] = useState<{ grid: string; index: number | null }>({ grid, index: null });

@@ -52,7 +52,7 @@ export function projectToRadar(
   return { x: centre + east * scale, y: centre - north * scale };
 }
 
-/** By their coordinates, or on an even square when nobody knows around what they were laid. */
+/** Places the points by their coordinates, or on an even square when nobody knows around what they were laid. */
 export function placePins({
   pins,
   gridSize,

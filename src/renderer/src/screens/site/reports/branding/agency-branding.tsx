@@ -7,7 +7,7 @@ import { BrandingForm } from './branding-form.tsx';
 import type { BrandingRecord } from './identity.ts';
 
 interface AgencyBrandingProps {
-  /** Of the site, or the agency's own without one. */
+  /** The branding of the site, or the agency's own without one. */
   saved: CallAnswer<BrandingRecord>;
   siteUid: string | null;
   domain?: string | undefined;

@@ -9,7 +9,7 @@ interface BrandingChange {
   domain: string;
   source: Source;
   branding: Identity | null;
-  /** Of what was saved when the editing began. */
+  /** The revision of what was saved when the editing began. */
   revision: string;
 }
 

@@ -21,7 +21,7 @@ export interface HtmlExport {
   /** Null until one is printed */
   pdfPath: string | null;
   month: string;
-  /** Of the branding, when the export began */
+  /** The revision of the branding when the export began */
   revision: string;
   /** The digest of the HTML file */
   sha256: string | null;

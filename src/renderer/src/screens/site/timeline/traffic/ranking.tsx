@@ -12,7 +12,7 @@ const PREVIEW_ROWS = 5;
 interface RankingProps {
   label: 'Sources' | 'Landing pages';
   ranking: TrafficRanking;
-  /** Of the whole period */
+  /** The days of the whole period */
   days: number;
 }
 

@@ -12,7 +12,7 @@ interface PublishingOptions {
   /** Empty until it is known */
   month: string;
   branding: SavedBranding;
-  /** Of the chosen target, when reports of this site may go there */
+  /** The id of the chosen target, when reports of this site may go there */
   targetId: string | null;
 }
 

@@ -17,7 +17,7 @@ import { validZone } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { nextMoment, TIME_OF_DAY } from '#shared/time-of-day.ts';
 import { deleteSecret, SECRETS, saveSecret } from '../secrets/workspace-secrets.ts';
-import type { ServiceContext } from '../service-context.ts';
+import type { ServiceContext, Stored } from '../service-context.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { assertOutside } from './backup-path.ts';
 import type { ShortDrive } from './backup-room.ts';
@@ -58,7 +58,7 @@ export interface NightlyRecord {
 
 type Service = Pick<ServiceContext, 'stores' | 'secrets' | 'events'>;
 
-export function scheduleSettings({ stores }: Pick<ServiceContext, 'stores'>): ScheduleSettings {
+export function scheduleSettings({ stores }: Stored): ScheduleSettings {
   return { ...DEFAULTS, timeZone: workspaceTimeZone(), ...savedSettings(stores.control) };
 }
 
@@ -66,12 +66,12 @@ function savedSettings(control: ControlStore): Partial<ScheduleSettings> {
   return safeJsonObject(getConfig(control, SETTINGS_KEY) ?? '{}');
 }
 
-export function nightlyRecord({ stores }: Pick<ServiceContext, 'stores'>): NightlyRecord {
+export function nightlyRecord({ stores }: Stored): NightlyRecord {
   const saved = safeJsonObject(getConfig(stores.control, RUNS_KEY) ?? '{}') as Partial<NightlyRecord>;
   return { since: null, lastRun: null, waitsForKeyring: false, files: [], ...saved };
 }
 
-export function saveNightlyRecord({ stores }: Pick<ServiceContext, 'stores'>, record: NightlyRecord): void {
+export function saveNightlyRecord({ stores }: Stored, record: NightlyRecord): void {
   setConfig(stores.control, RUNS_KEY, JSON.stringify(record));
 }
 
@@ -147,7 +147,7 @@ export async function savedPassphrase({
  * A backup counts from when it was made, whether by hand or by night, unless a later check found it damaged. One from the
  * future was made while the clock was ahead, and nobody knows how old it is.
  */
-export function newestVerifiedBackup({ stores }: Pick<ServiceContext, 'stores'>): string | null {
+export function newestVerifiedBackup({ stores }: Stored): string | null {
   // Newest first, so that the last word on a file is the one that counts.
   const lastWord = new Map<unknown, string>();
   const newest = listBackupVerifications(stores.control, { limit: 500 }).find(

@@ -36,7 +36,7 @@ interface Matched {
 interface Change {
   /** As a logarithm, so that half as many weigh as much as twice as many. */
   size: number;
-  /** Of the size, by chance alone. */
+  /** The variance of the size, by chance alone. */
   variance: number;
   /** How many days tell the variance. */
   freedom: number;
@@ -61,7 +61,7 @@ export function chanceWithoutRelease(periods: Matched, { otherPages, yearBefore 
   return isChristmas ? 1 : chanceOf(periods, { size: 0, variance: DRIFT ** 2 });
 }
 
-/** Of two periods, the days that are known elsewhere too, there and here. */
+/** The days of two periods that are known elsewhere too, there and here. */
 function matching(
   { before, after, weeksBefore }: Matched,
   days: readonly ClicksOnDay[],
@@ -113,7 +113,7 @@ function changeOf({ before, after, weeksBefore }: Matched): Change {
   };
 }
 
-/** By Student's distribution, since some days tell only roughly how much days vary. */
+/** The chance by Student's distribution, since some days tell only roughly how much days vary. */
 function chanceOf(periods: Matched, { size, variance }: Expected): number {
   const own = changeOf(periods);
   const beyond = (own.size - size) / Math.sqrt(own.variance + variance);

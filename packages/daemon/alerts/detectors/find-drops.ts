@@ -32,7 +32,7 @@ const WEEK = 7;
 
 const WEEKS_LATELY = 8;
 const WEEKS_OF_A_YEAR = 52;
-/** Of the weeks to compare with, so many have to be known. */
+/** The share of the weeks to compare with that has to be known. */
 const KNOWN = 3 / 4;
 /** The same weekdays a year before, and the same date, by which the days around Christmas go. */
 const YEARS_BACK = [YEAR_OF_WEEKS, 365];
@@ -43,9 +43,9 @@ const WELL_BELOW = 0.6;
 const BACK_TO_USUAL = 0.75;
 /** A little above the middle of a year, so that half a year at the lower figure doesn't make it the usual one. */
 const OF_THE_YEAR = 0.6;
-/** By how many times their spread figures have to fall to be more than chance. Impressions come in bursts. */
+/** How many times their spread figures have to fall by to be more than chance. Impressions come in bursts. */
 const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
-/** Of any size, figures go down by up to such a share, with the weather and with how Google ranks the site. */
+/** Figures of any size go down by up to such a share, with the weather and with how Google ranks the site. */
 const RESTLESSNESS = { clicks: 0.3, impressions: 0.5 };
 /** What the quietest days of a year leave. An office's site has about a quarter of its clicks around Christmas. */
 const LEAST_OF_A_SEASON = 0.25;
@@ -124,7 +124,7 @@ class Figures {
     for (const day of days) this.#byDaysBack[dayNumber(last) - dayNumber(day.date)] = day[metric];
   }
 
-  /** Of so many days up to one some days back. Null where one of them isn't known. */
+  /** The sum of so many days up to one some days back. Null where one of them isn't known. */
   total(length: number, back = 0): number | null {
     let total = 0;
     for (let day = back; day < back + length; day += 1) {

@@ -7,7 +7,10 @@ import { getSite } from '#engine/storage/workspace/sites.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import type { Answer, HostOptions } from '#test/world/internet/internet.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import type { HttpFailure } from '../sources/http/http-failure.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
+import { correctAddress } from './correct-address.ts';
+import { fetchHomePage } from './fetch-home-page.ts';
 
 const html = (head: string, headers = {}) =>
   new Response(`<!doctype html><head>${head}</head>`, {
@@ -268,6 +271,17 @@ test('a site that only answers with www. or without https is found there, and on
     'moved-example',
     'nowhere-example',
   ]);
+});
+
+test("the sign-in page of a hotel's network is never taken for a site", async () => {
+  const world = await startWorld();
+  const service = world.service.context;
+  const { signal } = new AbortController();
+  const site = getSite(service.stores.workspace, siteOf(world, 'new.example'))!;
+  world.internet.remove('www.googleapis.com');
+  world.internet.host('new.example', serving(plain), { isSecure: false });
+  const failure = await fetchHomePage(service, site, signal);
+  expect(await correctAddress(site, failure as HttpFailure, { service, signal })).toBeNull();
 });
 
 test('what the home page does wrong stands in the Inbox once, until it is put right', async () => {

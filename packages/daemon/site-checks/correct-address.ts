@@ -5,6 +5,7 @@ import { updateSite } from '../sites/save-site.ts';
 import { withOrWithoutWww } from '../sites/site-address.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { askForHomePage } from './fetch-home-page.ts';
+import { isOnline } from './own-connection.ts';
 
 /** Nothing listens there, or a firewall swallows what is sent. Older sites may answer without encryption alone. */
 const NOT_LISTENING = ['connection_failure', 'timeout'];
@@ -22,6 +23,8 @@ export async function correctAddress(
   { service, signal }: Pick<JobHelpers, 'service' | 'signal'>,
 ): Promise<SiteRow | null> {
   if (failure.reason === 'blocked_by_guard' || hasAnswered(service, site)) return null;
+  // A network that wants a sign-in first answers in the name of every site, without encryption.
+  if (!(await isOnline(service, signal))) return null;
   const whyNot = async (url: string) => {
     const { answer } = await askForHomePage(service, { ...site, url }, signal, FIRST_BYTES);
     return answer instanceof HttpFailure ? answer : null;

@@ -8,7 +8,7 @@ import type {
 } from '#shared/daemon-registry/enquiry-summary.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { instantsOf } from './enquiry-periods.ts';
+import { type CountedDays, instantsOf } from './enquiry-periods.ts';
 
 /** Changes with the rules, so that figures counted by different ones can be told apart. */
 export const RULES_VERSION = '1';
@@ -113,15 +113,14 @@ export function countEnquiries(known: KnownEnquiries, period: EnquiryPeriod, tod
   }
 }
 
-/** Looks up how many enquiries came in on a day, by the same rules. Null for a day on which nobody counted them. */
-export function enquiriesByDay(known: KnownEnquiries, timeZone: string): (date: string) => number | null {
+/** Looks up how many enquiries came in on one of some days, by the same rules. Null for a day on which nobody counted. */
+export function enquiriesByDay(known: KnownEnquiries, days: CountedDays): (date: string) => number | null {
   const { trackedFrom, trackedTo } = trackedTime(known);
   if (trackedFrom === null || trackedTo === null) return () => null;
-  const [first, last] = [trackedFrom, trackedTo].map((at) => dayIn(timeZone, new Date(at))) as [
-    string,
-    string,
-  ];
-  const receipts = known.receiptsIn({ from: -Infinity, to: Infinity });
+  const { timeZone } = days;
+  const dayOf = (at: string) => dayIn(timeZone, new Date(at));
+  const [first, last] = [dayOf(trackedFrom), dayOf(trackedTo)];
+  const receipts = known.receiptsIn(instantsOf(days));
   const genuine = [...keptOfSameReference(receipts)].filter(isGenuine);
   // Looking up the day of each would take longer than everything else.
   const times = genuine.map(({ received_at }) => Date.parse(received_at)).sort((a, b) => a - b);

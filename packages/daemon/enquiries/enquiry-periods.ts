@@ -45,11 +45,10 @@ export function allTime(timeZone: string): EnquiryPeriod {
   return { kind: 'all', start: null, end: null, timeZone, label: 'All time' };
 }
 
-/** From when to when a period goes, by the clocks there. The end is the first moment after it. */
-export function instantsOf({ start, end, timeZone }: Pick<EnquiryPeriod, 'start' | 'end' | 'timeZone'>): {
-  from: number;
-  to: number;
-} {
+export type CountedDays = Pick<EnquiryPeriod, 'start' | 'end' | 'timeZone'>;
+
+/** From when to when some days go, by the clocks there. The end is the first moment after them. */
+export function instantsOf({ start, end, timeZone }: CountedDays): { from: number; to: number } {
   const midnight = (day: Temporal.PlainDate) => day.toZonedDateTime(timeZone).epochMilliseconds;
   return {
     from: start === null ? -Infinity : midnight(Temporal.PlainDate.from(start)),

@@ -6,6 +6,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { EnquirySummaryResult } from '#shared/daemon-registry/enquiry-summary.ts';
 import type { LeadSummary } from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { Period } from '#shared/history/periods.ts';
 import { validZone } from '#shared/plain-date.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -74,11 +75,15 @@ export function recentEnquiries({ workspace }: TaskStores, days: number): Map<st
   return new Map(listSites(workspace).map((site) => [site.site_uid, countOf(site)]));
 }
 
-/** Looks up the enquiries of each day; null where they are unknown. */
-export function dailyEnquiries(workspace: WorkspaceStore, site: SiteRow): (date: string) => number | null {
+/** Looks up the enquiries of each day of a period; null where they are unknown. */
+export function dailyEnquiries(
+  workspace: WorkspaceStore,
+  site: SiteRow,
+  { startDate: start, endDate: end }: Period,
+): (date: string) => number | null {
   const enquiriesOn = unlessDamaged(() => {
     const { known, timeZone } = enquiriesOf(workspace, site);
-    return enquiriesByDay(known, timeZone);
+    return enquiriesByDay(known, { start, end, timeZone });
   });
   return enquiriesOn ?? (() => null);
 }

@@ -75,7 +75,7 @@ export function siteTimeline(
       totals: new Map(totals.map((day) => [day.date, day])),
       queries: new Map(queries?.days.map((day) => [day.date, day])),
       visits,
-      enquiriesOn: dailyEnquiries(workspace, site),
+      enquiriesOn: dailyEnquiries(workspace, site, window),
     }),
     segments: searchSegments(
       days.length,

@@ -22,9 +22,9 @@ interface WorkOrderQueueProps {
 
 /** The orders of a lane. What waits for the owner stands out, what is finished steps back. */
 export function WorkOrderQueue({ query, choice, ticked, onTick }: WorkOrderQueueProps) {
-  const { lane, listed, selected, select } = choice;
+  const { listed, selected, select } = choice;
   const { workOrders = [], total = workOrders.length } = query.data ?? {};
-  const isCut = total > workOrders.length && (lane === 'all' || FINISHED.has(lane));
+  const isCut = total > workOrders.length;
   return (
     <section className={styles.queue} aria-label="Work Order queue">
       <header>
@@ -64,8 +64,8 @@ export function WorkOrderQueue({ query, choice, ticked, onTick }: WorkOrderQueue
       </div>
       {isCut && (
         <p className="small muted">
-          {formatInt(total - workOrders.length)} more of the site's {plural(total, 'order')} aren't listed,
-          finished ones first.
+          {formatInt(total - workOrders.length)} of the site's {plural(total, 'order')} are left out, finished
+          ones first.
         </p>
       )}
     </section>

@@ -7,8 +7,8 @@ import type { SearchActivity, SearchStop } from '../sites/search-coverage.ts';
 import { searchConsole } from './search-console/search-console.ts';
 import { hasStopped, sourceResult } from './source-result.ts';
 
-/** What was in the way before anybody had signed in to Google. */
-const NOT_CONNECTED = ['google_not_connected', 'google_client_missing'];
+/** What is in the way until somebody signs in to Google. */
+const NOT_CONNECTED = ['google_not_connected', 'google_client_missing', 'google_access_expired'];
 
 /** Whether more of a site's search figures is on its way, and what keeps it from coming. */
 export function searchActivity(service: ServiceContext): (site: SiteRow) => SearchActivity {

@@ -3,10 +3,25 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { remembered } from '#shared/remembered.ts';
 
-/** A property can hold several sites, and each of its pages belongs to one of them. */
+/**
+ * A property can hold several sites, and each of its pages belongs to one of them: that of its host, or else of the
+ * nearest domain above it. Only what is no other site's can be this one's, too.
+ */
 export function ownPages(workspace: WorkspaceStore, site: SiteRow): (address: string) => boolean {
+  const own = normalizeDomain(site.domain);
   const others = new Set(otherDomains(workspace, site));
-  return remembered((address) => !others.has(normalizeDomain(address)));
+  return remembered((address) => {
+    const owner = domainsAbove(normalizeDomain(address)).find(
+      (domain) => domain === own || others.has(domain),
+    );
+    return owner === undefined || owner === own;
+  });
+}
+
+/** A host and all that it is a subdomain of, the nearest first. */
+function domainsAbove(host: string): string[] {
+  const labels = host.split('.');
+  return labels.map((_, index) => labels.slice(index).join('.'));
 }
 
 /** By which it is told whose a page is. */

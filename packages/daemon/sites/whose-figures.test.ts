@@ -66,3 +66,24 @@ test('wherever a total counts other sites too, it says so, and only there', asyn
     report: null,
   });
 });
+
+test('the other subdomains of a business are its own, not those of a site beside it', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const figures = async (slug: string, url: string) => {
+    const siteUid = siteIn(stores.workspace, { slug, url, gsc_property: PROPERTY });
+    activateSource(stores.gsc, siteUid, PROPERTY);
+    addSearchDays(stores, siteUid, 'https://shop.fern.example', {
+      ...DAYS,
+      day: (date) => ({ clicks: 10, pages: { '/': date < '2026-11-07' ? 40 : 10 } }),
+    });
+    return async () => {
+      const { whoseSearches, pages } = await world.call('site.history', { siteUid });
+      return [whoseSearches, pages.losses.map(({ key }) => key)];
+    };
+  };
+  const main = await figures('fern', 'https://fern.example');
+  const checker = await figures('checker', 'https://check.fern.example');
+  expect(await main()).toEqual([undefined, ['https://shop.fern.example/']]);
+  expect(await checker()).toEqual([CLICKS, []]);
+});

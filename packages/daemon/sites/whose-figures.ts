@@ -1,4 +1,4 @@
-import { werePagesClicked } from '#engine/storage/warehouse/property-days.ts';
+import { hasOtherPages, werePagesClicked } from '#engine/storage/warehouse/property-days.ts';
 import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { bareHost, gscPropertyMatchesDomain, linkedGa4PropertyId } from '#shared/google-properties.ts';
@@ -35,7 +35,10 @@ export function wereOthersClicked(
     ({ domain }) => bareHost(domain) !== bareHost(site.domain) && gscPropertyMatchesDomain(linked, domain),
   );
   const addresses = others.flatMap((other) => pageAddresses(other, ''));
-  return werePagesClicked(gsc, property, addresses, startDate, endDate);
+  if (werePagesClicked(gsc, property, addresses, startDate, endDate)) return true;
+  // The subdomains of a business that have no site of their own are its, not those of a site beside them.
+  const isBelowAnother = others.some((other) => bareHost(site.domain).endsWith(`.${bareHost(other.domain)}`));
+  return isBelowAnother && hasOtherPages(gsc, property, pageAddresses(site, ''), startDate, endDate);
 }
 
 /** The same for visits. Google Analytics doesn't tell one site's from another's. */

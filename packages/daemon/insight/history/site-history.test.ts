@@ -150,5 +150,7 @@ test('where searches stopped coming in, the latest days are those with visits, o
     gbpSessionsStatus: 'not_configured',
     rows: [visits('2026-12-06', 3)],
   });
-  expect(await endOf(stale)).toBe('2026-12-06');
+  const { current, caveats } = await call('site.history', { siteUid: stale });
+  expect(current.endDate).toBe('2026-12-06');
+  expect(caveats).toContain('No Search Console figures have come in since 20 Nov 2026.');
 });

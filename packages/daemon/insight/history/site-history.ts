@@ -9,6 +9,7 @@ import { ownPages } from '../../sites/own-pages.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { isSearchStale } from '../search/is-search-stale.ts';
 import { noCoverage } from '../search/row-coverage.ts';
 import { countryCaveat } from '../search/search-caveats.ts';
 import { searchRankings } from '../search/search-rankings.ts';
@@ -37,6 +38,7 @@ export function siteHistory(
     queries: ranked('query'),
     caveats: caveatsOf(
       comparison,
+      now,
       listSources(gsc, siteUid).some(({ retired_at }) => retired_at !== null),
       hasSampledVisits(workspace, comparison),
     ),
@@ -64,13 +66,20 @@ function hasSampledVisits(workspace: WorkspaceStore, history: HistoryComparison)
   );
 }
 
-function caveatsOf(history: HistoryComparison, hadOtherProperty: boolean, isSampled: boolean): string[] {
+function caveatsOf(
+  history: HistoryComparison,
+  now: Date,
+  hadOtherProperty: boolean,
+  isSampled: boolean,
+): string[] {
   const { property, filterScope, searchFrom, searchThrough, previous, current } = history;
   return [
     property !== null && searchThrough === null && 'Nothing has been collected from Search Console yet.',
     searchThrough !== null &&
       current.endDate > searchThrough &&
-      `Search Console figures reach ${plainDate(searchThrough)}. Google finishes each day two to three days later.`,
+      (isSearchStale(searchThrough, now)
+        ? `No Search Console figures have come in since ${plainDate(searchThrough)}.`
+        : `Search Console figures reach ${plainDate(searchThrough)}. Google finishes each day two to three days later.`),
     searchFrom !== null &&
       previous.startDate < searchFrom &&
       `Search Console figures begin on ${plainDate(searchFrom)}.${hadOtherProperty ? ' Those of an earlier property are kept apart.' : ''}`,

@@ -80,7 +80,9 @@ async function checkedReport(service: ServiceContext, reportId: string, targetId
   if (before && before.state !== 'unpublished') {
     throw new AppError(
       'conflict',
-      `This report is published already, at ${before.url}. Unpublish that link first.`,
+      before.state === 'unpublish_incomplete'
+        ? `This report may still be at ${before.url}. Unpublish that link first.`
+        : `This report is published already, at ${before.url}. Unpublish that link first.`,
       { reason: 'already_published', url: before.url },
     );
   }

@@ -15,6 +15,8 @@ export function useSaveSecret(wording: SecretWording, failed: string) {
   /** `send` answers what to tell once it is saved. The answer here is whether it was. */
   async function save(alreadySaved: boolean | null | undefined, send: () => Promise<string>) {
     if (!(await confirmReplaceSecret(alreadySaved, confirm, wording))) return false;
+    // That an earlier one was stored would stand beside why this one wasn't.
+    notices.clear('notice');
     return run(async () => notices.tell(await send()));
   }
   return { save, isBusy, dialog };

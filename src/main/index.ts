@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { resolve } from 'node:path';
 import { DisplayMissingError } from '#engine/browser/browser.ts';
 import { APP_ROOT } from '#engine/install/app-root.ts';
+import { buildOf } from '#engine/install/build-of.ts';
 import { readDevOverrides } from '#engine/install/dev-overrides.ts';
 import { markInstalledBuild } from '#engine/install/install-manifest.ts';
 import { ownCommand } from '#engine/install/own-command.ts';
@@ -51,11 +52,20 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
     prepare,
   });
   const dataDir = resolve(defaultDataDir());
-  const isFirst = await claimInstance(folder, [dataDir, ...args], ([otherDir, ...laterArgs]) => {
-    if (otherDir !== dataDir) return `${PRODUCT_NAME} is already open on ${dataDir}. Close its window first.`;
-    application.launchedAgain(laterArgs);
-    return undefined;
-  });
+  const build = buildOf(process.argv[1]) ?? '';
+  const isFirst = await claimInstance(
+    folder,
+    [dataDir, build, ...args],
+    ([otherDir, otherBuild, ...laterArgs]) => {
+      if (otherDir !== dataDir)
+        return `${PRODUCT_NAME} is already open on ${dataDir}. Close its window first.`;
+      // A link still opens here: whoever follows one wants its place.
+      if (otherBuild !== build && laterArgs.length === 0)
+        return `${PRODUCT_NAME} was updated, and its open window is still the old version. Close that window, then start ${PRODUCT_NAME} again.`;
+      application.launchedAgain(laterArgs);
+      return undefined;
+    },
+  );
   if (!isFirst) return;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => {

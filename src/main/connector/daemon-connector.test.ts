@@ -93,6 +93,11 @@ test('a service from before an update runs on until somebody has it restarted', 
   expect(connector.getConnectionInfo()).toMatchObject({ isOutdated: false, connected: true });
   expect(connector.getConnectionInfo().daemonPid).not.toBe(daemonPid);
   expect(isProcessAlive(daemonPid)).toBe(false);
+
+  // The application from before the update is still open.
+  expect(connector.getConnectionInfo()).toMatchObject({ isNewer: false });
+  await before.ensureConnected();
+  expect(before.getConnectionInfo()).toMatchObject({ isOutdated: false, isNewer: true });
 });
 
 test('a service that refuses us is never replaced', async () => {

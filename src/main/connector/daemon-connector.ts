@@ -50,6 +50,8 @@ export interface DaemonConnectionInfo {
   lastError: string | null;
   /** Whether the service is of another build than the one that would be started now, as after an update. */
   isOutdated: boolean;
+  /** Whether the service is of a newer build than this application, which an update found open. */
+  isNewer: boolean;
 }
 
 const CONNECTING = 'Connecting to the daemon, and starting it if it is not running.';
@@ -83,6 +85,9 @@ export class DaemonConnector {
   #lastDaemonPid: number | null = null;
   #lastError: string | null = null;
   #isOutdated = false;
+  /** The build that was there when this application first met a service: its own. */
+  #ownBuild: string | null = null;
+  #isNewer = false;
   #connecting: Promise<boolean> | null = null;
   /** Under way while the service changes hands. */
   #handover: Promise<void> | null = null;
@@ -147,6 +152,7 @@ export class DaemonConnector {
       mcpPort: this.#settings.mcpPort,
       lastError: this.#lastError,
       isOutdated: this.#isOutdated,
+      isNewer: this.#isNewer,
     };
   }
 
@@ -294,8 +300,10 @@ export class DaemonConnector {
     try {
       const { pid, build } = await this.#client.ping(timeoutMs);
       this.#lastDaemonPid = pid;
-      const ownBuild = buildOf(this.#settings.cliEntryPath);
-      this.#isOutdated = build !== null && ownBuild !== null && build !== ownBuild;
+      const present = buildOf(this.#settings.cliEntryPath);
+      this.#ownBuild ??= present;
+      this.#isOutdated = build !== null && present !== null && build !== present;
+      this.#isNewer = build !== null && build === present && build !== this.#ownBuild;
       this.#lastError = null;
       this.#refusal = null;
       this.#tellConnected();

@@ -23,6 +23,7 @@ function withoutService(last: AppStatus, errorMessage: string | null): AppStatus
     ...last,
     daemonConnected: false,
     daemonOutdated: false,
+    daemonNewer: false,
     mcpRunning: false,
     activeRunsCount: null,
     siteCount: null,

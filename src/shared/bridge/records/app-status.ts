@@ -34,6 +34,8 @@ export const appStatusSchema = z.object({
   daemonConnected: z.boolean(),
   /** The service runs on from before an update. */
   daemonOutdated: z.boolean(),
+  /** The application was open during an update, and the service has been started anew since. */
+  daemonNewer: z.boolean(),
   /** This run of the application started the service. */
   daemonManagedByApp: z.boolean(),
   daemonPid: intSchema.nullable(),

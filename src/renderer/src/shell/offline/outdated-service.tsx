@@ -15,6 +15,14 @@ interface OutdatedServiceProps {
 /** The service outlives the window, and so an update too. It ends only when somebody says so: it may be at work. */
 export function OutdatedService({ status, onRestarted }: OutdatedServiceProps) {
   const { run, isBusy, error } = useAct('The background service could not be restarted.', { inPlace: true });
+  if (status?.daemonNewer) {
+    return (
+      <Banner tone="warn" className={styles.update}>
+        <b className="strong">{PRODUCT_NAME} was updated, and this window is still the old version.</b> Close
+        it and start {PRODUCT_NAME} again: until then, some things in it may not work.
+      </Banner>
+    );
+  }
   if (!status?.daemonOutdated) return null;
   const running = status.activeRunsCount ?? 0;
 

@@ -13,7 +13,12 @@ import { readDaemonAuthKey } from './daemon-key.ts';
 import { NdjsonFrameDecoder, type OversizedFrame } from './frame-decoder.ts';
 import { DaemonFrameTooLargeError } from './frame-too-large-error.ts';
 import { runClientHandshake } from './handshake.ts';
-import { DaemonRefusedError, DaemonUnavailableError } from './link-errors.ts';
+import {
+  CallNotSentError,
+  CallTimedOutError,
+  DaemonRefusedError,
+  DaemonUnavailableError,
+} from './link-errors.ts';
 import { Listeners } from './listeners.ts';
 import { verifySocketTargetOwnership } from './socket-permissions.ts';
 import { encodeFrame, MAX_SOCKET_FRAME_BYTES, type WireMessage, type WireResponse } from './wire-messages.ts';
@@ -109,7 +114,7 @@ export class DaemonClient {
   ): Promise<DaemonOutput<Method>> {
     await this.connect(Math.min(timeoutMs, CONNECT_TIMEOUT_MS));
     const connection = this.#connection;
-    if (!connection || connection.destroyed) throw this.#ended('Connection to the daemon was lost.');
+    if (!connection || connection.destroyed) throw this.#ended();
 
     const id = this.#nextId;
     this.#nextId += 1;
@@ -124,12 +129,11 @@ export class DaemonClient {
     }
     const answer = Promise.withResolvers<unknown>();
     const timer = setTimeout(() => {
-      const message = `Daemon RPC '${method}' timed out after ${timeoutMs} ms.`;
-      this.#take(id)?.reject(new AppError('timeout', message));
+      this.#take(id)?.reject(new CallTimedOutError(method, timeoutMs));
     }, timeoutMs);
     this.#pending.set(id, { method, timer, resolve: answer.resolve, reject: answer.reject });
     connection.write(line, (error) => {
-      if (error) this.#take(id)?.reject(this.#ended(`Failed writing RPC '${method}' to daemon socket.`));
+      if (error) this.#take(id)?.reject(this.#ended(new CallNotSentError(method)));
     });
     return answer.promise as Promise<DaemonOutput<Method>>;
   }
@@ -211,7 +215,7 @@ export class DaemonClient {
     const onEnd = whileCurrent(() => {
       this.#connection = null;
       connection.destroy();
-      this.#failPending(() => this.#ended('Connection to the daemon was lost.'));
+      this.#failPending(() => this.#ended());
       this.#closes.tell();
     });
     connection.on('error', onEnd).on('end', onEnd).on('close', onEnd);
@@ -253,8 +257,8 @@ export class DaemonClient {
   }
 
   /** Why the connection no longer serves: it was lost, or the service never wanted it. */
-  #ended(message: string): AppError {
-    return this.#answered ? new DaemonUnavailableError(message) : new DaemonRefusedError('refused');
+  #ended(lost = new DaemonUnavailableError('Connection to the daemon was lost.')): AppError {
+    return this.#answered ? lost : new DaemonRefusedError('refused');
   }
 
   #timeoutOf(method: DaemonMethod): number {

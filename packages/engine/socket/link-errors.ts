@@ -15,6 +15,20 @@ export class DaemonUnavailableError extends AppError {
   }
 }
 
+/** The connection broke while a call was being written to it. */
+export class CallNotSentError extends DaemonUnavailableError {
+  constructor(method: string) {
+    super(`Failed writing RPC '${method}' to daemon socket.`);
+  }
+}
+
+/** The service took longer over a call than its caller waits, and may still finish it. */
+export class CallTimedOutError extends AppError {
+  constructor(method: string, timeoutMs: number) {
+    super('timeout', `Daemon RPC '${method}' timed out after ${timeoutMs} ms.`);
+  }
+}
+
 /** "refused": it closed the connection before answering. "no_answer": it accepted the connection and stays silent. */
 export type Refusal = 'refused' | 'no_answer';
 

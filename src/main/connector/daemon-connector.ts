@@ -17,6 +17,8 @@ import { earlyExit, startFailure, startOwnDaemon } from '#engine/daemon/own-daem
 import { buildOf } from '#engine/install/build-of.ts';
 import { type CallArguments, DaemonClient } from '#engine/socket/daemon-client.ts';
 import {
+  CallNotSentError,
+  CallTimedOutError,
   DAEMON_REFUSED_WHERE_TO_LOOK,
   DaemonRefusedError,
   DaemonUnavailableError,
@@ -410,10 +412,9 @@ export class DaemonConnector {
 /** The client finds that nobody is there. Why nobody could be started says more. */
 function explained(error: unknown, failedStart: string | null): unknown {
   if (error instanceof DaemonRefusedError) return nothingStarted(error);
-  // It names the method, which says nothing to people.
-  if (error instanceof AppError && error.message.includes(" RPC '")) {
-    return error.code === 'timeout' ? new AppError('timeout', NOT_FINISHED) : new DaemonUnavailableError();
-  }
+  // Both name the method, which says nothing to people.
+  if (error instanceof CallTimedOutError) return new AppError('timeout', NOT_FINISHED);
+  if (error instanceof CallNotSentError) return new DaemonUnavailableError();
   return error instanceof DaemonUnavailableError && failedStart
     ? new DaemonUnavailableError(failedStart)
     : error;

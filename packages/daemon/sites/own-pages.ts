@@ -1,4 +1,6 @@
-import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { all } from '#engine/storage/query.ts';
+import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { remembered } from '#shared/remembered.ts';
@@ -25,8 +27,11 @@ function domainsAbove(host: string): string[] {
 }
 
 /** By which it is told whose a page is. */
-export function otherDomains(workspace: WorkspaceStore, { site_uid }: SiteRow): string[] {
-  return listSites(workspace)
-    .filter((site) => site.site_uid !== site_uid)
-    .map(({ domain }) => domain);
+export function otherDomains({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): string[] {
+  const others = all<{ domain: string }>(
+    db,
+    `SELECT domain FROM sites WHERE site_uid <> :siteUid AND ${NOT_BEING_PURGED} ORDER BY name`,
+    { siteUid },
+  );
+  return others.map(({ domain }) => domain);
 }

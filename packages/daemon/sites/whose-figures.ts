@@ -1,5 +1,7 @@
+import { all } from '#engine/storage/query.ts';
 import { hasOtherPages, werePagesClicked } from '#engine/storage/warehouse/property-days.ts';
-import { listSites, type SiteRow } from '#engine/storage/workspace/sites.ts';
+import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { bareHost, gscPropertyMatchesDomain, linkedGa4PropertyId } from '#shared/google-properties.ts';
 import type { Period } from '#shared/history/periods.ts';
@@ -31,10 +33,12 @@ export function wereOthersClicked(
 ): boolean {
   const linked = site.gsc_property?.trim();
   if (!linked) return false;
-  const others = otherSites(workspace, site).filter(
+  const others = othersWith(workspace, site, 'domain', bareHost(linked)).filter(
     ({ domain }) => bareHost(domain) !== bareHost(site.domain) && gscPropertyMatchesDomain(linked, domain),
   );
   const addresses = others.flatMap((other) => pageAddresses(other, ''));
+  // To find none of no pages, all days would be read.
+  if (addresses.length === 0) return false;
   if (werePagesClicked(gsc, property, addresses, startDate, endDate)) return true;
   // The subdomains of a business that have no site of their own are its, not those of a site beside them.
   const isBelowAnother = others.some((other) => bareHost(site.domain).endsWith(`.${bareHost(other.domain)}`));
@@ -46,12 +50,24 @@ export function whoseVisits(workspace: WorkspaceStore, site: SiteRow): WhoseVisi
   const property = linkedGa4PropertyId(site.ga4_property_id);
   const isShared =
     property !== '' &&
-    otherSites(workspace, site).some((other) => linkedGa4PropertyId(other.ga4_property_id) === property);
+    othersWith(workspace, site, 'ga4_property_id', property).some(
+      (other) => linkedGa4PropertyId(other.ga4_property_id) === property,
+    );
   if (!isShared) return {};
   const whose = `Visits are those of all sites in one Google Analytics property, not of ${site.domain} alone.`;
   return { whoseVisits: whose };
 }
 
-function otherSites(workspace: WorkspaceStore, { site_uid }: SiteRow): SiteRow[] {
-  return listSites(workspace).filter((site) => site.site_uid !== site_uid);
+/** The few that may share a property. To read all of hundreds of sites for each of them would take seconds. */
+function othersWith(
+  { db }: WorkspaceStore,
+  { site_uid: siteUid }: SiteRow,
+  column: 'domain' | 'ga4_property_id',
+  text: string,
+): SiteRow[] {
+  return all(
+    db,
+    `SELECT * FROM sites WHERE site_uid <> :siteUid AND instr(${column}, :text) AND ${NOT_BEING_PURGED}`,
+    { siteUid, text },
+  );
 }

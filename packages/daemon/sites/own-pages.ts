@@ -26,7 +26,7 @@ function domainsAbove(host: string): string[] {
   return labels.map((_, index) => labels.slice(index).join('.'));
 }
 
-/** By which it is told whose a page is. */
+/** The domains of all other sites, which tell whose a page is. */
 export function otherDomains({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): string[] {
   const others = all<{ domain: string }>(
     db,

@@ -201,16 +201,26 @@ test('one fault of several pages is one thing to do', async () => {
   const { call, service } = await startWorld({ dueTasks: [] });
   const { workspace } = service.context.stores;
   const siteUid = siteIn(workspace, { slug: 'wide' });
-  const faults = ['Broken link on the page', 'Broken link on the page', 'Answers with HTTP 500'];
+  const faults = [
+    ['Broken link', '/'],
+    ['Broken link', '/a'],
+    ['Not encrypted', '/'],
+    ['Not encrypted', '/a'],
+    ['No title', '/'],
+  ] as const;
   replaceFindingsForKind(
     workspace,
     siteUid,
     'crawl',
-    faults.map((title, page) => ({
-      ...{ pageUrl: `https://wide.example/${page}`, title, detail: '' },
+    faults.map(([title, path]) => ({
+      ...{ pageUrl: `https://wide.example${path}`, title, detail: '' },
       severity: 'high' as const,
     })),
   );
   const { topActions } = await call('site.opportunities', { siteUid });
-  expect(topActions.map(({ title }) => title).sort()).toEqual([faults[2], `${faults[0]} (2 pages)`]);
+  expect(topActions.map(({ title }) => title).sort()).toEqual([
+    'Broken link (2 pages)',
+    'No title',
+    'Not encrypted (2 pages)',
+  ]);
 });

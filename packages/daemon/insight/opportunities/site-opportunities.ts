@@ -81,7 +81,10 @@ const LENS_KINDS: Readonly<Record<string, LensFinding['kind'] | undefined>> = {
   gsc_coverage: 'gsc_coverage',
 };
 
-type Candidate = Omit<TopAction, 'rank'>;
+interface Candidate extends Omit<TopAction, 'rank'> {
+  /** The page to work on, or the fault where that is on several. */
+  about: string | null;
+}
 
 /** Serious faults first, then what brings the most clicks. One action a page, and frozen pages last. */
 function topActions(
@@ -96,6 +99,7 @@ function topActions(
       const pages = new Set(alike.map((finding) => finding.affectedUrl)).size;
       const more = pages < MOST_FINDINGS ? '' : ' or more';
       return {
+        about: pages === 1 ? affectedUrl : title,
         kind,
         title: pages === 1 ? title : `${title} (${pages}${more} pages)`,
         rationale: detail,
@@ -111,6 +115,7 @@ function topActions(
     .map((win): Candidate => {
       const { low, high, basis } = win.estimatedAdditionalClicks;
       return {
+        about: win.page,
         kind: 'quick_win',
         title: `Improve the page for “${win.query}”`,
         rationale: `It ranks ${win.position.toFixed(1)} and was shown ${formatInt(win.impressions)} times.`,
@@ -122,6 +127,7 @@ function topActions(
     });
   const splits = cannibalisation.slice(0, MOST_ACTIONS).map(
     (pair): Candidate => ({
+      about: pair.primary.url,
       kind: 'cannibalisation',
       title: `Choose one page for “${pair.query}”`,
       rationale: `${pair.nonPrimarySharePct}% of its impressions land on other pages.`,
@@ -131,7 +137,7 @@ function topActions(
       freezeUntil: pair.freezeUntil,
     }),
   );
-  const pages = new Set<string | null>();
+  const told = new Set<string | null>();
   const chosen = [
     ...faults.slice(0, 2),
     ...wins.slice(0, 3),
@@ -141,10 +147,10 @@ function topActions(
     ...splits,
   ]
     .sort((a, b) => Number(a.frozen) - Number(b.frozen))
-    .filter(({ targetUrl }) => {
-      const isNew = !pages.has(targetUrl);
-      pages.add(targetUrl);
+    .filter(({ about }) => {
+      const isNew = !told.has(about);
+      told.add(about);
       return isNew;
     });
-  return chosen.slice(0, MOST_ACTIONS).map((action, index) => ({ rank: index + 1, ...action }));
+  return chosen.slice(0, MOST_ACTIONS).map(({ about, ...action }, index) => ({ rank: index + 1, ...action }));
 }

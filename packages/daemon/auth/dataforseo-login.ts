@@ -14,29 +14,35 @@ export type DataForSeoLogin = z.infer<typeof loginForm>;
 /** Whoever saves the login waits for it. */
 const LONGEST_WAIT_MS = 15_000;
 
-export async function saveDataForSeoLogin(service: ServiceContext, login: DataForSeoLogin): Promise<void> {
+/** Answers whether DataForSEO was there to say that it accepts the login. */
+export async function saveDataForSeoLogin(service: ServiceContext, login: DataForSeoLogin): Promise<boolean> {
   const saved = { login: login.login.trim(), password: login.password };
   if (saved.login === '' || saved.password.trim() === '') {
     throw new AppError('invalid_input', 'DataForSEO needs both the login and the API password.', {
       field: saved.login === '' ? 'login' : 'password',
     });
   }
-  await refuseWrongLogin(service, saved);
+  const isChecked = await refuseWrongLogin(service, saved);
   // One entry, so that a login never stands beside another login's password.
   await saveSecret(service, SECRETS.dataforseo, JSON.stringify(saved));
+  return isChecked;
 }
 
-/** Asking costs nothing. Where nobody answers, the login may well be right. */
-async function refuseWrongLogin({ http, stopping }: ServiceContext, login: DataForSeoLogin): Promise<void> {
+/** Asking costs nothing. Where nobody answers, the login may well be right: then the answer is false. */
+async function refuseWrongLogin(
+  { http, stopping }: ServiceContext,
+  login: DataForSeoLogin,
+): Promise<boolean> {
   let code: number;
   try {
     const options = { signal: stopping, timeoutMs: LONGEST_WAIT_MS };
     ({ code } = await askDataForSeo(http, login, 'appendix/user_data', options));
   } catch (error) {
-    if (error instanceof HttpFailure) return;
+    if (error instanceof HttpFailure) return false;
     throw error;
   }
-  if (code !== WRONG_LOGIN) return;
+  // From 50000 on the fault is at its own end.
+  if (code !== WRONG_LOGIN) return code < 50_000;
   throw new AppError(
     'unauthorized',
     'DataForSEO does not accept this login, so it was not saved.',

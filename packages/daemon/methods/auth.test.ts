@@ -41,7 +41,10 @@ test('the status follows what is saved and cleared', async () => {
     ok: true,
     clientEmail: KEY_FILE.client_email,
   });
-  await call('auth.saveDfsCredentials', { login: 'owner@example.com', password: 'password' });
+  // Nobody is there to ask.
+  expect(
+    await call('auth.saveDfsCredentials', { login: 'owner@example.com', password: 'password' }),
+  ).toMatchObject({ checked: false });
   await call('auth.saveGoogleOAuthClient', CLIENT);
   await call('bing.saveApiKey', { apiKey: 'key' });
   await call('au.saveAbrGuid', { guid: 'guid' });

@@ -27,11 +27,11 @@ export const authHandlers = {
   'auth.googleProperties': (_input, service) => googleProperties(service),
   'auth.googleCheck': (_input, service) => checkGoogle(service),
   'auth.saveDfsCredentials': async (login, service) => {
-    await saveDataForSeoLogin(service, login);
+    const checked = await saveDataForSeoLogin(service, login);
     // Those of the account before say nothing of this one.
     forgetOwnPrices(service.stores.control);
     void learnPrices(service);
-    return { ok: true };
+    return { ok: true, checked };
   },
   'auth.clearCredentials': async ({ provider }, service) => ({
     ok: true,

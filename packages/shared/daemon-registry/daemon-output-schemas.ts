@@ -184,7 +184,8 @@ export const daemonOutputSchemas = Object.freeze({
   'auth.googleSignIn.cancel': googleSignInStatusSchema,
   'auth.googleProperties': googlePropertyListSchema,
   'auth.googleCheck': googleCheckResultSchema,
-  'auth.saveDfsCredentials': okTrue,
+  /** Whether DataForSEO was there to say that it accepts the login. */
+  'auth.saveDfsCredentials': okTrue.extend({ checked: z.boolean() }),
   /** Whether Google confirmed that the sign-in is over; null when nobody was signed in. */
   'auth.clearCredentials': z.object({ ok: z.literal(true), revoked: z.boolean().nullable() }),
   'mcp.tokens.list': z.object({

@@ -28,10 +28,12 @@ async function saveSignIn(
 ): Promise<string> {
   const name = login.trim();
   switch (kind) {
-    case 'dfs_credentials':
+    case 'dfs_credentials': {
       if (!name) throw new AppError('invalid_input', 'DataForSEO login email is required.');
-      await daemon.call('auth.saveDfsCredentials', { login: name, password: secret });
-      return 'DataForSEO credentials stored in OS SecretStore.';
+      const { checked } = await daemon.call('auth.saveDfsCredentials', { login: name, password: secret });
+      const stored = 'DataForSEO credentials stored in OS SecretStore.';
+      return checked ? stored : `${stored} DataForSEO could not be asked whether it accepts them.`;
+    }
     case 'google_service_account': {
       const { clientEmail } = await daemon.call('auth.saveGoogleServiceAccount', { json: secret });
       return `Google Service Account (${clientEmail}) stored in OS SecretStore.`;

@@ -2,6 +2,8 @@ import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 
 const CONNECTION = 'Check the internet connection and try again.';
+/** For what did answer, if with nothing of use. */
+const LATER = 'Try again in a few minutes.';
 
 const FAILURES = {
   timeout: { code: 'timeout', what: 'did not answer in time.', next: 'Try again in a moment.' },
@@ -42,11 +44,12 @@ export class HttpFailure extends AppError {
   constructor(
     reason: HttpFailureReason,
     host: string,
-    what: string = FAILURES[reason].what,
+    what?: string,
     neverLeft = reason === 'dns_failure' || reason === 'blocked_by_guard',
   ) {
-    const { code, next } = FAILURES[reason];
-    super(code, `${host} ${what}`, { reason, host }, next);
+    const failure = FAILURES[reason];
+    const next = what && reason === 'network_error' ? LATER : failure.next;
+    super(failure.code, `${host} ${what ?? failure.what}`, { reason, host }, next);
     this.reason = reason;
     this.neverLeft = neverLeft;
   }

@@ -112,7 +112,7 @@ function missingStretches(years: HolidayYear[], from: string, to: string): Stret
 }
 
 function ownYear(own: OwnYear): OwnHolidayYear {
-  const { id, holidayCount, ...year } = ownSource(own);
+  const { id: _id, holidayCount: _count, ...year } = ownSource(own);
   const holidays = own.rows.map(({ holiday_date: date, name }) => ({ date, name }));
   return { ...year, holidays, supersededByBundled: isBundled(own.year) };
 }

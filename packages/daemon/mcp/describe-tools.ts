@@ -30,7 +30,7 @@ let described: Tool[] | undefined;
 export function describeTools(): Tool[] {
   described ??= Object.entries(TOOLS).map(([name, tool]) => {
     const fields = [...toolFields(tool)].map(([field, { schema }]) => [field, schema]);
-    const { $schema, ...inputSchema } = z.toJSONSchema(z.strictObject(Object.fromEntries(fields)), {
+    const { $schema: _dialect, ...inputSchema } = z.toJSONSchema(z.strictObject(Object.fromEntries(fields)), {
       io: 'input',
       override: ({ jsonSchema }) => {
         // Every agent reads all of it, and these say nothing.

@@ -45,16 +45,17 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     monthlyBudgetMicros,
     ...others
   } = settings;
-  // Does not compile while a setting is named nowhere here, which would be accepted and dropped.
+  // A setting that is left out here would be accepted and dropped. This line doesn't compile before it is named above,
+  // and lint refuses it there until it is stored below.
   others satisfies Record<string, never>;
   return {
     client_group: clientGroup,
     tags: tags,
-    sitemap_url: sitemapAddress(settings),
+    sitemap_url: sitemapAddress(sitemapUrl),
     has_gbp: hasGbp,
     has_local_grid: hasLocalGrid,
     has_repo: hasRepo,
-    repo_path: codeFolder(settings, site),
+    repo_path: codeFolder(repoPath, site),
     app_subdir: appSubdir,
     framework: framework,
     publish_policy: publishPolicy,
@@ -62,13 +63,13 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
     gsc_property: gscProperty && withoutLogin(gscProperty),
     ga4_property_id: ga4PropertyId,
     bing_site_url: bingSiteUrl && withoutLogin(bingSiteUrl),
-    country_code: country(settings),
+    country_code: country(countryCode),
     default_location_code: defaultLocationCode,
     language_code: languageCode,
-    brand_exclude_regex: brandPattern(settings, site),
+    brand_exclude_regex: brandPattern(brandExcludeRegex, brandExcludeFlags, site),
     brand_exclude_flags: brandExcludeFlags,
     key_events: keyEvents,
-    gsc_segmentation: segmentation(settings, site),
+    gsc_segmentation: segmentation(gscSegmentation, serviceAreaTerms, site),
     service_terms: serviceTerms,
     monthly_budget_micros: monthlyBudgetMicros,
   };
@@ -78,7 +79,7 @@ export function storedSettings(settings: SiteSettings, site: SiteRow | null): Pa
  * A path that starts anywhere else would start from wherever the service happened to be started. One that came with a
  * backup from another system stays until it is changed: the form sends it with every other change.
  */
-function codeFolder({ repoPath }: SiteSettings, site: SiteRow | null): string | null | undefined {
+function codeFolder(repoPath: SiteSettings['repoPath'], site: SiteRow | null): string | null | undefined {
   if (!repoPath?.trim() || isAbsolute(repoPath) || repoPath === site?.repo_path) return repoPath;
   throw new AppError(
     'invalid_input',
@@ -88,11 +89,11 @@ function codeFolder({ repoPath }: SiteSettings, site: SiteRow | null): string | 
   );
 }
 
-function sitemapAddress({ sitemapUrl }: SiteSettings): string | null | undefined {
+function sitemapAddress(sitemapUrl: SiteSettings['sitemapUrl']): string | null | undefined {
   return sitemapUrl?.trim() === '' ? null : sitemapUrl && webAddress(sitemapUrl, 'sitemapUrl');
 }
 
-function country({ countryCode: typed }: SiteSettings): string | null | undefined {
+function country(typed: SiteSettings['countryCode']): string | null | undefined {
   if (!typed?.trim()) return typed === undefined ? undefined : null;
   const code = countryCode(typed);
   if (code) return code;
@@ -104,19 +105,23 @@ function country({ countryCode: typed }: SiteSettings): string | null | undefine
   );
 }
 
-function brandPattern(settings: SiteSettings, site: SiteRow | null): string | null | undefined {
-  const { brandExcludeRegex, brandExcludeFlags } = settings;
-  const given = brandExcludeRegex === undefined ? undefined : brandExcludeRegex?.trim() || null;
+function brandPattern(
+  typed: SiteSettings['brandExcludeRegex'],
+  flags: SiteSettings['brandExcludeFlags'],
+  site: SiteRow | null,
+): string | null | undefined {
+  const given = typed === undefined ? undefined : typed?.trim() || null;
   const pattern = given === undefined ? site?.brand_exclude_regex : given;
-  if (pattern && (given !== undefined || brandExcludeFlags !== undefined)) {
-    checkBrandPattern(pattern, brandExcludeFlags ?? site?.brand_exclude_flags ?? 'i');
+  if (pattern && (given !== undefined || flags !== undefined)) {
+    checkBrandPattern(pattern, flags ?? site?.brand_exclude_flags ?? 'i');
   }
   return given;
 }
 
 /** The places where the business works are kept among the rules, and may be given with them or alone. */
 function segmentation(
-  { gscSegmentation, serviceAreaTerms }: SiteSettings,
+  gscSegmentation: SiteSettings['gscSegmentation'],
+  serviceAreaTerms: SiteSettings['serviceAreaTerms'],
   site: SiteRow | null,
 ): StoredSegmentation | null | undefined {
   if (serviceAreaTerms === undefined) return gscSegmentation;

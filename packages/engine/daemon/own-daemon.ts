@@ -34,7 +34,7 @@ export async function startOwnDaemon(
   if (cliEntryPath === null || !existsSync(cliEntryPath)) {
     throw startFailure('The CLI entry that starts the daemon could not be found.');
   }
-  const { NODE_OPTIONS, ...installedEnv } = env;
+  const { NODE_OPTIONS: _options, ...installedEnv } = env;
   const { pid, child, consoleLogPath } = await spawnDetachedDaemon({
     runtimeExecutable: settings.runtimeExecutable,
     cliEntryPath,

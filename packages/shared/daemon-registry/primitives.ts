@@ -1,6 +1,9 @@
 import { z } from 'zod';
 
-/** The closed vocabularies and number shapes that the methods' inputs and answers are made of. */
+/**
+ * The closed vocabularies and number shapes that the methods' inputs and answers are made of. Many are lists in the
+ * databases too, which refuse a new word until a step in `packages/engine/storage/schema/` adds it there.
+ */
 
 export const clientGroupSchema = z.enum(['own_agency', 'local_client', 'own_app', 'prospect', 'custom']);
 export const nonProspectClientGroupSchema = clientGroupSchema.exclude(['prospect']);

@@ -68,7 +68,8 @@ function siteSettings({
   time_zone,
   ...others
 }: Omit<BridgeRequest<'sites.update'>, 'siteUid'>) {
-  // Does not compile while a setting is named nowhere here, which would be accepted and dropped.
+  // A setting that is left out here would be accepted and dropped. This line doesn't compile before it is named above,
+  // and lint refuses it there until it is passed on below.
   others satisfies Record<string, never>;
   return given({
     name,

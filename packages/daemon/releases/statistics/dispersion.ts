@@ -16,7 +16,8 @@ export interface Dispersion {
 }
 
 /**
- * Of the days of two periods, which may differ in length. What the weekdays and the periods themselves explain is left out.
+ * How much the days of two periods scatter, beyond what the weekdays and the periods themselves explain. The periods may
+ * differ in length.
  */
 export function dispersion(before: readonly DayCount[], after: readonly DayCount[]): Dispersion {
   const days = [before, after].flatMap((period) => {

@@ -5,7 +5,10 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { WorkspaceManager } from '../generations/workspace-manager.ts';
 import { all } from '../query.ts';
 
-/** The columns that take the words of a shared vocabulary and no others. */
+/**
+ * The columns that take the words of a shared vocabulary and no others. A new word takes a step of the store's schema, which
+ * makes the table anew with the longer list.
+ */
 const COLUMNS = {
   'jobs.state': words.jobStateSchema,
   'sites.client_group': words.clientGroupSchema,
@@ -36,7 +39,7 @@ test('the databases take each word of a vocabulary that is kept in them', async 
   }
 });
 
-/** Of each column that takes certain words only, these words. */
+/** The columns that take certain words only, each with its words. */
 function wordLists(db: DatabaseSync): [column: string, words: string[]][] {
   const tables = all<{ name: string; sql: string }>(
     db,

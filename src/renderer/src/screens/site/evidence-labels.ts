@@ -1,15 +1,5 @@
 import type { RivalAnswer, RivalRank } from '#shared/competitors/rival-monitor.ts';
 
-/** Which assistant was asked */
-export const engines: Readonly<Record<RivalAnswer['engine'], string>> = {
-  google_aio: 'AI Overviews',
-  google_ai_mode: 'AI Mode',
-  chatgpt: 'ChatGPT',
-  gemini: 'Gemini',
-  claude: 'Claude',
-  perplexity: 'Perplexity',
-};
-
 /** How its answer was had */
 export const sources: Readonly<Record<RivalAnswer['source'], string>> = {
   dfs_serp: 'Search results',

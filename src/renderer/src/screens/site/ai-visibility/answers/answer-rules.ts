@@ -10,21 +10,8 @@ export interface EngineTile {
   cited: number;
 }
 
-const ENGINES: Readonly<Record<VisibilityPromptSummary['engine'], string>> = {
-  chatgpt: 'ChatGPT',
-  gemini: 'Gemini',
-  claude: 'Claude (Manual)',
-  perplexity: 'Perplexity (Manual)',
-  google_ai_mode: 'Google AI Mode',
-  google_aio: 'Google AIO',
-};
-
 /** The share of the runs that has to name the business for a good reading */
 const MOST_OF_THEM = 0.66;
-
-export function engineLabel(engine: VisibilityPromptSummary['engine']): string {
-  return ENGINES[engine];
-}
 
 export function confidenceTone({
   totalRuns,

@@ -4,7 +4,7 @@ import { inWords } from '../../../../bridge/in-words.ts';
 import { useCall } from '../../../../bridge/use-call.ts';
 import { IconButton } from '../../../../components/pieces/button.tsx';
 import { Panel } from '../../../../components/pieces/section.tsx';
-import { engineLabel } from './answer-rules.ts';
+import { answerSourceNames } from '../../assistant-names.ts';
 import styles from './answer-viewer.module.css';
 
 const SHOWN_BYTES = 8192;
@@ -23,7 +23,7 @@ export function AnswerViewer({ summary, onClose }: AnswerViewerProps) {
   return (
     <Panel className={styles.viewer}>
       <header>
-        <h3 className="head">Raw Answer Evidence · {engineLabel(engine)}</h3>
+        <h3 className="head">Raw Answer Evidence · {answerSourceNames[engine]}</h3>
         <IconButton icon={X} size="small" label="Close evidence viewer" onClick={onClose} />
       </header>
       <p className="small muted">

@@ -8,9 +8,10 @@ import { Button, IconButton } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { useUsualHeight } from '../../../../components/pieces/use-usual-height.ts';
+import { answerSourceNames } from '../../assistant-names.ts';
 import { ShareBar } from '../share-bar.tsx';
 import { useProvider } from '../use-provider.ts';
-import { engineLabel, engineTiles } from './answer-rules.ts';
+import { engineTiles } from './answer-rules.ts';
 import { AnswerViewer } from './answer-viewer.tsx';
 import styles from './answers.module.css';
 import { BatchComposer } from './batch-composer.tsx';
@@ -94,7 +95,7 @@ function EngineTiles({ summaries }: { summaries: readonly VisibilityPromptSummar
         {engineTiles(summaries).map(({ engine, prompts, mentioned, cited }) => (
           <li key={engine}>
             <span className={styles.line}>
-              <b className="strong">{engineLabel(engine)}</b>
+              <b className="strong">{answerSourceNames[engine]}</b>
               <span className="small muted num">
                 Mentioned {mentioned} / {prompts} · {cited} cited
               </span>

@@ -9,7 +9,7 @@ import { Panel } from '../../../../components/pieces/section.tsx';
 import { SelectField } from '../../../../components/pieces/select-field.tsx';
 import { TextAreaField } from '../../../../components/pieces/text-area-field.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
-import { engineLabel } from './answer-rules.ts';
+import { answerSourceNames } from '../../assistant-names.ts';
 import { citedAddresses } from './cited-addresses.ts';
 import styles from './forms.module.css';
 
@@ -54,7 +54,7 @@ export function OwnAnswerForm({ siteUid, hidden, onClose }: OwnAnswerFormProps) 
       onClose();
       const confidence = summary.confidenceLabel ?? '1/1 runs';
       notices.tell(
-        `Imported ${engineLabel(engine)} evidence (${confidence}) · matched ${summary.matchedEntities.length} entity signal(s).`,
+        `Imported ${answerSourceNames[engine]} evidence (${confidence}) · matched ${summary.matchedEntities.length} entity signal(s).`,
       );
     });
   }

@@ -7,7 +7,8 @@ import { Button } from '../../../../components/pieces/button.tsx';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
-import { confidenceTone, engineLabel } from './answer-rules.ts';
+import { answerSourceNames } from '../../assistant-names.ts';
+import { confidenceTone } from './answer-rules.ts';
 import styles from './prompt-table.module.css';
 import { RunPipStrip } from './run-pip-strip.tsx';
 
@@ -46,7 +47,7 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
       least: 196,
       cell: ({ prompt }) => <b className={`strong ${styles.prompt}`}>{prompt}</b>,
     },
-    { id: 'engine', heading: 'Engine', width: 142, cell: ({ engine }) => engineLabel(engine) },
+    { id: 'engine', heading: 'Engine', width: 142, cell: ({ engine }) => answerSourceNames[engine] },
     {
       id: 'confidence',
       heading: 'Confidence',
@@ -96,7 +97,7 @@ function columnsOf(onInspect: PromptTableProps['onInspect']): Column<VisibilityP
             size="small"
             look="quiet"
             icon={FileText}
-            aria-label={`Inspect Answer for “${summary.prompt}” (${engineLabel(summary.engine)})`}
+            aria-label={`Inspect Answer for “${summary.prompt}” (${answerSourceNames[summary.engine]})`}
             onClick={() => onInspect(summary)}
           >
             Inspect Answer

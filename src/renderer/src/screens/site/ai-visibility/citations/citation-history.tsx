@@ -3,8 +3,9 @@ import { useMemo, useState } from 'react';
 import type { VisibilitySample } from '#bridge/calls/visibility-calls.ts';
 import { citationHistory } from '#shared/visibility/citation-history.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
+import { assistantNames } from '../../assistant-names.ts';
 import styles from './citation-history.module.css';
-import { engineNames, linkSummary, scopeLabel, selectionKey } from './citation-words.ts';
+import { linkSummary, scopeLabel, selectionKey } from './citation-words.ts';
 import { ComparedBatches } from './compared-batches.tsx';
 
 /** The service sends no more. */
@@ -56,7 +57,7 @@ export function CitationHistory({ siteUid, samples, stale = false }: CitationHis
               onClick={() => setChosen(selectionKey(row))}
             >
               <span className={styles.line}>
-                <b>{engineNames[row.engine]}</b>
+                <b>{assistantNames[row.engine]}</b>
                 <span className="num">{linkSummary(row)}</span>
               </span>
               <bdi className={styles.prompt}>{row.prompt}</bdi>

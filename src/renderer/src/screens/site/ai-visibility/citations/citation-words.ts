@@ -1,14 +1,5 @@
 import type { AnswerBatch, AnswerCount, CitationComparison } from '#shared/visibility/citation-history.ts';
 
-export const engineNames: Readonly<Record<CitationComparison['engine'], string>> = {
-  chatgpt: 'ChatGPT',
-  gemini: 'Gemini',
-  claude: 'Claude',
-  perplexity: 'Perplexity',
-  google_aio: 'Google AI Overview',
-  google_ai_mode: 'Google AI Mode',
-};
-
 const SOURCES: Readonly<Record<CitationComparison['source'], string>> = {
   manual: 'Manual import',
   dfs_serp: 'Search results',

@@ -2,8 +2,9 @@ import { Minus, Plus } from 'lucide-react';
 import type { AnswerBatch, AnswerCount, CitationComparison } from '#shared/visibility/citation-history.ts';
 import { formatTimestamp } from '../../../../components/format/dates.ts';
 import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
+import { assistantNames } from '../../assistant-names.ts';
 import { ShareBar } from '../share-bar.tsx';
-import { batchProblem, comparisonNote, engineNames, scopeLabel, score } from './citation-words.ts';
+import { batchProblem, comparisonNote, scopeLabel, score } from './citation-words.ts';
 import styles from './compared-batches.module.css';
 import { Samples } from './samples.tsx';
 
@@ -19,7 +20,7 @@ export function ComparedBatches({ row }: { row: CitationComparison }) {
     <div className={styles.compared}>
       <header>
         <p className="small muted">
-          {engineNames[row.engine]} · {scopeLabel(row)}
+          {assistantNames[row.engine]} · {scopeLabel(row)}
         </p>
         <h3 className="title">
           <bdi>{row.prompt}</bdi>

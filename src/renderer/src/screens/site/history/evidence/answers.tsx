@@ -1,7 +1,8 @@
 import type { AnswerCounts } from '#shared/history/history-signals.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
-import { engines, sources } from '../../evidence-labels.ts';
+import { shortAssistantNames } from '../../assistant-names.ts';
+import { sources } from '../../evidence-labels.ts';
 import { assessed } from './assessed.tsx';
 import styles from './entries.module.css';
 
@@ -12,7 +13,7 @@ export function Answers({ ai }: { ai: readonly AnswerCounts[] }) {
       {ai.map((row) => (
         <li key={`${row.engine} ${row.source}`}>
           <p>
-            <b className="strong">{engines[row.engine]}</b>
+            <b className="strong">{shortAssistantNames[row.engine]}</b>
             <span className="small muted">
               {sources[row.source]} · {formatCalendarDate(row.latestDate)}
             </span>

@@ -1,7 +1,8 @@
 import { MessagesSquare } from 'lucide-react';
 import { citationChange, type RivalAnswer } from '#shared/competitors/rival-monitor.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
-import { engines, sources } from '../../evidence-labels.ts';
+import { shortAssistantNames } from '../../assistant-names.ts';
+import { sources } from '../../evidence-labels.ts';
 import styles from './evidence.module.css';
 import { Pair } from './pair.tsx';
 
@@ -21,7 +22,7 @@ export function AnswerCheck({ answer, timeZone }: { answer: RivalAnswer; timeZon
       <p>
         <MessagesSquare />
         <b>
-          {engines[engine]} · Prompt {sample}
+          {shortAssistantNames[engine]} · Prompt {sample}
         </b>
         <span className="muted clip">{sources[source]}</span>
       </p>

@@ -28,7 +28,7 @@ type Fields = Record<string, unknown>;
 const LONGEST_SUMMARY = 1_000;
 const EVENTS_KEPT = 10_000;
 const CLEAN_UP_EVERY = 500;
-/** As the log names them: by their tool, or else by their method. */
+/** The calls that only read, as the log names them: by their tool, or else by their method. */
 const READS = [...READ_TOOLS, ...Object.keys(DAEMON_METHODS).filter(isRead)];
 
 /** Writes that the window and the login service make by themselves. Nobody decided on them. */

@@ -275,7 +275,7 @@ function pathsOnSite(site: SiteRow, links: readonly string[]): string[] {
   return [...new Set(own.map((link) => new URL(link).pathname))];
 }
 
-/** Throws again what doesn't come of the site. */
+/** What is wrong with the site's answer. An error that the site has no part in is thrown again. */
 function problemOf(error: unknown): Missing {
   if (error instanceof HttpFailure) return { reason: error.reason, text: error.message };
   throw error;

@@ -23,7 +23,7 @@ const WANTED = ['Script', 'XHR', 'Fetch'];
 /** Nobody's visit: counted, it would falsify the very figures that the owner looks at here. */
 const COUNTERS =
   /(^|\.)(google-analytics\.com|googletagmanager\.com|analytics\.google\.com|doubleclick\.net|googleadservices\.com|googlesyndication\.com|facebook\.(com|net)|clarity\.ms|hotjar\.(com|io)|bat\.bing\.com|cloudflareinsights\.com|plausible\.io|matomo\.cloud|segment\.(com|io)|mixpanel\.com|hs-analytics\.net|hs-scripts\.com|linkedin\.com|licdn\.com|tiktok\.com|pinterest\.com|pinimg\.com)$/;
-/** Worked out anew for what we hand over. */
+/** Headers that hold for our own connection only. The browser gets what we read, unpacked and whole. */
 const OF_THE_CONNECTION = [
   'content-encoding',
   'content-length',

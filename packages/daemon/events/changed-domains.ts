@@ -2,8 +2,8 @@ import type { InvalidationDomain } from '#shared/daemon-event.ts';
 
 /**
  * What a write to each table tells the screens: the fewest domains with which every screen that shows the table reads
- * again. No screen follows a table with an empty list, or only through the
- * job that writes to it. What else a setting changes, whoever saves it tells.
+ * again. A table with an empty list is shown nowhere, or its screens read again when the job that writes to it ends. What
+ * else a setting changes, whoever saves it tells.
  */
 export const DOMAINS_BY_TABLE: Readonly<Record<string, readonly InvalidationDomain[]>> = {
   // The workspace

@@ -76,7 +76,7 @@ export function readLivePage(html: string, address: string): LivePage {
   };
 }
 
-/** Without calling itself: a page can nest its data as deeply as it likes. */
+/** All types that structured data names. A loop, since a page can nest its data deeper than calls can go. */
 function typesIn(data: readonly unknown[]): string[] {
   const types = new Set<string>();
   const open = [...data];

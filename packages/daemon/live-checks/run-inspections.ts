@@ -101,7 +101,7 @@ export const runBookedInspections: DueTask = {
   },
 };
 
-/** Answers whether it is done with. */
+/** Answers whether the booked inspection is done with. */
 async function runBooked(
   service: ServiceContext,
   row: ScheduledUrlInspectionRow,

@@ -2,7 +2,7 @@
 export const PROFILE_FIGURES = ['calls', 'directions', 'websiteClicks'] as const;
 export type ProfileFigure = (typeof PROFILE_FIGURES)[number];
 
-/** Under what names they are stored, a value a day. */
+/** The names under which the profile's figures are stored, a value a day. */
 export const METRIC_KEYS: Readonly<Record<ProfileFigure, string>> = {
   calls: 'gbp_calls',
   directions: 'gbp_directions',

@@ -79,7 +79,7 @@ export async function remoteAddress(folder: string): Promise<string | null> {
   return addressesOf(await readSettings(folder))?.fetch ?? null;
 }
 
-/** With what the owner writes in short filled in, as git does it. */
+/** Where a repository fetches from and pushes to. What the owner may write in short (`insteadOf`) is written out, as git does. */
 function addressesOf({ repository, owner }: SettingsOfRepository): { fetch: string; push: string } | null {
   const written = valuesOf(repository, 'remote.origin.url')[0];
   if (written === undefined) return null;
@@ -118,7 +118,7 @@ async function reach(from: string, address: string): Promise<Reached> {
   return { address: opened.gitFolder, opened };
 }
 
-/** As git tells a path from the short form of an SSH address, "host:path". */
+/** The folder that an address names, if any. It is told from an SSH address in short, "host:path", as git does. */
 function folderOf(address: string): string | null {
   if (/^file:/i.test(address)) return fileURLToPath(address);
   const isPath = !/^[^/]*:/.test(address) || (process.platform === 'win32' && /^[a-z]:/i.test(address));

@@ -31,7 +31,7 @@ export function valuesOf(settings: GitSettings, wanted: string): string[] {
   return settings.flatMap(([name, value]) => (name === wanted && value ? [value] : []));
 }
 
-/** As a file that git reads. */
+/** The settings, written as a file that git reads. */
 export function settingsFile(settings: GitSettings): string {
   const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&').replaceAll('\n', '\\n')}"`;
   return settings

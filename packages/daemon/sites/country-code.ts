@@ -31,7 +31,7 @@ export function countryCode(text: string): string | null {
   return Object.values(THREE_LETTERS).includes(code) ? code.toLowerCase() : null;
 }
 
-/** In English, from the three letters by which Google names it. */
+/** A country's English name, from the three letters by which Google names it. */
 export function countryName(code: string): string {
   const letters = Object.keys(THREE_LETTERS).find((each) => THREE_LETTERS[each] === code.toUpperCase());
   return (letters && names.of(letters)) || code.toUpperCase();

@@ -8,7 +8,7 @@ export function searchScope(site: Pick<SiteRow, 'country_code'>): string {
   return country ? `country:${country}` : UNFILTERED;
 }
 
-/** As Google names it, also where it was stored under another name. */
+/** A site's country by Google's code, also where it was stored under another name. */
 export function countryOf({ country_code }: Pick<SiteRow, 'country_code'>): string | undefined {
   return (country_code && countryCode(country_code)) || undefined;
 }

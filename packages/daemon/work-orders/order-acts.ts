@@ -18,7 +18,7 @@ import { pullRequestAddress } from './named-work.ts';
 import { requireOrder } from './require-order.ts';
 import { stopSubmission } from './submission/stop-submission.ts';
 
-/** In these nobody works on an order any more, whoever asks. */
+/** The states in which nobody works on an order any more, whoever asks. */
 export const OVER: readonly WorkOrderStatus[] = ['merged', 'verified_live', 'cancelled'];
 
 export function askOwner(

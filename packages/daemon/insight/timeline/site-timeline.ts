@@ -34,7 +34,7 @@ export interface TimelineRequest {
 
 /** What Search Console looks back, in days */
 const USUAL_DAYS = 485;
-/** From so many days on everything is meant, from the first that is stored. */
+/** Whoever asks for so many days or more means all there are, from the first that is stored. */
 const ALL_DAYS = 3650;
 /** An answer has room for so many, beside ten years of days. */
 const MOST_CHANGED_PAGES = 5000;

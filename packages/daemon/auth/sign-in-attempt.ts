@@ -21,7 +21,7 @@ import {
   tokensForCode,
 } from '../sources/google/google-tokens.ts';
 import { problemNamed } from '../sources/google/sort-refusal.ts';
-import { handBack } from './hand-back.ts';
+import { revokeUnused } from './revoke-unused.ts';
 import { markConnected, type SavedSignIn } from './saved-sign-in.ts';
 import { sendPage } from './sign-in-page.ts';
 
@@ -159,18 +159,18 @@ export class SignInAttempt {
           : { reason: 'exchange_failed', message: plainErrorMessage(error) },
       );
     }
-    if (this.#isOver) return this.#handBack(tokens);
+    if (this.#isOver) return this.#revokeUnused(tokens);
     const { requestedScopes } = this.#status;
     const grantedScopes = scopesOf(tokens) ?? requestedScopes;
     const missingScopes = requestedScopes.filter((scope) => !grantedScopes.includes(scope));
     this.#status = { ...this.#status, grantedScopes, missingScopes };
     // Each source works without the others, and without the account's name.
     if (!SOURCES.some((scope) => grantedScopes.includes(scope))) {
-      this.#handBack(tokens);
+      this.#revokeUnused(tokens);
       return this.#fail({ reason: 'missing_scope', message: null });
     }
     if (!tokens.refresh_token) {
-      this.#handBack(tokens);
+      this.#revokeUnused(tokens);
       return this.#fail({ reason: 'exchange_failed', message: 'Google gave no lasting access.' });
     }
     this.#saving = this.#save({
@@ -181,7 +181,7 @@ export class SignInAttempt {
       scopes: grantedScopes,
     });
     await this.#saving;
-    if (this.#status.state === 'failed') this.#handBack(tokens);
+    if (this.#status.state === 'failed') this.#revokeUnused(tokens);
   }
 
   async #save(signIn: SavedSignIn): Promise<void> {
@@ -198,8 +198,8 @@ export class SignInAttempt {
   }
 
   /** Ends an access that isn't wanted any more. Nobody waits for that, so a failure is only logged. */
-  #handBack(tokens: GoogleTokens): void {
-    handBack(this.#service, this.#client, tokens).catch((error) => {
+  #revokeUnused(tokens: GoogleTokens): void {
+    revokeUnused(this.#service, this.#client, tokens).catch((error) => {
       this.#service.log.warn(`An unused access to Google was not given up. ${plainErrorMessage(error)}`);
     });
   }

@@ -1,6 +1,6 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import type { Said } from './phrases.ts';
-import { isThing, KNOWN_SUBURB, placeAmong, placeOf } from './suburb-names.ts';
+import { comparedPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
 
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
@@ -49,7 +49,7 @@ export function suburbsIn(text: string): Said[] {
           // "Serving Fremantle Homes" speaks of Fremantle.
           const [known = name] = pattern === KNOWN_SUBURB ? [] : (name.match(KNOWN_SUBURB) ?? []);
           const { index: start } = found;
-          return { extracted: known, value: placeOf(known), start, end: start + found[0].length };
+          return { extracted: known, value: comparedPlace(known), start, end: start + found[0].length };
         })
         .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
     ),
@@ -60,7 +60,7 @@ export function suburbsIn(text: string): Said[] {
 function besideTrade(text: string, pattern: RegExp, at: 'start' | 'end'): Said[] {
   return [...text.matchAll(pattern)].flatMap(({ 1: words, index: start }) => {
     const place = placeAmong(words!.replace(/ (?:Emergency|Local)$/i, '').split(' '), at);
-    return place ? { extracted: place, value: placeOf(place), start, end: start + words!.length } : [];
+    return place ? { extracted: place, value: comparedPlace(place), start, end: start + words!.length } : [];
   });
 }
 
@@ -75,13 +75,15 @@ export function namesPlace(record: string, claimed: string): boolean {
   // Commas part "Perth, North Fremantle".
   return record
     .split(/[,;/&\n]|\band\b/)
-    .some((part) => new RegExp(`(?<!\\b${BEFORE} )\\b${claimed}\\b(?! ${AFTER}\\b)`).test(placeOf(part)));
+    .some((part) =>
+      new RegExp(`(?<!\\b${BEFORE} )\\b${claimed}\\b(?! ${AFTER}\\b)`).test(comparedPlace(part)),
+    );
 }
 
 /** The cities that the places in a record are suburbs of: who works in Fremantle works in Perth. */
 export function citiesOf(record: string): string[] {
   const suburbs = AU_LOCALITIES.filter(
-    ({ name }) => record.includes(name) && namesPlace(record, placeOf(name)),
+    ({ name }) => record.includes(name) && namesPlace(record, comparedPlace(name)),
   );
-  return [...new Set(suburbs.map(({ metro }) => placeOf(metro)))];
+  return [...new Set(suburbs.map(({ metro }) => comparedPlace(metro)))];
 }

@@ -48,7 +48,7 @@ export const KNOWN_SUBURB = new RegExp(
 const PLACE_NAMES: ReadonlySet<string> = new Set(
   [...SUBURBS, ...Object.values(codes.cities).flatMap(Object.keys)]
     .flatMap((name) => name.split(' - '))
-    .map(placeOf),
+    .map(comparedPlace),
 );
 const CAPITALS = /^(?:adelaide|brisbane|canberra|darwin|hobart|melbourne|perth|sydney)$/;
 /** Even beside a trade these mostly mean the thing. */
@@ -56,7 +56,7 @@ const MOSTLY_THINGS =
   /^(?:austral|casino|civic|emerald|falcon|flagstone|gables|grange|officer|orange|panorama|paradise|plenty|prospect|reservoir|sale|success|sunshine|young)$/;
 
 /** A place as it is compared: "Mt Lawley" is Mount Lawley. */
-export function placeOf(name: string): string {
+export function comparedPlace(name: string): string {
   return name
     .toLowerCase()
     .replaceAll(/[^a-z]+/g, ' ')
@@ -69,7 +69,7 @@ export function placeOf(name: string): string {
 export function placeAmong(words: readonly string[], at: 'start' | 'end'): string | null {
   for (let count = words.length; count > 0; count -= 1) {
     const name = (at === 'start' ? words.slice(0, count) : words.slice(-count)).join(' ');
-    const known = placeOf(name);
+    const known = comparedPlace(name);
     if (!PLACE_NAMES.has(known) || CAPITALS.test(known) || MOSTLY_THINGS.test(known)) continue;
     // "Martin Plumbing" is a business, and "Plumber Martin" hardly anybody.
     return at === 'end' && ALSO_OTHER_THINGS.has(name) ? null : name;

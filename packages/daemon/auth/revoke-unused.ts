@@ -7,7 +7,7 @@ import { readSignIn } from './saved-sign-in.ts';
  * Gives up an access that nobody is going to use. Google then ends everything that the account has given the client, so
  * an earlier sign-in that still works keeps it.
  */
-export async function handBack(
+export async function revokeUnused(
   service: ServiceContext,
   { clientId }: GoogleClient,
   { access_token, refresh_token }: GoogleTokens,

@@ -12,7 +12,7 @@ export interface MadeUpRelease {
   pages: readonly string[];
   /** The days before it that are known. All when absent */
   history?: number;
-  /** Of how many of the last days Google has yet to list the pages. */
+  /** For how many of the last days Google has yet to list the pages. */
   unlisted?: number;
   /** How many times as many clicks its pages get from then on. 1 when absent */
   times?: number;

@@ -25,7 +25,7 @@ export async function addSite(world: World, slug: string): Promise<string> {
   return (await world.call('sites.create', site)).site.site_uid;
 }
 
-/** Of the open alerts. */
+/** The kinds of the open alerts. */
 export async function alertKinds(world: World): Promise<string[]> {
   return (await world.call('alerts.list', { state: 'open' })).alerts.map(({ kind }) => kind);
 }

@@ -269,7 +269,7 @@ test('after a restore, a report that was taken down since the backup is not put 
 
 test('over SFTP a file appears whole, on a server whose key is known', async () => {
   const server = await startSftpServer();
-  // Of an agent that has ended, as after a log-out.
+  // The socket of an agent that has ended, as after a log-out.
   vi.stubEnv('SSH_AUTH_SOCK', join(server.folder, 'agent'));
   onTestFinished(() => void vi.unstubAllEnvs());
   const world = await startWorld({ dueTasks: [], sshDir: server.sshDir });

@@ -30,7 +30,7 @@ export interface AskedOfGoogle {
   call: GoogleCall;
   path: string;
   query: Record<string, string>;
-  /** Of what was sent: the JSON, or the fields of a form. */
+  /** What was sent: the JSON, or the fields of a form. */
   body: Record<string, unknown>;
 }
 

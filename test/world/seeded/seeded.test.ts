@@ -14,7 +14,7 @@ import { START } from '../set-clock.ts';
 import { startWorld, type World } from '../world.ts';
 import { makeWorkspace, seedWorkspace } from './seed-workspace.ts';
 
-/** Of the processor. Far more than any read takes, and less than anybody waits for a screen. */
+/** Processor time. Far more than any read takes, and less than anybody waits for a screen. */
 const SLOW_MS = 1500;
 
 test('every read answers in its shape, and soon, for all that the seeded workspace holds', async () => {

@@ -179,7 +179,7 @@ export function searchProperty({ domain, settings }: Pick<Business, 'domain' | '
   return settings?.gscProperty ?? `sc-domain:${domain}`;
 }
 
-/** Of a certificate or page, where only that it differs from others matters. */
+/** The hash of a certificate or page, where only that it differs from others matters. */
 export function fingerprint(name: string): string {
   return hash('sha256', name);
 }

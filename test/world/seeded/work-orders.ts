@@ -13,7 +13,7 @@ export interface ToldOrder {
   brief?: string;
   checks?: string[];
   scope?: string[];
-  /** Of its first page, in the two weeks before and after they fell. */
+  /** The clicks of its first page, in the two weeks before and after they fell. */
   lostClicks?: [before: number, after: number];
   work?: ToldWork;
   question?: string;

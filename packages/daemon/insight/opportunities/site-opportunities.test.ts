@@ -47,7 +47,7 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
     freezeActive: true,
     postCrawlReadDate: '2026-12-21',
   });
-  // Of Australia, where the site is, and of one city.
+  // Searches in Australia, where the site is, and in one city.
   for (const [locationCode, searchVolume] of [
     [2036, 320],
     [1000339, 40],

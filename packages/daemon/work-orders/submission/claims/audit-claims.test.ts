@@ -146,7 +146,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Hot water systems from $1,850 after rebates
   Blocked drains $165, no call-out fee`;
 
-/** Of others, or of what no fact speaks of. */
+/** Sentences about others, or about what no fact speaks of. */
 const TRUE_OF_OTHERS = `Roof plumbing licence 99881
   Our NSW licence 123456C covers Sydney
   Rheem covers the tank with a 10-year warranty

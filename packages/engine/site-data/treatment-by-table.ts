@@ -50,18 +50,13 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
     gsc_daily_query: ofTheSite('Clicks, impressions and position of each search, day by day'),
     gsc_daily_site: ofTheSite('Clicks, impressions and position of the whole site, day by day'),
     gsc_sources: ofTheSite('The Search Console properties that the figures are from'),
-    gsc_pages: {
-      traces: `page_id NOT IN (
-        SELECT page_id FROM gsc_daily_page WHERE site_uid <> :siteUid
-        UNION SELECT page_id FROM gsc_daily_query_page WHERE site_uid <> :siteUid
-      )`,
-    },
+    gsc_pages: { traces: ofNoOtherSite('gsc_pages', 'page_id', ['gsc_daily_page', 'gsc_daily_query_page']) },
     gsc_queries: {
-      traces: `query_id NOT IN (
-        SELECT query_id FROM gsc_daily_query WHERE site_uid <> :siteUid
-        UNION SELECT query_id FROM gsc_daily_query_page WHERE site_uid <> :siteUid
-        UNION SELECT query_id FROM gsc_query_classifications WHERE site_uid <> :siteUid
-      )`,
+      traces: ofNoOtherSite('gsc_queries', 'query_id', [
+        'gsc_query_classifications',
+        'gsc_daily_query',
+        'gsc_daily_query_page',
+      ]),
     },
     schema_version: NAMES_NO_SITE,
   },
@@ -190,4 +185,18 @@ export const TREATMENT_BY_TABLE: Readonly<Record<StoreKey, Readonly<Record<strin
 
 function ofTheSite(holds: string): Treatment {
   return { holds, own: 'site_uid = :siteUid' };
+}
+
+/**
+ * The texts that no other site's rows refer to. The shortest of the tables comes first: it leaves few texts to be looked
+ * for in the millions of rows of the others.
+ */
+function ofNoOtherSite(texts: string, id: string, [shortest, ...longer]: readonly string[]): string {
+  const left = `SELECT ${id} FROM ${texts} WHERE ${id} NOT IN (
+    SELECT ${id} FROM ${shortest} WHERE site_uid <> :siteUid
+  )`;
+  const notIn = longer.map(
+    (table) => `${id} NOT IN (SELECT ${id} FROM ${table} WHERE site_uid <> :siteUid AND ${id} IN (${left}))`,
+  );
+  return [`${id} IN (${left})`, ...notIn].join(' AND ');
 }

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { sumOf } from '#shared/sum.ts';
 
-/** The memory of a service with all its processes, in MB. They run one program, whose own pages are in memory only once. */
+/** The memory of a service with its processes, in MB. They run one program, whose pages are in memory only once. */
 export function memoryOf(pid: number): number {
   const { stdout } = spawnSync('ps', ['-o', 'pid=', '--ppid', String(pid)], { encoding: 'utf8' });
   const processes = [pid, ...stdout.split('\n').map(Number).filter(Boolean)].map((id) => {

@@ -15,7 +15,7 @@ export interface SftpHost {
   host: string;
   /** The folder that it serves, as "/" */
   folder: string;
-  /** The `.ssh` folder of a user on this computer, with a key that the server takes. It knows the server as `knowHost` notes it. */
+  /** A user's `.ssh` folder, with a key that the server takes. It knows the server as `knowHost` notes it. */
   sshDir: string;
   /** Notes the server's key, or another, as `ssh` does. */
   knowHost(isItsOwn?: boolean): void;

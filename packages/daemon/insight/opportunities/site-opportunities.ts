@@ -152,5 +152,7 @@ function topActions(
       told.add(about);
       return isNew;
     });
-  return chosen.slice(0, MOST_ACTIONS).map(({ about, ...action }, index) => ({ rank: index + 1, ...action }));
+  return chosen
+    .slice(0, MOST_ACTIONS)
+    .map(({ about: _about, ...action }, index) => ({ rank: index + 1, ...action }));
 }

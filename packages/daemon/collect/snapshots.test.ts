@@ -29,6 +29,11 @@ async function checkOf({ call }: World, siteUid: string, key: SiteHealthCheck['k
   return sites[0]!.checks.find((check) => check.key === key)!;
 }
 
+/** Without the pass of its own that the service would begin meanwhile. */
+function letPass({ clock }: World, milliseconds: number): void {
+  clock.set(new Date(Date.now() + milliseconds));
+}
+
 test('one site that fails leaves the others alone, and who asks again joins in', async () => {
   const world = await startWorld();
   const { workspace } = world.service.context.stores;
@@ -97,19 +102,19 @@ test('every site has its snapshot in its own morning, and a computer that was of
   expect(await due()).toEqual({ taken: [sydney, perth].toSorted(), errors: [] });
   expect(await due()).toEqual({ taken: [], errors: [] });
   // It was 9 in Sydney, and is 6 the next morning. Perth is three hours behind.
-  await world.clock.sleep(21 * HOUR_MS);
+  letPass(world, 21 * HOUR_MS);
   expect(await due()).toEqual({ taken: [sydney], errors: [] });
 
   for (const host of ['perth.example', 'sydney.example', 'www.googleapis.com']) {
     world.internet.host(host, () => Response.error());
   }
-  await world.clock.sleep(3 * HOUR_MS);
+  letPass(world, 3 * HOUR_MS);
   const message = 'This computer has no internet connection. Once it has, the next snapshot makes up for it.';
   expect(await due()).toEqual({ taken: [], errors: [{ siteUid: null, message }] });
   // As after waking, when the network takes a moment.
   for (const host of ['perth.example', 'www.googleapis.com'])
     world.internet.host(host, () => new Response(''));
-  await world.clock.sleep(HOUR_MS / 60);
+  letPass(world, HOUR_MS / 60);
   expect((await due()).taken).toEqual([perth]);
 });
 
@@ -122,13 +127,13 @@ test('a snapshot in the middle of which the service was killed is taken again at
     return world.restart();
   };
   expect(await taken()).toEqual([siteUid]);
-  await world.clock.sleep(DAY_MS);
+  letPass(world, DAY_MS);
   await killInSnapshot();
   expect(await taken()).toEqual([siteUid]);
   expect(await taken()).toEqual([]);
   for (let times = 0; times < 3; times += 1) await killInSnapshot();
   expect(await taken()).toEqual([]);
-  await world.clock.sleep(HOUR_MS);
+  letPass(world, HOUR_MS);
   expect(await taken()).toEqual([siteUid]);
 });
 

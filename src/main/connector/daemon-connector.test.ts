@@ -188,6 +188,8 @@ test('a service that is busy with its databases is still starting, however long 
   expect(heard.at(-1)).toEqual([false, expect.stringContaining('checks its databases')]);
   expect(connector.state).toBe('starting');
   await expect(connector.call('sites.list')).rejects.toMatchObject({ code: 'maintenance' });
+  // The next try doesn't forget it meanwhile.
+  expect(heard.slice(1)).not.toContainEqual(CONNECTING);
 
   lock!.release();
   expect(await connector.ensureConnected()).toBe(false);

@@ -180,8 +180,10 @@ export class DaemonConnector {
     if (this.#client.connected) return Promise.resolve(true);
     if (this.#handover) return this.#handover.then(() => this.ensureConnected());
     if (!this.#connecting) {
+      // What the last try found out holds until this one knows better.
+      const message = this.#isSlowToStart ? CHECKING_DATABASES : CONNECTING;
       this.#connecting = this.#attempt();
-      if (!this.#disposed) this.#changes.tell(false, CONNECTING);
+      if (!this.#disposed) this.#changes.tell(false, message);
     }
     return this.#connecting;
   }

@@ -1,6 +1,7 @@
-import { listReleases } from '#engine/storage/workspace/releases.ts';
+import { listReleases, type ReleaseRow } from '#engine/storage/workspace/releases.ts';
 import type { SiteReleases } from '#shared/daemon-registry/outputs/releases.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
+import type { ReleaseVerdictCard } from '#shared/releases/release-verdict-card.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -17,9 +18,14 @@ export function siteReleases({ gsc, workspace }: TaskStores, siteUid: string): S
   const releases = listReleases(workspace, siteUid);
   const judged = judgedSite({ gsc, workspace }, site);
   const live = new Set(judged.releases.map(({ id }) => id));
-  const told = releases
-    .map((release) => ({ release, card: live.has(release.id) ? verdictCard(judged, release) : null }))
-    .filter(roomInAnswer());
+  const hasRoom = roomInAnswer();
+  const told: { release: ReleaseRow; card: ReleaseVerdictCard | null }[] = [];
+  for (const release of releases) {
+    const entry = { release, card: live.has(release.id) ? verdictCard(judged, release) : null };
+    // Each read-back takes milliseconds, so none is made for those that are left out.
+    if (!hasRoom(entry)) break;
+    told.push(entry);
+  }
   return {
     releases: told.map(({ release }) => release),
     ...(told.length < releases.length && { total: releases.length }),

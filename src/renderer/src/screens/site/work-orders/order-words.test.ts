@@ -61,3 +61,10 @@ test('a lane that comes and goes is there while an order is in it', () => {
     'verified_live 0',
   ]);
 });
+
+test('how many finished orders there are is unknown where some are left out', () => {
+  const lanes = coreLanes([{ status: 'ready' }, { status: 'merged' }], 5005);
+  expect(Object.fromEntries(lanes.map(({ id, count }) => [id, count]))).toMatchObject({
+    ...{ all: 5005, ready: 1, merged: null, verified_live: null },
+  });
+});

@@ -64,16 +64,19 @@ const PASSING: ReadonlySet<LaneId> = new Set(['draft', 'claimed', 'verifying', '
 
 /**
  * The lanes to show, with how many orders are in each; null while that is unknown. The total is that of an answer which
- * leaves some out.
+ * leaves some out, finished ones first: nobody knows then how many of those there are.
  */
 export function coreLanes(orders: readonly Pick<WorkOrderItem, 'status'>[] | undefined, total?: number) {
-  const countIn = (lane: LaneId) =>
-    lane === 'all' ? (total ?? orders?.length) : orders?.filter(({ status }) => status === lane).length;
+  const countIn = (lane: LaneId) => {
+    if (lane === 'all') return total ?? orders?.length;
+    if (total !== undefined && FINISHED.has(lane)) return null;
+    return orders?.filter(({ status }) => status === lane).length;
+  };
   return LANES.map((id) => ({
     id,
     label: id === 'all' ? 'All' : statusMeta(id).label,
     count: countIn(id) ?? null,
-  })).filter(({ id, count }) => !PASSING.has(id) || Boolean(count));
+  })).filter(({ id }) => !PASSING.has(id) || orders?.some(({ status }) => status === id));
 }
 
 export type StageState = 'pending' | 'active' | 'done' | 'warn' | 'fail';

@@ -1,8 +1,8 @@
 import {
   getPagesDays,
   getPropertyDays,
-  hasOtherPages,
   type PropertyDay,
+  wereClicked,
 } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
@@ -34,7 +34,7 @@ export function siteDays(
   const ownAddresses = pageAddresses(site, '');
   // Other businesses may be counted in the same property, each at an address of its own.
   const isSharedIn = remembered((month: string) =>
-    hasOtherPages(gsc, property, ownAddresses, ...daysOf(month)),
+    wereClicked(gsc, property, { besides: ownAddresses }, ...daysOf(month)),
   );
   const monthsOf = remembered((addresses: string) =>
     remembered((month: string) =>

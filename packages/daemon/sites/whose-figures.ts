@@ -1,5 +1,5 @@
 import { all } from '#engine/storage/query.ts';
-import { hasOtherPages, werePagesClicked } from '#engine/storage/warehouse/property-days.ts';
+import { wereClicked } from '#engine/storage/warehouse/property-days.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -39,10 +39,12 @@ export function wereOthersClicked(
   const addresses = others.flatMap((other) => pageAddresses(other, ''));
   // To find none of no pages, all days would be read.
   if (addresses.length === 0) return false;
-  if (werePagesClicked(gsc, property, addresses, startDate, endDate)) return true;
+  if (wereClicked(gsc, property, { at: addresses }, startDate, endDate)) return true;
   // The subdomains of a business that have no site of their own are its, not those of a site beside them.
   const isBelowAnother = others.some((other) => bareHost(site.domain).endsWith(`.${bareHost(other.domain)}`));
-  return isBelowAnother && hasOtherPages(gsc, property, pageAddresses(site, ''), startDate, endDate);
+  return (
+    isBelowAnother && wereClicked(gsc, property, { besides: pageAddresses(site, '') }, startDate, endDate)
+  );
 }
 
 /** The same for visits. Google Analytics doesn't tell one site's from another's. */

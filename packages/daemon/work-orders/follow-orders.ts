@@ -5,7 +5,7 @@ import {
   shortenLeasesAhead,
 } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
-import { listWorkOrders, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { listHeldWorkOrders, type WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
@@ -36,10 +36,7 @@ export const releaseHeldOrders: DueTask = {
 };
 
 function thawedOrders(workspace: WorkspaceStore): WorkOrderRow[] {
-  const held = Map.groupBy(
-    listWorkOrders(workspace, { status: 'held_freeze', limit: 1000 }),
-    ({ site_uid }) => site_uid,
-  );
+  const held = Map.groupBy(listHeldWorkOrders(workspace), ({ site_uid }) => site_uid);
   return [...held].flatMap(([siteUid, orders]) => {
     const site = getSite(workspace, siteUid);
     if (!site) return [];

@@ -72,39 +72,23 @@ export function getPagesDays(
   );
 }
 
-/** Whether any page was clicked that is neither at the given addresses nor below them. */
-export function hasOtherPages(
-  store: GscStore,
-  { siteUid, sourceId }: PropertyScope,
-  addresses: readonly string[],
-  startDate: string,
-  endDate: string,
-): boolean {
-  const other = get(
-    store.db,
-    `WITH own AS MATERIALIZED (${PAGES_BELOW})
-     SELECT 1 FROM gsc_daily_page
-     WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND clicks > 0
-       AND page_id NOT IN (SELECT page_id FROM own)
-     LIMIT 1`,
-    { siteUid, sourceId, startDate, endDate, ranges: rangesBelow(addresses) },
-  );
-  return other !== null;
-}
+/** The pages at some addresses and all below them, or every other page. */
+export type SomePages = { at: readonly string[] } | { besides: readonly string[] };
 
-/** Whether any page at or below the given addresses was clicked. */
-export function werePagesClicked(
+/** Whether any of some pages was clicked. */
+export function wereClicked(
   store: GscStore,
   { siteUid, sourceId }: PropertyScope,
-  addresses: readonly string[],
+  pages: SomePages,
   startDate: string,
   endDate: string,
 ): boolean {
+  const [among, addresses] = 'at' in pages ? ['IN', pages.at] : ['NOT IN', pages.besides];
   const clicked = get(
     store.db,
     `SELECT 1 FROM gsc_daily_page
      WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND clicks > 0
-       AND page_id IN (${PAGES_BELOW})
+       AND page_id ${among} (${PAGES_BELOW})
      LIMIT 1`,
     { siteUid, sourceId, startDate, endDate, ranges: rangesBelow(addresses) },
   );

@@ -181,6 +181,11 @@ export function countWorkOrders(
   )!.orders;
 }
 
+/** Every site's orders that wait until no release freezes their pages. */
+export function listHeldWorkOrders({ db }: WorkspaceStore): WorkOrderRow[] {
+  return all(db, "SELECT * FROM work_orders WHERE status = 'held_freeze'");
+}
+
 /** The site's orders that are neither live nor cancelled, the most pressing first. */
 export function listActiveWorkOrdersForSite(workspace: WorkspaceStore, siteUid: string): WorkOrderRow[] {
   return all(

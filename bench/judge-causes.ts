@@ -1,12 +1,10 @@
 import { investigation } from '#daemon/insight/investigation/investigation.ts';
-import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { addressOf, collectedSite } from '#test/judgements/collected-site.ts';
 import type { Change, MadeUpSite } from '#test/judgements/made-up-site.ts';
-import { type Benchmark, benchFolder } from './support/benchmark.ts';
+import type { Benchmark } from './support/benchmark.ts';
+import { ofHundred, openForJudging, PAGES } from './support/judged-sites.ts';
 
-const PAGES = { '/': 0.35, '/blocked-drains/': 0.2, '/hot-water/': 0.15, '/gas-fitting/': 0.12 };
-const MORE_PAGES = { '/leaks/': 0.08, '/about/': 0.05, '/contact/': 0.05 };
 const PAGE = '/blocked-drains/';
 const CLICKS = [3, 10, 30, 60];
 const DAYS = 28;
@@ -35,9 +33,8 @@ export default {
   name: 'Advise on a page that lost half its clicks',
   aim: 'at most 5 of 100 are told of another cause',
   async measure() {
-    using folder = benchFolder();
-    const stores = await WorkspaceManager.open({ dataDir: folder.path });
-    const read = { dataDir: folder.path, gsc: stores.gsc, workspace: stores.workspace };
+    using opened = await openForJudging();
+    const { stores, read } = opened;
     const advised = Object.entries(CAUSES).flatMap(([cause, { change, told }], number) =>
       CLICKS.flatMap((clicks) =>
         LAST_DAYS.flatMap((last) => {
@@ -46,7 +43,7 @@ export default {
             slug: `cause-${number}-${clicks}-${last}`,
             kind: 'trade',
             clicks,
-            pages: { ...PAGES, ...MORE_PAGES },
+            pages: PAGES,
             // Google may move a page by two places at any time, which would be a cause of its own.
             restless: 0.25,
             changes: [{ from, pages: [PAGE], ...change }],
@@ -68,9 +65,8 @@ export default {
         }),
       ),
     );
-    stores.close();
     const share = (group: typeof advised, what: 'isRight' | 'isWrong') =>
-      Math.round((100 * group.filter((advice) => advice[what]).length) / group.length);
+      Math.round(ofHundred(group, (advice) => advice[what]));
     const ofPages = advised.filter(({ isOfPage }) => isOfPage);
     const byCause = Object.keys(CAUSES).map((cause) => {
       const group = ofPages.filter((advice) => advice.cause === cause);

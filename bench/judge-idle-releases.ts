@@ -1,18 +1,9 @@
-import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { type Collected, collectedSite } from '#test/judgements/collected-site.ts';
 import { type MadeUpSite, weekly } from '#test/judgements/made-up-site.ts';
 import { type MadeUpRelease, releaseJudge } from '#test/judgements/release-on-day.ts';
-import { type Benchmark, benchFolder } from './support/benchmark.ts';
+import type { Benchmark } from './support/benchmark.ts';
+import { ofHundred, openForJudging, PAGES } from './support/judged-sites.ts';
 
-const PAGES = {
-  '/': 0.35,
-  '/blocked-drains/': 0.2,
-  '/hot-water/': 0.15,
-  '/gas-fitting/': 0.12,
-  '/leaks/': 0.08,
-  '/about/': 0.05,
-  '/contact/': 0.05,
-};
 const CLICKS = [1, 3, 10, 30, 60];
 const [FIRST, LAST] = ['2024-10-01', '2026-12-31'];
 /** How many days are final when somebody looks: some within a week, and each one at which the periods can grow. */
@@ -46,8 +37,8 @@ export default {
   name: 'Look at a year of weekly releases that did nothing, day after day',
   aim: 'in each situation, at most 5 of 100 are ever called worked or regressed',
   async measure() {
-    using folder = benchFolder();
-    const stores = await WorkspaceManager.open({ dataDir: folder.path });
+    using opened = await openForJudging();
+    const { stores } = opened;
     const judged = Object.entries(SITUATIONS).flatMap(([situation, { site: more, collected, ...release }]) =>
       CLICKS.flatMap((clicks) =>
         (['trade', 'office'] as const).flatMap((kind) => {
@@ -66,9 +57,7 @@ export default {
         }),
       ),
     );
-    stores.close();
-    const share = (group: typeof judged) =>
-      Number(((100 * group.filter(({ isCalled }) => isCalled).length) / group.length).toFixed(1));
+    const share = (group: typeof judged) => Number(ofHundred(group, ({ isCalled }) => isCalled).toFixed(1));
     const between = (first: string, last: string) =>
       share(judged.filter(({ date }) => date >= first && date <= last));
     const shares = Object.keys(SITUATIONS).map(

@@ -1,13 +1,11 @@
 import { weeklyIntelligence } from '#daemon/insight/briefing/weekly-intelligence.ts';
 import { opportunityReview } from '#daemon/insight/review/opportunity-review.ts';
-import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { collectDays, collectedSite } from '#test/judgements/collected-site.ts';
 import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
-import { type Benchmark, benchFolder } from './support/benchmark.ts';
+import type { Benchmark } from './support/benchmark.ts';
+import { ofHundred, openForJudging, PAGES } from './support/judged-sites.ts';
 
-const PAGES = { '/': 0.35, '/blocked-drains/': 0.2, '/hot-water/': 0.15, '/gas-fitting/': 0.12 };
-const MORE_PAGES = { '/leaks/': 0.08, '/about/': 0.05, '/contact/': 0.05 };
 const CLICKS = [1, 3, 10, 30, 60];
 const WEEKS = 52;
 /** Google finishes a day so much later. */
@@ -17,17 +15,15 @@ export default {
   name: 'Judge the weeks of a year in which nothing happened',
   aim: 'at most 10 of 100 are told as a loss or a change',
   async measure() {
-    using folder = benchFolder();
-    const stores = await WorkspaceManager.open({ dataDir: folder.path });
+    using opened = await openForJudging();
+    const { stores, read } = opened;
     const sites = CLICKS.flatMap((clicks) =>
       (['trade', 'office'] as const).map((kind) => {
-        const pages = { ...PAGES, ...MORE_PAGES };
-        const site: MadeUpSite = { slug: `weeks-${kind}-${clicks}`, kind, clicks, pages };
+        const site: MadeUpSite = { slug: `weeks-${kind}-${clicks}`, kind, clicks, pages: PAGES };
         const days = { first: '2024-10-01', last: '2025-10-12', site: { ga4_property_id: '7' } };
         return { site, siteUid: collectedSite(stores, site, days) };
       }),
     );
-    const read = { dataDir: folder.path, gsc: stores.gsc, workspace: stores.workspace };
     const weeks = Array.from({ length: WEEKS }, (_, week) => addDays('2025-10-12', 7 * (week + 1)));
     const told = weeks.flatMap((last) => {
       for (const { site, siteUid } of sites) {
@@ -45,9 +41,8 @@ export default {
         };
       });
     });
-    stores.close();
     const share = (group: typeof told, what: 'isChange' | 'isLoss') =>
-      Math.round((100 * group.filter((week) => week[what]).length) / group.length);
+      Math.round(ofHundred(group, (week) => week[what]));
     const both = (group: typeof told) => `${share(group, 'isLoss')} and ${share(group, 'isChange')}`;
     const byClicks = CLICKS.map(
       (clicks) => `${both(told.filter((week) => week.clicks === clicks))} at ${clicks}`,

@@ -1,8 +1,8 @@
 import { siteOpportunities } from '#daemon/insight/opportunities/site-opportunities.ts';
-import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import type { MadeUpSite, SharedSearch } from '#test/judgements/made-up-site.ts';
-import { type Benchmark, benchFolder, median } from './support/benchmark.ts';
+import { type Benchmark, median } from './support/benchmark.ts';
+import { openForJudging } from './support/judged-sites.ts';
 
 const NAMES = ['Tidewell Plumbing', 'Salt & Pepper Electrical', 'Marlow Street Dental', 'Wattlebank Physio'];
 const CLICKS = [3, 10, 30, 60];
@@ -14,9 +14,8 @@ export default {
   name: 'Advise to choose one page, and estimate what better places bring',
   aim: 'at most 5 of 100 searches that need no choice, and an upper end at most a fifth too high',
   async measure() {
-    using folder = benchFolder();
-    const stores = await WorkspaceManager.open({ dataDir: folder.path });
-    const read = { dataDir: folder.path, gsc: stores.gsc, workspace: stores.workspace };
+    using opened = await openForJudging();
+    const { stores, read } = opened;
     const sites = NAMES.flatMap((name, number) =>
       CLICKS.map((clicks) => {
         const shared = searchesOf(name, clicks);
@@ -41,7 +40,6 @@ export default {
         };
       }),
     );
-    stores.close();
     const wrong = sites.reduce((sum, site) => sum + site.wrong, 0) / (3 * sites.length);
     const found = sites.filter(({ isFound }) => isFound).length / sites.length;
     const ends = sites.flatMap(({ tooHigh }) => tooHigh);

@@ -1,8 +1,8 @@
-import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import { weekly } from '#test/judgements/made-up-site.ts';
 import { releaseJudge } from '#test/judgements/release-on-day.ts';
-import { type Benchmark, benchFolder } from './support/benchmark.ts';
+import type { Benchmark } from './support/benchmark.ts';
+import { ofHundred, openForJudging } from './support/judged-sites.ts';
 
 const CLICKS = [1, 3, 10, 30, 60];
 const PART = 0.35;
@@ -15,8 +15,8 @@ export default {
   name: 'Judge a year of weekly releases that brought half as many clicks again, or took them',
   aim: 'at least 60 of 100 gains are found at 10 clicks a day',
   async measure() {
-    using folder = benchFolder();
-    const stores = await WorkspaceManager.open({ dataDir: folder.path });
+    using opened = await openForJudging();
+    const { stores } = opened;
     const judged = CLICKS.flatMap((clicks) =>
       (['trade', 'office'] as const).flatMap((kind) => {
         const site = {
@@ -38,10 +38,9 @@ export default {
         );
       }),
     );
-    stores.close();
     const found = (change: string, clicks: number) => {
       const group = judged.filter((each) => each.change === change && each.clicks === clicks);
-      return Math.round((100 * group.filter(({ isFound }) => isFound).length) / group.length);
+      return Math.round(ofHundred(group, ({ isFound }) => isFound));
     };
     const byClicks = (change: string) =>
       `${change} ${CLICKS.map((clicks) => `${found(change, clicks)} at ${clicks}`).join(', ')}`;

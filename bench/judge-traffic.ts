@@ -3,7 +3,6 @@ import { trafficDrop } from '#daemon/alerts/detectors/traffic-drop.ts';
 import { listAlerts } from '#daemon/alerts/list-alerts.ts';
 import { saveJudgement } from '#daemon/alerts/save-judgement.ts';
 import type { ServiceContext } from '#daemon/service-context.ts';
-import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { openAlerts } from '#engine/storage/workspace/alerts.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
@@ -11,7 +10,8 @@ import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import { sumOf } from '#shared/sum.ts';
 import { collectDays, collectedSite } from '#test/judgements/collected-site.ts';
 import type { Change, MadeUpSite } from '#test/judgements/made-up-site.ts';
-import { type Benchmark, benchFolder } from './support/benchmark.ts';
+import type { Benchmark } from './support/benchmark.ts';
+import { openForJudging } from './support/judged-sites.ts';
 
 const FIRST = '2024-08-01';
 const YEAR = { first: '2025-09-01', last: '2026-08-31' };
@@ -35,8 +35,8 @@ export default {
   name: 'Watch the clicks of some sites through a year',
   aim: 'at most 1 false alarm for 4 sites, and 9 of 10 losses still open after 20 weeks',
   async measure() {
-    using folder = benchFolder();
-    const stores = await WorkspaceManager.open({ dataDir: folder.path });
+    using opened = await openForJudging();
+    const { stores } = opened;
     const service = { stores } as ServiceContext;
     const sites = Object.entries(STORIES).flatMap(([story, { changes, leastClicks = 0 }]) =>
       CLICKS.filter((clicks) => clicks >= leastClicks).flatMap((clicks) =>
@@ -75,7 +75,6 @@ export default {
         alarms: alert?.occurrence ?? 0,
       };
     });
-    stores.close();
     const [losses, others] = [
       watched.filter(({ isLoss }) => isLoss),
       watched.filter(({ isLoss }) => !isLoss),

@@ -1,7 +1,7 @@
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { GOOGLE_SCOPES } from '#shared/google-client.ts';
-import { filesOf } from '#test/support/files-of.ts';
+import { mentions } from '#test/support/mentions.ts';
 import type { Choice } from '#test/world/google/accounts.ts';
 import { tokenRefusal } from '#test/world/google/refusals.ts';
 import { SOON } from '#test/world/watching-world.ts';
@@ -49,8 +49,8 @@ test('a sign-in ends with an account whose access renews itself, and signing out
   expect(await call('auth.status')).toMatchObject(connected);
 
   await world.restart();
-  const left = JSON.stringify([filesOf(world.dataDir), world.logged, world.events]);
-  expect(left).not.toMatch(/ya29\.|1\/\/0g|GOCSPX|code_challenge/);
+  expect(mentions(world.dataDir, ['ya29.', '1//0g', 'GOCSPX', 'code_challenge'])).toEqual([]);
+  expect(JSON.stringify([world.logged, world.events])).not.toMatch(/ya29\.|1\/\/0g|GOCSPX|code_challenge/);
   expect(await call('auth.googleProperties')).toMatchObject({ gsc: [], ga4: [] });
   expect(await call('auth.clearCredentials', { provider: 'google_oauth' })).toEqual({
     ok: true,

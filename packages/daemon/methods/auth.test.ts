@@ -1,6 +1,6 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { filesOf } from '#test/support/files-of.ts';
+import { mentions } from '#test/support/mentions.ts';
 import { startWorld } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
 
@@ -152,10 +152,8 @@ test('no secret reaches a file, the log, an answer or an event', async () => {
     answers.push(await world.call(method));
   }
 
-  const left = () => JSON.stringify([filesOf(world.dataDir), answers, world.logged, world.events]);
-  const whileRunning = left();
-  await world.restart();
-  const secrets = [
+  const texts = [
+    CLIENT.clientId,
     privateKey.split('\n')[5]!,
     CLIENT.clientSecret,
     'dataforseo-password',
@@ -164,10 +162,13 @@ test('no secret reaches a file, the log, an answer or an event', async () => {
     'pagespeed-api-key',
     token,
   ];
-  // What may be stored is found by the same search.
-  expect(whileRunning.includes(CLIENT.clientId)).toBe(true);
-  for (const secret of secrets) {
-    expect(whileRunning.includes(secret), secret).toBe(false);
-    expect(left().includes(secret), secret).toBe(false);
-  }
+  const found = () => {
+    const told = JSON.stringify([answers, world.logged, world.events]);
+    const stored = mentions(world.dataDir, texts).map(([, text]) => text);
+    return new Set([...stored, ...texts.filter((text) => told.includes(text))]);
+  };
+  // This one may be stored, and shows that the search finds what is.
+  expect(found()).toEqual(new Set([CLIENT.clientId]));
+  await world.restart();
+  expect(found()).toEqual(new Set([CLIENT.clientId]));
 });

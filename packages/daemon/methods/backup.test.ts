@@ -17,6 +17,7 @@ import { setConfig } from '#engine/storage/control/service-config.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { run } from '#engine/storage/query.ts';
+import { backupDatabase } from '#engine/storage/sqlite-file.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/durations.ts';
@@ -284,11 +285,11 @@ test('the last backup of what a lost database held outlasts the others', async (
 
 test('compaction clears away what nothing needs, keeps the rest, and shrinks the files', async () => {
   const world = await startWorld({ dueTasks: [] });
-  const { layout, dfs } = world.service.context.stores;
+  const { layout, dfs, workspace } = world.service.context.stores;
   for (const [index, id] of ['g0100', 'g0101', 'g0102'].entries()) {
     mkdirSync(join(layout.generationsDir, id));
     const copy = join(layout.generationsDir, id, 'workspace.db');
-    copyFileSync(join(layout.generationsDir, 'g0001', 'workspace.db'), copy);
+    await backupDatabase(workspace.db, copy);
     if (id === 'g0102') writeFileSync(copy, 'no longer a database, but newer than the others');
     utimesSync(copy, 1000 + index, 1000 + index);
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { filesOf } from '#test/support/files-of.ts';
+import { mentions } from '#test/support/mentions.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -61,10 +61,8 @@ test.each([
     `${jobs.length} ${jobs.length === 1 ? 'job was' : 'jobs were'} left out: already imported.`,
   );
 
-  const kept = JSON.stringify(filesOf(world.dataDir));
-  for (const detail of ['Wilma', 'Flint', 'Barney', 'Quarry', '0412 345 678', '9335 1234', 'flint.example']) {
-    expect(kept.includes(detail), detail).toBe(false);
-  }
+  const personal = ['Wilma', 'Flint', 'Barney', 'Quarry', '0412 345 678', '9335 1234', 'flint.example'];
+  expect(mentions(world.dataDir, personal)).toEqual([]);
 });
 
 test('an export sent twice at once is added once, and others are answered meanwhile', async () => {

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -14,6 +14,7 @@ import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { jobTable } from '#test/support/job-table.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
+import { mentions } from '#test/support/mentions.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { StandInStorage } from '#test/world/publishing/storage.ts';
 import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
@@ -29,17 +30,9 @@ async function siteOf({ call }: World): Promise<SiteRow> {
   return (await call('sites.get', { slug: SLUG })).site;
 }
 
-/**
- * The files in which a site can still be read about, each with what names it there. Another process reads them: once
- * this one closed a database file that it read itself, it would have lost its service's locks on it.
- */
-function mentions(
-  dataDir: string,
-  { site_uid, slug, name, domain }: SiteRow,
-): [file: string, text: string][] {
-  const script = join(import.meta.dirname, '../../../test/support/find-texts.ts');
-  const found = execFileSync(process.execPath, [script, dataDir, site_uid, slug, name, domain]);
-  return JSON.parse(found.toString());
+/** The files in which a site can still be read about, each with what names it there. */
+function leftOf({ site_uid, slug, name, domain }: SiteRow, dataDir: string): [file: string, text: string][] {
+  return mentions(dataDir, [site_uid, slug, name, domain]);
 }
 
 /** How many rows each table has of all other sites. */
@@ -92,7 +85,7 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   // In the first it has a report, and in the other only a reason why not.
   for (const month of ['2026-11', '2024-01']) await call('reports.exportMonth', { month });
   const others = rowsOfOthers(world, siteUid);
-  expect(mentions(dataDir, site).length).toBeGreaterThan(8);
+  expect(leftOf(site, dataDir).length).toBeGreaterThan(8);
 
   const plan = await call('sites.purgePlan', { siteUid });
   expect(plan).toMatchObject({ confirmPhrase: `purge ${SLUG}`, inProgress: false, blockingJobs: [] });
@@ -114,7 +107,7 @@ test('nothing in the data folder names a removed site, and the other sites keep 
       plan.rows.filter(({ table }) => !['agent_activity_events', 'jobs'].includes(table)),
     ),
   );
-  expect(mentions(dataDir, site)).toEqual([]);
+  expect(leftOf(site, dataDir)).toEqual([]);
   expect(readFileSync(log, 'utf8')).toBe('1 info Started.\n3 info Ended.\n');
   expect(rowsOfOthers(world, siteUid)).toEqual(others);
   for (const { db } of [service.context.stores.workspace, service.context.stores.gsc]) {
@@ -198,7 +191,7 @@ test('a removal goes on after each of several kills, and counts all that it took
   expect(job).toMatchObject({ state: 'succeeded' });
   const total = rows.filter(({ store }) => store === 'gsc').reduce((sum, each) => sum + each.rows, 0);
   expect((job.result as { rowsRemoved: number }).rowsRemoved).toBeGreaterThanOrEqual(total);
-  expect(mentions(dataDir, site)).toEqual([]);
+  expect(leftOf(site, dataDir)).toEqual([]);
   expect(listPurgeTombstones(world.service.context.stores.control)).toHaveLength(1);
 });
 
@@ -239,7 +232,7 @@ test('the service itself takes up a removal of which a restored backup has only 
   markForRemoval(stores.workspace, site.site_uid, about);
   expect((await world.call('sites.list')).sites).toEqual([]);
   scheduler.runDue('owner');
-  await expect.poll(() => mentions(world.dataDir, site)).toEqual([]);
+  await expect.poll(() => leftOf(site, world.dataDir)).toEqual([]);
 });
 
 test('published reports are taken down before their site is removed, or the site stays', async () => {

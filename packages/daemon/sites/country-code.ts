@@ -1,3 +1,5 @@
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
+
 const names = new Intl.DisplayNames('en', { type: 'region' });
 /** Countries' three letters by their two, as ISO 3166-1 has them. */
 const THREE_LETTERS: Readonly<Record<string, string>> = Object.fromEntries(
@@ -32,9 +34,15 @@ export function countryCode(text: string): string | null {
 }
 
 /** A country's English name, from the three letters by which Google names it. */
-export function countryName(code: string): string {
+function countryName(code: string): string {
   const letters = Object.keys(THREE_LETTERS).find((each) => THREE_LETTERS[each] === code.toUpperCase());
   return (letters && names.of(letters)) || code.toUpperCase();
+}
+
+/** Says to a client that the searches are those of one country, where they are. */
+export function onlyOneCountry(filterScope: string): string | null {
+  if (filterScope === UNFILTERED) return null;
+  return `Only searches from one country are counted: ${countryName(filterScope.split(':')[1]!)}.`;
 }
 
 function codeOfName(name: string): string {

@@ -22,8 +22,12 @@ export function whoseFigures({
   return [searches, visits].filter((sentence) => sentence !== undefined);
 }
 
-/** For clients, who read no property's name: it can be another client's. */
-export const SHARED_CLICKS =
-  'Google counts this site together with others: its clicks and impressions are those of all of them.';
-export const SHARED_SESSIONS =
-  'Google Analytics counts this site together with others: its sessions are those of all of them.';
+/** The same for clients, who read no property's name: it can be another client's. */
+export function whoseForClient(figures: WhoseSearches & WhoseVisits): string[] {
+  return [
+    figures.whoseSearches &&
+      'Google counts this site together with others: its clicks and impressions are those of all of them.',
+    figures.whoseVisits &&
+      'Google Analytics counts this site together with others: its sessions are those of all of them.',
+  ].filter((sentence) => sentence !== undefined);
+}

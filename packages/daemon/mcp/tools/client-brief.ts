@@ -2,7 +2,8 @@ import { diagnoseHistory } from '#shared/history/diagnose-history.ts';
 import { siteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
-import { whoseFigures } from '#shared/search/whose-figures.ts';
+import { whoseForClient } from '#shared/search/whose-figures.ts';
+import { onlyOneCountry } from '../../sites/country-code.ts';
 import { madeTool } from '../agent-tool.ts';
 
 export const clientBrief = madeTool({
@@ -16,7 +17,9 @@ export const clientBrief = madeTool({
     const { previous, current } = history;
     const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
     const changes = findings.map(({ title, detail }) => `- ${title}: ${detail}`);
-    const gaps = [...whoseFigures(history), ...caveats].map((caveat) => `- ${caveat}`);
+    const gaps = [...whoseForClient(history), onlyOneCountry(history.filterScope), ...caveats]
+      .filter((caveat) => caveat !== null)
+      .map((caveat) => `- ${caveat}`);
     const range = ({ startDate, endDate }: typeof current) => plainDateRange(startDate, endDate);
     return {
       status: 'draft_not_sent',

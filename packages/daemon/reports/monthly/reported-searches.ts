@@ -1,12 +1,11 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-registry/client-report.ts';
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { sumOf } from '#shared/sum.ts';
-import { countryName } from '../../sites/country-code.ts';
+import { onlyOneCountry } from '../../sites/country-code.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -34,10 +33,7 @@ export function reportedSearches(
         ? `No figures from Google have been collected for ${period.label}.`
         : 'The site is not linked to Google Search Console, so visits from Google are not known.'),
     isPartial && 'The missing days are left out, not counted as zero.',
-    property &&
-      current.clicks !== null &&
-      property.filterScope !== UNFILTERED &&
-      `Only searches from one country are counted: ${countryName(property.filterScope.split(':')[1]!)}.`,
+    property && current.clicks !== null && onlyOneCountry(property.filterScope),
   ];
   return {
     current,

@@ -1,7 +1,7 @@
 import { addDays } from '../../calendar-day.ts';
 import { formatInt, plural } from '../../plain-number.ts';
 import type { SearchPeriod } from '../../search/search-changes.ts';
-import { SHARED_CLICKS, SHARED_SESSIONS } from '../../search/whose-figures.ts';
+import { whoseForClient } from '../../search/whose-figures.ts';
 import { publicPath } from './public-path.ts';
 import {
   aligned,
@@ -83,10 +83,7 @@ export function weeklyReport(inputs: WeeklyInputs, showPaths = false): WeeklyRep
     headline: leadSentence(clicks, sessions),
     summary: summary(search, traffic, [clicks, impressions, sessions]),
     searchScope: scopeOf(search),
-    whose: [
-      ...(search.whoseSearches ? [SHARED_CLICKS] : []),
-      ...(traffic.whoseVisits ? [SHARED_SESSIONS] : []),
-    ],
+    whose: whoseForClient({ ...search, ...traffic }),
     stale: search.stale,
     next: nextStep(search, clicks, sessions, { isFrozen, hasReleases: released.length > 0 }),
     end: traffic.endDate,

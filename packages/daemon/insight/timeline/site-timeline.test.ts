@@ -89,7 +89,8 @@ test('a day without searches has none, and a day that was never collected has un
     day: () => ({ clicks: 2 }),
   });
   const next = await world.call('site.timeline', { siteUid, rangeDays: 28 });
-  expect(next.timeline.at(-2)).toMatchObject({ date: '2026-12-05', gscClicks: 2, gscNonBrandClicks: 0 });
+  // On such a day Google usually names searches, so it has left them out by mistake.
+  expect(next.timeline.at(-2)).toMatchObject({ date: '2026-12-05', gscClicks: 2, gscNonBrandClicks: null });
   const all = await world.call('site.timeline', { siteUid, rangeDays: 3650 });
   expect(all).toMatchObject({ startDate: '2026-10-26', rangeDays: all.timeline.length });
 });

@@ -2,7 +2,7 @@ import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getDailySiteTotals } from '#engine/storage/warehouse/daily-figures.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
-import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { getPropertyDays, type PropertyDay } from '#engine/storage/warehouse/property-days.ts';
 import { listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { listChangedPages, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -10,6 +10,7 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
 import type { ContentHash, TimelineDay } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteTimeline } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import type { Period } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
 import { sumOf } from '#shared/sum.ts';
 import { analyticsProperty } from '../../collect/analytics/analytics-property.ts';
@@ -80,7 +81,7 @@ export function siteTimeline(
     segments: searchSegments(
       days.length,
       totals,
-      property && pageTotals(gsc, property, window),
+      property && pageTotals(gsc, property, window, totals),
       queries,
       classificationOf(Boolean(site.brand_exclude_regex), segmentation, rules !== null),
     ),
@@ -136,12 +137,13 @@ function keptQueries(
   return keptUntilChanged(gsc, key, () => listedQueries(gsc, property, rulesetHash, window));
 }
 
-function pageTotals(gsc: GscStore, property: SearchProperty, window: { startDate: string; endDate: string }) {
-  const days = getDailySiteTotals(gsc, property.siteUid, {
-    ...window,
-    sourceId: property.sourceId,
-    anchorKind: 'page',
-  });
+/** The total by page of the days whose total by property is known, so that the two can be compared. */
+function pageTotals(gsc: GscStore, property: SearchProperty, window: Period, totals: readonly PropertyDay[]) {
+  const { siteUid, sourceId } = property;
+  const isKnown = new Set(totals.map(({ date }) => date));
+  const days = getDailySiteTotals(gsc, siteUid, { ...window, sourceId, anchorKind: 'page' }).filter(
+    ({ date }) => isKnown.has(date),
+  );
   if (days.length === 0) return null;
   return {
     clicks: sumOf(days, ({ clicks }) => clicks),

@@ -1,5 +1,6 @@
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import { all } from '../query.ts';
+import { DAYS_WITHOUT_SEARCHES } from './coverage.ts';
 import type { GscStore } from './gsc-store.ts';
 import type { PropertyScope } from './property-days.ts';
 
@@ -52,7 +53,7 @@ export function getSegmentFigures(
   );
 }
 
-/** The days whose queries were collected final, with the sums of those listed. */
+/** The days whose queries were collected final, with the sums of those listed. Without those that Google left out. */
 export function getQueryDays(
   store: GscStore,
   { siteUid, sourceId, filterScope }: PropertyScope,
@@ -78,7 +79,7 @@ export function getQueryDays(
        coalesce(clicks - coalesce(brand_clicks, 0), 0) AS nonBrandClicks,
        coalesce(impressions - coalesce(brand_impressions, 0), 0) AS nonBrandImpressions
      FROM gsc_partition_log LEFT JOIN listed USING (date)
-     WHERE ${QUERIES_COLLECTED}
+     WHERE ${QUERIES_COLLECTED} AND date NOT IN (${DAYS_WITHOUT_SEARCHES})
      ORDER BY date`,
     { siteUid, sourceId, filterScope, rulesetHash, startDate, endDate },
   );

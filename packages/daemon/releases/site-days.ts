@@ -8,9 +8,8 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { releaseNamesPages } from '#shared/releases/route-freeze.ts';
 import { remembered } from '#shared/remembered.ts';
-import { pageAddresses } from '../sites/page-address.ts';
+import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
-import { wereOthersClicked } from '../sites/whose-figures.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay } from './change-without-release.ts';
 import { releaseAddresses } from './release-addresses.ts';
@@ -31,10 +30,9 @@ export function siteDays(
   property: SearchProperty,
 ): SiteDays {
   const { gsc } = stores;
-  const ownAddresses = pageAddresses(site, '');
-  // Other businesses may be counted in the same property, each at an address of its own.
+  const { own } = propertyOrigins(stores, site);
   const isSharedIn = remembered((month: string) =>
-    wereClicked(gsc, property, { besides: ownAddresses }, ...daysOf(month)),
+    wereClicked(gsc, property, { besides: own }, ...daysOf(month)),
   );
   const monthsOf = remembered((addresses: string) =>
     remembered((month: string) =>
@@ -46,14 +44,11 @@ export function siteDays(
       .flatMap(monthsOf(JSON.stringify(addresses)))
       .filter(({ date }) => date >= startDate && date <= endDate);
   const isApart: SiteDays['isApart'] = (startDate, endDate) =>
-    monthsBetween(startDate, endDate).some(isSharedIn) &&
-    // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
-    (daysAt(ownAddresses, startDate, endDate).some(({ clicks }) => clicks > 0) ||
-      wereOthersClicked(stores, site, property, { startDate, endDate }));
+    monthsBetween(startDate, endDate).some(isSharedIn);
   const touchedBy: SiteDays['touchedBy'] = (pages, startDate, endDate) => {
     if (releaseNamesPages(pages)) return daysAt(releaseAddresses(site, pages), startDate, endDate);
     return isApart(startDate, endDate)
-      ? daysAt(ownAddresses, startDate, endDate)
+      ? daysAt(own, startDate, endDate)
       : getPropertyDays(gsc, property, startDate, endDate);
   };
   return {
@@ -62,7 +57,7 @@ export function siteDays(
     besides(pages, startDate, endDate) {
       if (!releaseNamesPages(pages)) return [];
       const touched = new Map(touchedBy(pages, startDate, endDate).map(({ date, clicks }) => [date, clicks]));
-      return daysAt(ownAddresses, startDate, endDate).map(({ date, clicks }) => ({
+      return daysAt(own, startDate, endDate).map(({ date, clicks }) => ({
         date,
         clicks: clicks - (touched.get(date) ?? 0),
       }));

@@ -1,23 +1,56 @@
 import { all } from '#engine/storage/query.ts';
+import { originOf, pageOrigins } from '#engine/storage/warehouse/page-origins.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
-import { remembered } from '#shared/remembered.ts';
+import { bareHost } from '#shared/google-properties.ts';
+import type { TaskStores } from '../store-work/task-stores.ts';
+
+type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
+type Addressed = Pick<SiteRow, 'domain' | 'url'>;
+
+/** Where the pages of a site's Search Console property begin, such as "https://shop.example.com". */
+export interface PropertyOrigins {
+  own: readonly string[];
+  /** Those of other sites, whether Drumel knows them or not. */
+  others: readonly string[];
+}
 
 /**
- * A property can hold several sites, and each of its pages belongs to one of them: that of its host, or else of the
- * nearest domain above it. Only what is no other site's can be this one's, too.
+ * A property can hold several sites. A page belongs to the site of its host, or else of the nearest domain above it: the
+ * shop at a subdomain is the business's own, unless it is a site by itself.
  */
-export function ownPages(workspace: WorkspaceStore, site: SiteRow): (address: string) => boolean {
-  const own = normalizeDomain(site.domain);
-  const others = new Set(otherDomains(workspace, site));
-  return remembered((address) => {
-    const owner = domainsAbove(normalizeDomain(address)).find(
-      (domain) => domain === own || others.has(domain),
-    );
-    return owner === undefined || owner === own;
-  });
+export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): PropertyOrigins {
+  const property = bareHost(site.gsc_property ?? '');
+  const ownHosts = hostsOf(site);
+  const otherHosts = sitesAround(workspace, site, property).flatMap(hostsOf);
+  const around = [...new Set([property, ...ownHosts])].filter((host) => host !== '');
+  const found = pageOrigins(gsc)
+    .filter((origin) => around.some((host) => origin.includes(host)))
+    .map((origin) => {
+      const hosts = domainsAbove(normalizeDomain(origin));
+      const nearest = hosts.find((host) => ownHosts.includes(host) || otherHosts.includes(host)) ?? '';
+      // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
+      return { origin, isOwn: ownHosts.includes(nearest), isOthers: otherHosts.includes(nearest) };
+    });
+  // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
+  const hasMoved = !found.some(({ isOwn }) => isOwn);
+  const listed = (those: typeof found) => those.map(({ origin }) => origin);
+  return {
+    own: listed(found.filter(({ isOwn, isOthers }) => isOwn || (hasMoved && !isOthers))),
+    others: listed(found.filter(({ isOwn, isOthers }) => isOthers || (!hasMoved && !isOwn))),
+  };
+}
+
+/** Tells which pages of its property are a site's own. */
+export function ownPages(stores: Stores, site: SiteRow): (address: string) => boolean {
+  const own = new Set(propertyOrigins(stores, site).own);
+  return (address) => own.has(originOf(address));
+}
+
+function hostsOf({ domain, url }: Addressed): string[] {
+  return [normalizeDomain(domain), normalizeDomain(url)];
 }
 
 /** A host and all that it is a subdomain of, the nearest first. */
@@ -26,12 +59,12 @@ function domainsAbove(host: string): string[] {
   return labels.map((_, index) => labels.slice(index).join('.'));
 }
 
-/** The domains of all other sites, which tell whose a page is. */
-export function otherDomains({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow): string[] {
-  const others = all<{ domain: string }>(
+/** The few that may have pages in a property. To read all of hundreds of sites for each of them would take seconds. */
+function sitesAround({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow, property: string): Addressed[] {
+  return all(
     db,
-    `SELECT domain FROM sites WHERE site_uid <> :siteUid AND ${NOT_BEING_PURGED} ORDER BY name`,
-    { siteUid },
+    `SELECT domain, url FROM sites
+     WHERE site_uid <> :siteUid AND (instr(domain, :property) OR instr(url, :property)) AND ${NOT_BEING_PURGED}`,
+    { siteUid, property },
   );
-  return others.map(({ domain }) => domain);
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { connectedAgent } from '#test/support/connected-agent.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -65,6 +66,12 @@ test('wherever a total counts other sites too, it says so, and only there', asyn
     visits: Array(6).fill(VISITS.replace('check.', '')),
     report: null,
   });
+
+  // What goes to a client names no property, which can be another client's.
+  const { use } = await connectedAgent(world, 'Reader', ['read']);
+  const { draft } = (await use('client_brief', { site: 'checker' })).answer;
+  expect(draft).toContain('Google counts this site together with others');
+  expect(draft.replaceAll('check.fern.example', '')).not.toContain('fern.example');
 });
 
 test('the other subdomains of a business are its own, not those of a site beside it', async () => {
@@ -86,4 +93,39 @@ test('the other subdomains of a business are its own, not those of a site beside
   const checker = await figures('checker', 'https://check.fern.example');
   expect(await main()).toEqual([undefined, ['https://shop.fern.example/']]);
   expect(await checker()).toEqual([CLICKS, []]);
+});
+
+test('totals, lists and verdicts agree on whose a page is, whether the other sites are in Drumel or not', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const figures = async (slug: string, url: string) => {
+    const siteUid = siteIn(stores.workspace, { slug, url, gsc_property: PROPERTY });
+    activateSource(stores.gsc, siteUid, PROPERTY);
+    addSearchDays(stores, siteUid, 'https://', {
+      ...DAYS,
+      day: (date) => {
+        const times = date < '2026-11-07' ? 2 : 1;
+        const pages = {
+          'fern.example/': 5,
+          'shop.fern.example/': 10 * times,
+          'blog.fern.example/': 3 * times,
+        };
+        return { clicks: 5 + 13 * times, pages };
+      },
+    });
+    const { whoseSearches, pages } = await world.call('site.history', { siteUid });
+    const release = { siteUid, action: 'log', label: 'New design', releaseDate: '2026-11-20' } as const;
+    const { verdictCard } = await world.call('releases.manage', release);
+    return [whoseSearches !== undefined, pages.losses.map(({ key }) => key), verdictCard!.postClicks];
+  };
+  expect(await figures('blog', 'https://blog.fern.example')).toEqual([
+    true,
+    ['https://blog.fern.example/'],
+    14 * 3,
+  ]);
+  expect(await figures('fern', 'https://www.fern.example')).toEqual([
+    true,
+    ['https://shop.fern.example/'],
+    14 * (5 + 10),
+  ]);
 });

@@ -27,7 +27,7 @@ export function siteHistory(
   const today = { site, property, now };
   const periods = historyDates(workspace, today, dates);
   const comparison = compareHistory(stores, today, periods);
-  const isOwn = ownPages(workspace, site);
+  const isOwn = ownPages(stores, site);
   const ranked = (item: SearchItem): SearchRankings =>
     property
       ? inPrint(searchRankings(gsc, property, item, periods, item === 'page' ? { isOwn } : {}))

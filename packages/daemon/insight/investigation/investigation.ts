@@ -43,7 +43,7 @@ export function investigation(
 
   const { property, periods, whole, stale } = compared;
   const through = periods.current.endDate;
-  const isOwn = ownPages(workspace, site);
+  const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths
     ? exactPages(gsc, site, compared, exactPaths)
     : losingPages(gsc, compared, isOwn);

@@ -18,7 +18,7 @@ import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { sumOf } from '#shared/sum.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
-import { otherDomains, ownPages } from '../../sites/own-pages.ts';
+import { ownPages, propertyOrigins } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -100,22 +100,23 @@ interface ReadPairs {
 
 /** All that takes long on a large site, which is why it is worked out once for each state of the warehouse. */
 function readPairs(
-  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   { siteUid, sourceId }: SearchProperty,
   { startDate, endDate, days }: SearchDiagnosis['window'],
 ): ReadPairs {
+  const { gsc, workspace } = stores;
   const ruleset = site.gsc_ruleset_hash;
   // Until the owner says which searches are for the brand, they are told by its name.
   const ownTerms = site.brand_exclude_regex ? null : termsOf(workspace, site);
-  const rules = [ruleset, site.name, site.domain, ownTerms, otherDomains(workspace, site)];
+  const rules = [ruleset, site.name, site.domain, ownTerms, propertyOrigins(stores, site).own];
   const key = `pairs ${JSON.stringify([siteUid, sourceId, startDate, endDate, rules])}`;
   return keptUntilChanged(gsc, key, () => {
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
     for (const id of ownTerms ? searchesForOwnName(gsc, site, ownTerms) : []) segments.set(id, 'brand');
     const urlOf = remembered((id: number) => textsOf(gsc, 'page', [id]).get(id)!);
     const pageOf = remembered((id: number) => normalizePageUrl(urlOf(id)));
-    const isOwnAddress = ownPages(workspace, site);
+    const isOwnAddress = ownPages(stores, site);
     const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
     /** A page that moved is shown no more, and competes with nothing. */
     const isStillShown = ({ last_date }: WindowPair) => last_date > addDays(endDate, -WEEK);

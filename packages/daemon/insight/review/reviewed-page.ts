@@ -37,15 +37,16 @@ const MOST_LOSSES = 10;
 
 /** The pages that lost most clicks lately, or the one under a path. Null while too many days are missing. */
 export function reviewedPages(
-  { gsc, workspace }: TaskStores,
+  stores: TaskStores,
   site: SiteRow,
   property: SearchProperty,
   through: string,
   path: string | undefined,
 ): ReviewedPage[] | null {
+  const { gsc } = stores;
   const weeks = { days: 7, ...periodsEnding(through, 7) };
   const months = { days: 28, ...periodsEnding(through, 28) };
-  const isOwn = ownPages(workspace, site);
+  const isOwn = ownPages(stores, site);
   const losses = (periods: typeof weeks) =>
     searchRankings(gsc, property, 'page', periods, { isOwn, limit: MOST_LOSSES }).losses.map(
       ({ key }) => key,

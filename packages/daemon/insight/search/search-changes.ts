@@ -20,7 +20,7 @@ export function searchChanges(
 ): SiteSearchChanges {
   const site = requireSite(stores.workspace, { siteUid });
   const { searches, compared } = latestSearches(stores, site, days, now);
-  const isOwn = ownPages(stores.workspace, site);
+  const isOwn = ownPages(stores, site);
   const ranked = (item: SearchItem): SearchRankings => {
     if (compared === null || totalsOnly) {
       return { ...noCoverage(item, searches.filterScope), gains: [], losses: [] };

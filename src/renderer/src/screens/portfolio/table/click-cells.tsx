@@ -1,4 +1,5 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { plainDate } from '#shared/plain-date.ts';
 import { formatDeltaPct, formatInt } from '../../../components/format/figures.ts';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { ProvenancePopover } from '../../../components/provenance/provenance-popover.tsx';
@@ -6,15 +7,18 @@ import { freeOf } from './free-of.ts';
 import { SharedMark } from './shared-mark.tsx';
 
 export function ClicksCell({ row }: { row: PortfolioRow }) {
-  const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, provenance } = row;
+  const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, gsc_property_trend: trend, provenance } = row;
   const whose = coverage?.whoseSearches;
   if (clicks === null) {
     const reason = [coverage?.label, coverage?.stoppedReason].filter(Boolean).join('. ');
     return <NullValue reason={reason || 'No GSC daily data collected yet'} />;
   }
+  // Where most sites have no later day yet, they end earlier here than in the site's own lenses.
+  const [lastDay] = [coverage?.dataThrough, trend?.through].filter((day) => typeof day === 'string').sort();
+  const days = lastDay && `28 days to ${plainDate(lastDay)}.`;
   return (
     <ProvenancePopover
-      provenance={freeOf(provenance, whose)}
+      provenance={freeOf(provenance, [days, whose].filter(Boolean).join(' '))}
       title={`${name} — 28d GSC Clicks`}
       triggerLabel={`${formatInt(clicks)} Search Console clicks in 28 days, ${name}`}
     >

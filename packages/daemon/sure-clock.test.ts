@@ -4,6 +4,7 @@ import { addJob } from '#engine/storage/control/jobs.ts';
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { all } from '#engine/storage/query.ts';
 import { reserveSpend } from '#engine/storage/spend/reserve-spend.ts';
+import { todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { SpendCapError } from '#shared/errors/app-error.ts';
@@ -15,6 +16,9 @@ import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { dueTasks } from './due-tasks.ts';
 import { type JobHelpers, JobPause } from './jobs/job.ts';
+import { capsFor } from './paid/spend-caps.ts';
+import { readSetting, saveSetting } from './settings/workspace-settings.ts';
+import { clockSetBack } from './site-checks/clock-set-back.ts';
 
 /** Everything that the tables of a store hold. */
 function contentOf(db: DatabaseSync): Record<string, unknown[]> {
@@ -65,18 +69,29 @@ test.each(['2020-01-01T00:00:00Z', '2027-12-07T22:00:00Z'])(
   },
 );
 
-test('what was spent today still counts by a clock that has jumped', async () => {
+test('what was spent today counts by a clock that has jumped, and what was spent by that one once it is right', async () => {
   const { service, clock } = await startWorld({ dueTasks: [] });
-  const buy = () =>
-    reserveSpend(service.context.stores.dfs, {
+  const { stores } = service.context;
+  const buy = (dailyCapMicros: number) =>
+    reserveSpend(stores.dfs, {
       ...{ command: 'dfs_run', endpoint: 'serp/google/organic' },
-      ...{ estimatedMicros: 600, dailyCapMicros: 1000 },
+      ...{ estimatedMicros: 600, dailyCapMicros },
     });
-  buy();
+  saveSetting(stores.control, 'spend.caps', {
+    ...readSetting(stores.control, 'spend.caps'),
+    dailyCapMicros: 1000,
+  });
+  buy(1000);
+  const today = new Date();
   for (const wrong of ['2020-01-01T00:00:00Z', '2027-12-07T22:00:00Z']) {
     clock.set(wrong);
-    expect(buy).toThrow(SpendCapError);
+    expect(() => buy(1000)).toThrow(SpendCapError);
+    expect(capsFor(service.context, null, 600).exceeds).toEqual(['daily']);
   }
+  buy(1200);
+  clock.set(today);
+  await clockSetBack.run({ service: service.context } as JobHelpers);
+  expect(todaySpendMicros(stores.dfs)).toBe(1200);
 });
 
 test('nothing is collected under the day of a clock that was set to another week', async () => {

@@ -1,5 +1,5 @@
 import { getDispatchIntent } from '#engine/storage/spend/dispatch-intents.ts';
-import { siteMonthSpendMicros, todaySpendMicros } from '#engine/storage/spend/spend-sums.ts';
+import { spentUnderDailyCap, spentUnderSiteCap } from '#engine/storage/spend/spend-sums.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { capsToRaise } from '#shared/caps-to-raise.ts';
 import type { PaidPreviewCaps } from '#shared/daemon-registry/paid-preview.ts';
@@ -12,10 +12,10 @@ import type { Purchase } from './buy/purchases.ts';
 export function capsFor({ stores }: Stored, site: SiteRow | null, estimatedMicros: number): PaidPreviewCaps {
   const { control, dfs } = stores;
   const { runCapMicros, dailyCapMicros, defaultMonthlySiteCapMicros } = readSetting(control, 'spend.caps');
-  const dailySpentMicros = todaySpendMicros(dfs);
+  const dailySpentMicros = spentUnderDailyCap(dfs);
   // The owner can leave a site without one. Then only the others hold.
   const siteMonthlyCapMicros = site?.monthly_budget_micros ?? null;
-  const siteMonthSpentMicros = site && siteMonthSpendMicros(dfs, site.site_uid);
+  const siteMonthSpentMicros = site && spentUnderSiteCap(dfs, site.site_uid);
   const siteLeftMicros =
     siteMonthlyCapMicros === null ? null : siteMonthlyCapMicros - (siteMonthSpentMicros ?? 0);
   // Only a prospect's first audit has no site yet: the one that a confirmation adds gets the default cap.

@@ -1,3 +1,4 @@
+import { correctSpendAhead } from '#engine/storage/spend/spend-ledger.ts';
 import { correctTimesAhead } from '#engine/storage/workspace/correct-times-ahead.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
@@ -11,17 +12,18 @@ import { isAnythingAhead } from '../sure-clock.ts';
  * as long, and be collected in every pass. What Google refuses would be asked for again as often, as if somebody had
  * just signed in. No pass begins before it is sure that the clock is right now.
  */
-export const clockSetBack: DueTask = {
+export const clockSetBack = {
   name: 'clock_set_back',
   isDue: (_lastDone, { stores }) => isAnythingAhead(stores),
   async run({ service: { stores } }) {
-    const { workspace, control } = stores;
+    const { workspace, control, dfs } = stores;
     const now = new Date();
     correctTimesAhead(workspace, isoUtcNow(now), (siteUid) => dayOfSite(getSite(workspace, siteUid), now));
+    correctSpendAhead(dfs, now);
     const connectedAt = readSetting(control, 'google.connected_at');
     if (connectedAt !== null && connectedAt > isoUtcNow(now)) {
       saveSetting(control, 'google.connected_at', isoUtcNow(now));
     }
     return {};
   },
-};
+} satisfies DueTask;

@@ -2,11 +2,10 @@ import { safeMicros, wholeMicros } from '#dfs/micros.ts';
 import { AppError, SpendCapError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
-import { sumOf } from '#shared/sum.ts';
 import { get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { DfsStore } from './dfs-store.ts';
-import { siteMonthSpendMicros, todaySpendMicros } from './spend-sums.ts';
+import { spentUnderDailyCap, spentUnderSiteCap } from './spend-sums.ts';
 
 export const DEFAULT_DAILY_CAP_MICROS = 1_000_000;
 export const DEFAULT_RUN_CAP_MICROS = 500_000;
@@ -96,12 +95,7 @@ function refusalByCaps(
   const { endpoint, siteUid, estimatedMicros } = request;
   const { dailyCapMicros, runCapMicros, runSpentMicros, monthlySiteCapMicros } = request;
 
-  // By a clock that has jumped another day seems to have begun, and with it the caps. Until it is known to be right, what
-  // was spent in the last one that is sure counts as well.
-  const times = [now, spend.nowFn()];
-  const days = new Set(times.map((time) => utcDay(time)));
-  const months = new Set(times.map((time) => utcMonth(time)));
-  const todayUsedMicros = sumOf([...days], (day) => todaySpendMicros(spend, day));
+  const todayUsedMicros = spentUnderDailyCap(spend, now);
   if (todayUsedMicros + estimatedMicros > dailyCapMicros) {
     return {
       note: `daily cap ${dailyCapMicros} micros exceeded (used ${todayUsedMicros})`,
@@ -125,7 +119,7 @@ function refusalByCaps(
   }
 
   if (siteUid === null || monthlySiteCapMicros === null) return null;
-  const siteMonthUsedMicros = sumOf([...months], (month) => siteMonthSpendMicros(spend, siteUid, month));
+  const siteMonthUsedMicros = spentUnderSiteCap(spend, siteUid, now);
   if (siteMonthUsedMicros + estimatedMicros <= monthlySiteCapMicros) return null;
   return {
     note: `monthly site cap ${monthlySiteCapMicros} micros exceeded (used ${siteMonthUsedMicros})`,

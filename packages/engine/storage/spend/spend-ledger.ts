@@ -1,5 +1,6 @@
 import { wholeMicros } from '#dfs/micros.ts';
 import type { Optional } from '#shared/optional.ts';
+import { isoUtcNow, utcDay, utcMonth } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import type { DfsStore } from './dfs-store.ts';
@@ -77,6 +78,21 @@ export function markLedgerEstimate(spend: DfsStore, ledgerId: number, note: stri
     ),
   );
   return changed === 1;
+}
+
+/**
+ * Has money that was set aside by a clock that was ahead count to today, by one that is known to be right. Today's cap
+ * would not have it otherwise, and a later day's would begin with it.
+ */
+export function correctSpendAhead(spend: DfsStore, now = new Date()): void {
+  writeTx(spend.db, () =>
+    run(
+      spend.db,
+      `UPDATE dfs_spend_ledger SET ts_utc = :now, day_utc = :day, month_utc = :month
+       WHERE ts_utc > :now AND status <> 'imported'`,
+      { now: isoUtcNow(now), day: utcDay(now), month: utcMonth(now) },
+    ),
+  );
 }
 
 /** Writes what became of a row, whatever it was before. A task id or note that isn't given stays. */

@@ -1,4 +1,5 @@
 import { utcDay, utcMonth } from '#shared/stored-time.ts';
+import { sumOf } from '#shared/sum.ts';
 import { all, flag, get } from '../query.ts';
 import type { DfsStore } from './dfs-store.ts';
 
@@ -46,7 +47,22 @@ export function siteMonthSpendMicros(
   )!.micros;
 }
 
-/** The same sums for every site that spent anything. */
+/**
+ * What counts against the daily cap now. By a clock that has jumped another day seems to have begun, and with it the cap.
+ * Until it is known to be right, what was spent on the last day that is sure counts as well.
+ */
+export function spentUnderDailyCap(spend: DfsStore, now = new Date()): number {
+  const days = new Set([now, spend.nowFn()].map((time) => utcDay(time)));
+  return sumOf([...days], (day) => todaySpendMicros(spend, day));
+}
+
+/** The same for a site's monthly cap. */
+export function spentUnderSiteCap(spend: DfsStore, siteUid: string, now = new Date()): number {
+  const months = new Set([now, spend.nowFn()].map((time) => utcMonth(time)));
+  return sumOf([...months], (month) => siteMonthSpendMicros(spend, siteUid, month));
+}
+
+/** The sums of one UTC month for every site that spent anything. */
 export function monthSpendBySite(spend: DfsStore, month: string): Map<string, number> {
   const rows = all<Sum & { site_uid: string }>(
     spend.db,

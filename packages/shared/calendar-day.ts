@@ -1,5 +1,5 @@
 import { dayParts } from './plain-date.ts';
-import { dayNumber } from './timeline/day-numbers.ts';
+import { dateOfDayNumber, dayNumber } from './timeline/day-numbers.ts';
 
 /** Days on the calendar, as YYYY-MM-DD. They are counted in UTC, so no clock change skips or repeats one. */
 
@@ -23,14 +23,13 @@ export function dayIn(timeZone: string, instant: Date): string {
 export const YEAR_OF_WEEKS = 364;
 
 export function addDays(day: string, count: number): string {
-  const date = new Date(`${day}T00:00:00Z`);
-  date.setUTCDate(date.getUTCDate() + count);
-  return date.toISOString().slice(0, 10);
+  return dateOfDayNumber(dayNumber(day) + count);
 }
 
 /** Every day from the first to the last, both included. */
 export function datesBetween(first: string, last: string): string[] {
   // Counted beforehand, since days outside the years 0 to 9999 are written differently and would never reach the last.
-  const count = dayNumber(last) - dayNumber(first) + 1;
-  return Array.from({ length: Math.max(0, count) }, (_, at) => addDays(first, at));
+  const start = dayNumber(first);
+  const count = dayNumber(last) - start + 1;
+  return Array.from({ length: Math.max(0, count) }, (_, at) => dateOfDayNumber(start + at));
 }

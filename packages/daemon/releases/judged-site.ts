@@ -1,5 +1,6 @@
 import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
 import { releasesOverlap } from '#shared/releases/route-freeze.ts';
 import { type SearchProperty, searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
@@ -14,32 +15,34 @@ export interface JudgedSite {
   days: SiteDays | null;
   /** Those that are live, as far as anybody knows. */
   releases: readonly ReleaseRow[];
+  /** The same by their dates, so that thousands needn't each be held against all others. */
+  releasesOn: ReadonlyMap<string, readonly ReleaseRow[]>;
 }
 
 export function judgedSite(stores: Pick<TaskStores, 'gsc' | 'workspace'>, site: SiteRow): JudgedSite {
   const { gsc, workspace } = stores;
   const property = searchPropertyOf(gsc, site);
+  const releases = listReleases(workspace, site.site_uid).filter(liveReleases(workspace));
   return {
     site,
     property,
     days: property && siteDays(stores, site, property),
-    releases: listReleases(workspace, site.site_uid).filter(liveReleases(workspace)),
+    releases,
+    releasesOn: Map.groupBy(releases, ({ release_date: date }) => date),
   };
 }
 
 /** Whether some page of a release was touched by another one within the days compared, which may have earned the verdict. */
 export function sharesItsWeeks(
-  { releases }: JudgedSite,
+  { releasesOn }: JudgedSite,
   release: ReleaseRow,
   { preStart, postEnd }: { preStart: string | null; postEnd: string | null },
 ): boolean {
   if (preStart === null || postEnd === null) return false;
   const pages = releasePages(release);
-  return releases.some(
-    (other) =>
-      other.id !== release.id &&
-      other.release_date >= preStart &&
-      other.release_date <= postEnd &&
-      releasesOverlap(pages, releasePages(other)),
+  return datesBetween(preStart, postEnd).some((date) =>
+    releasesOn
+      .get(date)
+      ?.some((other) => other.id !== release.id && releasesOverlap(pages, releasePages(other))),
   );
 }

@@ -1,3 +1,4 @@
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import {
   getPagesDays,
   getPropertyDays,
@@ -34,9 +35,11 @@ export function siteDays(
   const isSharedIn = remembered((month: string) =>
     wereClicked(gsc, property, { besides: own }, ...daysOf(month)),
   );
-  const monthsOf = remembered((addresses: string) =>
-    remembered((month: string) =>
-      getPagesDays(gsc, property, JSON.parse(addresses) as string[], ...daysOf(month)),
+  const monthsOf = keptUntilChanged(gsc, `months of ${property.sourceId}`, () =>
+    remembered((addresses: string) =>
+      remembered((month: string) =>
+        getPagesDays(gsc, property, JSON.parse(addresses) as string[], ...daysOf(month)),
+      ),
     ),
   );
   const daysAt = (addresses: readonly string[], startDate: string, endDate: string) =>

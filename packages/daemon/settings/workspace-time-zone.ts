@@ -1,8 +1,7 @@
-import { computerTimeZone } from '#shared/computer-time-zone.ts';
-
 /** The time zone of everything that has none of its own: this computer's. */
 export function workspaceTimeZone(): string {
-  return computerTimeZone();
+  // Lists ask for each of their rows, and `Intl` would take a tenth of a millisecond every time.
+  return Temporal.Now.timeZoneId();
 }
 
 /**

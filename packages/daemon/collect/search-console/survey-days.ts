@@ -119,8 +119,8 @@ function changedDays(
     );
   const before = { property: storedBy('property', filterScope), page: storedBy('page', UNFILTERED) };
   const yesterday = isoUtcNow(new Date(Date.now() - ABOUT_A_DAY_MS));
-  const incomplete = datesWithoutPages(gsc, sourceId, yesterday).union(
-    datesWithoutSearches(gsc, sourceId, addDays(endDate, -LONGEST_DAYS), yesterday),
+  const incomplete = datesWithoutPages(gsc, sourceId, { startDate, endDate }, yesterday).union(
+    datesWithoutSearches(gsc, sourceId, { startDate: addDays(endDate, -LONGEST_DAYS), endDate }, yesterday),
   );
   const hasChanged = (date: string) => {
     const page = totals.page.get(date);

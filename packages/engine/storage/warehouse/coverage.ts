@@ -35,8 +35,8 @@ const IS_REQUIRED = `(grain, filter_scope) IN (
 export const DAYS_WITHOUT_PAGES = `
   SELECT total.date FROM gsc_partition_log AS total JOIN gsc_partition_log AS page
     USING (source_id, date, search_type, filter_scope)
-  WHERE source_id = :sourceId AND search_type = 'web' AND total.grain = 'page_anchor' AND total.row_count > 0
-    AND page.grain = 'page' AND page.row_count = 0`;
+  WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
+    AND total.grain = 'page_anchor' AND total.row_count > 0 AND page.grain = 'page' AND page.row_count = 0`;
 
 /**
  * Google sometimes leaves all searches out of a day by mistake. It also keeps back rare ones, which can be all of a quiet
@@ -47,7 +47,8 @@ export const DAYS_WITHOUT_SEARCHES = `
     JOIN gsc_daily_site AS total
       ON total.site_uid = source.site_uid AND total.source_id = log.source_id AND total.date = log.date
       AND total.filter_scope = log.filter_scope AND total.anchor_kind = 'property'
-  WHERE log.source_id = :sourceId AND log.search_type = 'web' AND log.grain = 'query' AND log.row_count = 0
+  WHERE log.source_id = :sourceId AND log.date BETWEEN :startDate AND :endDate AND log.search_type = 'web'
+    AND log.grain = 'query' AND log.row_count = 0
     AND total.impressions >= 10
     AND total.impressions * (
       SELECT sum(impressions) FROM gsc_daily_query AS listed
@@ -234,25 +235,32 @@ export function firstEmptyDate(store: GscStore, sourceId: number, fromDate: stri
 }
 
 /** The days without their pages that were fetched before a time. */
-export function datesWithoutPages(store: GscStore, sourceId: number, fetchedBefore: string): Set<string> {
+export function datesWithoutPages(
+  store: GscStore,
+  sourceId: number,
+  { startDate, endDate }: Period,
+  fetchedBefore: string,
+): Set<string> {
   const rows = all<{ date: string }>(store.db, `${DAYS_WITHOUT_PAGES} AND page.fetched_at < :fetchedBefore`, {
     sourceId,
+    startDate,
+    endDate,
     fetchedBefore,
   });
   return new Set(rows.map(({ date }) => date));
 }
 
-/** The days of which Google left out the searches, from a day on and as they were fetched before a time. */
+/** The days of which Google left out the searches, as they were fetched before a time. */
 export function datesWithoutSearches(
   store: GscStore,
   sourceId: number,
-  startDate: string,
+  { startDate, endDate }: Period,
   fetchedBefore: string,
 ): Set<string> {
   const rows = all<{ date: string }>(
     store.db,
-    `${DAYS_WITHOUT_SEARCHES} AND log.date >= :startDate AND log.fetched_at < :fetchedBefore`,
-    { sourceId, startDate, fetchedBefore },
+    `${DAYS_WITHOUT_SEARCHES} AND log.fetched_at < :fetchedBefore`,
+    { sourceId, startDate, endDate, fetchedBefore },
   );
   return new Set(rows.map(({ date }) => date));
 }

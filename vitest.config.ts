@@ -1,8 +1,13 @@
+import { devNull } from 'node:os';
 import { join } from 'node:path';
 import { configDefaults, defineConfig } from 'vitest/config';
 
 // Each test file is a process of its own, and many start others: what one has compiled, all can use.
 process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, 'dist', 'compiled-tests');
+
+// How a developer's own computer is set up changes nothing: in which time zone texts tell times, or who signs commits.
+process.env.TZ = 'UTC';
+process.env.GIT_CONFIG_GLOBAL = devNull;
 
 const OF_THE_WINDOW = 'src/renderer/**/*.test.{ts,tsx}';
 

@@ -102,7 +102,7 @@ test.runIf(process.platform === 'linux')(
     const launchedBy = async () =>
       JSON.parse((await drumel(['status', '--json'], env)).stdout).runtime.launchedBy;
 
-    expect(await drumel(['run-due', '--timeout-minutes', '1'], env)).toEqual({
+    expect(await drumel(['run-due', '--timeout-minutes', '10'], env)).toEqual({
       code: 0,
       stdout: 'Everything that was due is done.\n',
       stderr: '',

@@ -36,7 +36,7 @@ test.runIf(process.platform === 'linux')(
 
     expect(await drumel(['alerts', 'test'], env)).toMatchObject({ code: 0 });
     writeFileSync(join(home, 'clicked'), '');
-    await expect.poll(() => existsSync(asked), { timeout: 30_000 }).toBe(true);
+    await expect.poll(() => existsSync(asked)).toBe(true);
     const command = readFileSync(asked, 'utf8').trim().split('\n');
     expect(command).toEqual(expect.arrayContaining(['--user', `--setenv=DRUMEL_DATA_DIR=${target.dataDir}`]));
     expect(command.slice(command.indexOf('--') + 1)).toEqual([

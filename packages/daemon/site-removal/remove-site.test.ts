@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
@@ -9,6 +9,7 @@ import { TREATMENT_BY_TABLE } from '#engine/site-data/treatment-by-table.ts';
 import { listPurgeTombstones } from '#engine/storage/control/purge-tombstones.ts';
 import { get } from '#engine/storage/query.ts';
 import type { StoreKey } from '#engine/storage/refusals.ts';
+import { backupDatabase } from '#engine/storage/sqlite-file.ts';
 import { recordReportExport, setReportExportPdf } from '#engine/storage/workspace/report-exports.ts';
 import { markForRemoval } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -69,7 +70,9 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   const site = await siteOf(world);
   const siteUid = site.site_uid;
   const { activeWorkspaceDbPath } = service.context.stores;
-  cpSync(activeWorkspaceDbPath, activeWorkspaceDbPath.replace(/[^/\\]+(?=[/\\]workspace\.db$)/, 'g0000'));
+  const older = activeWorkspaceDbPath.replace(/[^/\\]+(?=[/\\]workspace\.db$)/, 'g0000');
+  mkdirSync(dirname(older));
+  await backupDatabase(service.context.stores.workspace.db, older);
   const log = join(dataDir, 'logs/serve.log');
   mkdirSync(join(dataDir, 'logs'));
   writeFileSync(log, `1 info Started.\n2 warning It failed.\n  at ${site.domain}\n3 info Ended.\n`);

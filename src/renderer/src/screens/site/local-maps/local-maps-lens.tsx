@@ -4,6 +4,7 @@ import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Answer } from '../../../components/pieces/answer.tsx';
 import { Columns } from '../../../components/pieces/section.tsx';
 import { EmptyState } from '../../../components/pieces/section-state.tsx';
+import { useUsualHeight } from '../../../components/pieces/use-usual-height.ts';
 import type { LensProps } from '../lenses.ts';
 import { DirectoryListings } from './directory-listings.tsx';
 import { GeoGridRadar } from './grid/geo-grid-radar.tsx';
@@ -32,21 +33,21 @@ function StoredGrid({ siteUid }: LensProps) {
     { siteUid, ...chosen },
     { invalidateDomains: ['ranks', 'runs'], siteUid },
   );
+  const place = useUsualHeight('map grid', 661, (snapshot.data ?? snapshot.error) !== undefined);
   // Another grid is drawn anew, so what it was chosen with is gone for a moment.
-  const area = useRef<HTMLDivElement>(null);
   const control = useRef('select');
-  const keptFocus = useKeptFocus(() => area.current?.querySelector<HTMLElement>(control.current));
+  const keptFocus = useKeptFocus(() => place.ref.current?.querySelector<HTMLElement>(control.current));
   const choose = (choice: typeof chosen, by: string) => {
     control.current = by;
     setChosen({ ...chosen, ...choice });
   };
   return (
-    <div ref={area} className={styles.grid} {...keptFocus}>
+    <div className={styles.grid} {...place} {...keptFocus}>
       <Answer
         query={snapshot}
         unread="The map grid could not be read"
         loading={
-          <p className={`muted ${styles.loading}`} aria-busy="true">
+          <p className="muted" aria-busy="true">
             Loading offline geo-grid telemetry…
           </p>
         }

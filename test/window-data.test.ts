@@ -47,6 +47,12 @@ test('the data is backed up by hand and by night, and an old portfolio comes in,
   await field.press('Tab');
   await page.keyboard.press('Enter');
   expect([await field.getAttribute('type'), await field.inputValue()]).toEqual(['text', passphrase]);
+  await field.fill('seven words that nobody knows');
+  await page.getByRole('button', { name: 'Restore Archive' }).click();
+  await page.getByRole('button', { name: 'Restore to a new folder' }).click();
+  await page.getByText('Backup restore did not finish.').waitFor();
+  expect(await field.inputValue()).toBe('seven words that nobody knows');
+  await field.fill(passphrase);
   await page.getByRole('button', { name: 'Verify Archive' }).click();
   await page.evaluate("location.hash = '#/settings/spend'");
   await page.getByText('Backup verified cleanly').waitFor();

@@ -49,14 +49,26 @@ export function BackupCard() {
     return job;
   }
 
+  /** Takes the passphrase out of its field once it was sent. Where the job fails it comes back, to be put right. */
+  async function withoutPassphrase<Done>(followed: Promise<Done>): Promise<Done> {
+    setPassphrase('');
+    try {
+      return await followed;
+    } catch (error) {
+      setPassphrase((typed) => typed || passphrase);
+      throw error;
+    }
+  }
+
   const write = () =>
     exporting.run(async () => {
       if (!archivePath || passphrase.length < MIN_PASSPHRASE) {
         throw new Error('Provide an output .drumel-backup path and a passphrase of at least 8 characters.');
       }
       const { job } = await invoke('backup.export', { outputPath: archivePath, passphrase });
-      setPassphrase('');
-      const done = await follow(job, 'Writing the encrypted backup…', 'Encrypted backup export');
+      const done = await withoutPassphrase(
+        follow(job, 'Writing the encrypted backup…', 'Encrypted backup export'),
+      );
       const size = nullText(jobNumber(done, 'bytes'), formatKib);
       const blobs = nullText(jobNumber(done, 'blobCount'));
       const file = nullText(jobString(done, 'archivePath'));
@@ -107,8 +119,7 @@ export function BackupCard() {
     await restoring.run(async () => {
       const target = targetDataDir ? { targetDataDir } : {};
       const { job } = await invoke('backup.restore', { archivePath, passphrase, ...target });
-      setPassphrase('');
-      const done = await follow(job, 'Restoring the backup…', 'Backup restore');
+      const done = await withoutPassphrase(follow(job, 'Restoring the backup…', 'Backup restore'));
       setCheck(readBackupCheck(done));
       const command = jobString(done, 'activateCommand') ?? `${CLI_NAME} restore activate <folder>`;
       notices.tell(

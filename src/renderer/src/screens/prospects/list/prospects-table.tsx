@@ -123,6 +123,7 @@ function columnsOf(
       cell: ({ site }) => (
         <Button
           size="small"
+          data-offline-ok=""
           aria-label={`Open site for ${site.name} (${site.domain})`}
           onClick={() => onOpenSite(site.site_uid)}
         >

@@ -1,9 +1,9 @@
-import { appendFileSync, closeSync, existsSync, openSync, readSync, statSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { AppError } from '#shared/errors/app-error.ts';
-import { GitFailure, type GitPlace } from './git-process.ts';
+import { askGit, GitFailure, type GitPlace } from './git-process.ts';
 import { readSettings, type SettingsOfRepository, settingsFile, valuesOf } from './git-settings.ts';
 import { type OpenRepository, openRepository } from './open-repository.ts';
 
@@ -42,7 +42,7 @@ export async function connectRemote(repository: OpenRepository): Promise<RemoteC
   };
   try {
     for (const address of Object.values(addresses)) {
-      if (!reached.has(address)) reached.set(address, await reach(store.folder, address));
+      if (!reached.has(address)) reached.set(address, await reach(repository, address));
     }
     const tracked = valuesOf(settings.repository, 'remote.origin.fetch').filter((refs) =>
       /^\+?refs\/heads\/[^:]+:refs\/remotes\/origin\/[^:]+$/.test(refs),
@@ -106,14 +106,14 @@ interface Reached {
   opened: OpenRepository | null;
 }
 
-async function reach(from: string, address: string): Promise<Reached> {
+async function reach({ store, place }: OpenRepository, address: string): Promise<Reached> {
   const folder = folderOf(address);
   if (folder === null) return { address, opened: null };
-  const whole = resolve(from, folder.replace(/^~(?=\/|$)/, homedir()));
+  const whole = resolve(store.folder, folder.replace(/^~(?=\/|$)/, homedir()));
   const path = [whole, `${whole}.git`].find((each) => existsSync(each));
   if (path === undefined) throw new GitFailure('The remote is not there.');
   const isFile = !statSync(path).isDirectory();
-  if (isFile && isBundle(path)) return { address: path, opened: null };
+  if (isFile && (await isBundle(path, place))) return { address: path, opened: null };
   const opened = await openRepository(isFile ? dirname(path) : path, { keepsObjects: true });
   return { address: opened.gitFolder, opened };
 }
@@ -125,16 +125,15 @@ function folderOf(address: string): string | null {
   return isPath ? address : null;
 }
 
-/** A whole repository in one file, which can only be read. */
-function isBundle(path: string): boolean {
-  const start = Buffer.alloc(3);
-  const file = openSync(path, 'r');
-  try {
-    readSync(file, start, 0, start.length, 0);
-    return start.toString() === '# v';
-  } finally {
-    closeSync(file);
-  }
+/**
+ * A whole repository in one file, which can only be read. Git looks into it: the file can be any that the repository's
+ * settings name, and once this process closed a database of its own, it would lose its locks on that.
+ */
+async function isBundle(path: string, place: GitPlace): Promise<boolean> {
+  return askGit(place, ['bundle', 'list-heads', path]).then(
+    () => true,
+    () => false,
+  );
 }
 
 /** Git takes "ext::" and the like for the name of a program that reaches the remote. */

@@ -12,7 +12,8 @@ export async function saveEvidence(layout: DataDirLayout, content: string | Uint
   const unfinished = `${path}.${randomUUID()}.partial`;
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   try {
-    await writeFile(unfinished, content, { mode: 0o600 });
+    // The database that will name it outlasts a power cut, and the file would be there empty.
+    await writeFile(unfinished, content, { mode: 0o600, flush: true });
     // Also over the same evidence from before, which it makes new: old evidence that nothing names is cleared away.
     await atomicRenameWithRetry(unfinished, path);
   } finally {

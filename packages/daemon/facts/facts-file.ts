@@ -46,7 +46,7 @@ export class FactsFile {
     if (entries && JSON.stringify(changed) === JSON.stringify(entries)) return;
     const unfinished = join(dirname(this.path), `.${basename(this.path)}.${crypto.randomUUID()}`);
     try {
-      writeFileSync(unfinished, `${JSON.stringify(changed, null, 2)}\n`, { flag: 'wx' });
+      writeFileSync(unfinished, `${JSON.stringify(changed, null, 2)}\n`, { flag: 'wx', flush: true });
       renameSync(unfinished, this.path);
     } finally {
       rmSync(unfinished, { force: true });

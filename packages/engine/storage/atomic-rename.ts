@@ -32,6 +32,6 @@ export async function atomicRenameWithRetry(
 export async function replaceFile(path: string, text: string): Promise<void> {
   const unfinished = `${path}.partial`;
   await rm(unfinished, { force: true });
-  await writeFile(unfinished, text, { mode: 0o600, flag: 'wx' });
+  await writeFile(unfinished, text, { mode: 0o600, flag: 'wx', flush: true });
   await atomicRenameWithRetry(unfinished, path);
 }

@@ -1,4 +1,5 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { normalizePageUrl } from '#shared/page-url.ts';
 
 type Site = Pick<SiteRow, 'url'>;
 
@@ -14,6 +15,17 @@ export function pageAddresses({ url }: Site, path: string): string[] {
   if (!host) return [];
   const twin = host.startsWith('www.') ? host.slice(4) : `www.${host}`;
   return ['https', 'http'].flatMap((scheme) => [host, twin].map((each) => `${scheme}://${each}${path}`));
+}
+
+/** The same for a page of which one address is known. */
+export function otherAddresses(site: Site, address: string): string[] {
+  const path = pathOnSite(site, address);
+  return path === null ? [address] : pageAddresses(site, path);
+}
+
+/** One text for all addresses of a page, also those to which a campaign added its marks. */
+export function pageKey(address: string): string {
+  return normalizePageUrl(address).replace(/^https?:\/\/(?:www\.)?/, '');
 }
 
 /** The path by which a page is found again. Null for one of another host, whose path may be a page of the site too. */

@@ -11,10 +11,10 @@ import { liveReleases } from '../../releases/live-releases.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages } from '../../sites/own-pages.ts';
-import { pageAddresses, typedPath } from '../../sites/page-address.ts';
+import { otherAddresses, pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { comparePages } from '../search/compare-pages.ts';
+import { comparePages, pageMovement } from '../search/compare-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
@@ -26,6 +26,9 @@ import { searchAutopsy } from './search-autopsy.ts';
 
 const DEFAULT_DAYS = 28;
 const MOST_QUERIES = 10;
+const MOST_PAGES = 5;
+/** Read first, since a page can have four addresses. */
+const MOST_ADDRESSES = 4 * MOST_PAGES;
 
 /** Which pages and searches lost a site its clicks, and whether it was shown less or chosen less. */
 export function investigation(
@@ -46,7 +49,7 @@ export function investigation(
   const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths
     ? exactPages(gsc, site, compared, exactPaths)
-    : losingPages(gsc, compared, isOwn);
+    : losingPages(gsc, site, compared, isOwn);
   const {
     losses: queries,
     gains: _gains,
@@ -99,30 +102,49 @@ type ComparedPages = ComparisonCoverage & { movements: SearchMovement[] };
 
 function losingPages(
   gsc: GscStore,
-  { property, periods }: ComparedProperty,
+  site: SiteRow,
+  compared: ComparedProperty,
   isOwn: (address: string) => boolean,
 ): ComparedPages {
-  const { losses, gains: _gains, ...coverage } = searchRankings(gsc, property, 'page', periods, { isOwn });
-  return { ...coverage, movements: losses };
+  const { property, periods } = compared;
+  const ranked = searchRankings(gsc, property, 'page', periods, { isOwn, limit: MOST_ADDRESSES });
+  const addresses = ranked.losses.map(({ key }) => otherAddresses(site, key));
+  // What one address of a page lost, another may have gained.
+  const { movements, ...coverage } = movedPages(gsc, compared, addresses);
+  return {
+    ...coverage,
+    movements: movements.filter(({ clicksChange }) => clicksChange < 0).slice(0, MOST_PAGES),
+  };
 }
 
-/** The pages at the given paths, whether they lost clicks or not. Each stands for all the addresses it has. */
+/** The pages at the given paths, whether they lost clicks or not. */
 function exactPages(
   gsc: GscStore,
   site: SiteRow,
-  { property, periods }: ComparedProperty,
+  compared: ComparedProperty,
   paths: readonly string[],
 ): ComparedPages {
-  const addresses = [...new Set(paths)].map((path) => pageAddresses(site, typedPath(site, path) ?? path));
-  const { movements, ...coverage } = comparePages(gsc, property, addresses.flat(), periods);
-  const clicksOf = ({ previous, current }: SearchMovement) => previous.clicks + current.clicks;
-  const busiest = addresses.flatMap((own) =>
-    movements
-      .filter(({ key }) => own.includes(key))
-      .sort((a, b) => clicksOf(b) - clicksOf(a))
-      .slice(0, 1),
+  return movedPages(
+    gsc,
+    compared,
+    paths.map((path) => pageAddresses(site, typedPath(site, path) ?? path)),
   );
-  return { ...coverage, movements: busiest.sort((a, b) => a.clicksChange - b.clicksChange) };
+}
+
+/** Each page once, however often it was named. The largest loss comes first. */
+function movedPages(
+  gsc: GscStore,
+  { property, periods }: ComparedProperty,
+  addresses: readonly string[][],
+): ComparedPages {
+  const { pages, ...coverage } = comparePages(gsc, property, addresses, periods);
+  const movements = new Map(
+    pages.flatMap((page) => pageMovement(page) ?? []).map((movement) => [movement.key, movement]),
+  );
+  return {
+    ...coverage,
+    movements: [...movements.values()].sort((a, b) => a.clicksChange - b.clicksChange),
+  };
 }
 
 function dailyClicks(gsc: GscStore, { property, periods }: ComparedProperty): Investigation['daily'] {

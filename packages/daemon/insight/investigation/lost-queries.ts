@@ -3,8 +3,8 @@ import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getPageQueryLosses } from '#engine/storage/warehouse/movements.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
-import { normalizePageUrl } from '#shared/page-url.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
+import { pageKey } from '../../sites/page-address.ts';
 import { searchMovement } from '../search/search-rankings.ts';
 
 /** So many other pages are named for a search. */
@@ -33,11 +33,10 @@ export function lostQueriesOfPages(
     return { losses, shown: Map.groupBy(pages, ({ query_id }) => query_id) };
   });
   const competingWith = (pageUrl: string, queryId: number): PairedQuery['competing'] => {
-    const pages = new Set([normalizePageUrl(pageUrl)]);
+    const pages = new Set([pageKey(pageUrl)]);
     return (shown.get(queryId) ?? [])
       .filter(({ page_url }) => {
-        // The same page comes under several addresses, as campaigns add their marks to it.
-        const page = normalizePageUrl(page_url);
+        const page = pageKey(page_url);
         const isNew = isOwn(page_url) && !pages.has(page);
         pages.add(page);
         return isNew;

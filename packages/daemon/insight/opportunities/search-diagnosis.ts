@@ -12,13 +12,13 @@ import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/fl
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { type Period, periodEnding } from '#shared/history/periods.ts';
 import { pacificDateOf } from '#shared/pacific-date.ts';
-import { normalizePageUrl } from '#shared/page-url.ts';
 import { remembered } from '#shared/remembered.ts';
 import type { OpportunityRadar } from '#shared/search/opportunity-radar.ts';
 import { sumOf } from '#shared/sum.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages, propertyOrigins } from '../../sites/own-pages.ts';
+import { pageKey } from '../../sites/page-address.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { segmentationOf } from '../../sites/segmentation.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -115,7 +115,7 @@ function readPairs(
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
     for (const id of ownTerms ? searchesForOwnName(gsc, site, ownTerms) : []) segments.set(id, 'brand');
     const urlOf = remembered((id: number) => textsOf(gsc, 'page', [id]).get(id)!);
-    const pageOf = remembered((id: number) => normalizePageUrl(urlOf(id)));
+    const pageOf = remembered((id: number) => pageKey(urlOf(id)));
     const isOwnAddress = ownPages(stores, site);
     const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
     /** A page that moved is shown no more, and competes with nothing. */

@@ -95,7 +95,7 @@ export function splitFreeze(
   };
 }
 
-/** One row for each page: campaigns add their marks to its address, and each spelling is counted apart. */
+/** One row for each page: Search Console counts each of its addresses apart. */
 function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) => string): WindowPair[] {
   const pages = Map.groupBy(rows, ({ page_id }) => pageOf(page_id));
   if (pages.size === rows.length) return [...rows];

@@ -4,7 +4,7 @@ import { getWatchedSearchRows, type WatchedSearchRow } from '#engine/storage/war
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
 import type { SavedWatch, SiteWatch, WatchSample } from '#shared/history/site-watches.ts';
-import { sumOf } from '#shared/sum.ts';
+import { searchTotals } from '#shared/search/search-totals.ts';
 import { pageAddresses } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
@@ -14,7 +14,7 @@ const DAYS = 7;
 /** The rows of what is watched in one week, and whether a row that is missing there says anything. */
 interface WatchedWeek {
   gap: 'missing_days' | 'truncated' | null;
-  rows: ReadonlyMap<string, WatchedSearchRow>;
+  rows: readonly WatchedSearchRow[];
 }
 
 /** How the watched pages and queries did in two weeks. */
@@ -34,8 +34,7 @@ export function compareWatches(
   const weeks = { page: weeksOf('page'), query: weeksOf('query') };
   return watches.map((watch) => {
     const [before, after] = weeks[watch.kind] as [WatchedWeek, WatchedWeek];
-    const key = busiest(keys(watch), [before, after]);
-    return { ...watch, previous: sample(before, key), current: sample(after, key) };
+    return { ...watch, previous: sample(before, keys(watch)), current: sample(after, keys(watch)) };
   });
 }
 
@@ -52,20 +51,15 @@ function watchedWeek(
   const rows = getWatchedSearchRows(gsc, siteUid, sourceId, kind, keys, startDate, endDate, scope);
   return {
     gap: coverage.finalDays < DAYS ? 'missing_days' : coverage.truncatedDays > 0 ? 'truncated' : null,
-    rows: new Map(rows.map((row) => [row.key, row])),
+    rows,
   };
 }
 
-/** One address stands for a page in both weeks. The others mostly redirect to it. */
-function busiest(keys: readonly string[], weeks: readonly WatchedWeek[]): string {
-  const impressions = (key: string) => sumOf(weeks, ({ rows }) => rows.get(key)?.impressions ?? 0);
-  return keys.reduce((best, key) => (impressions(key) > impressions(best) ? key : best), keys[0] ?? '');
-}
-
-function sample({ gap, rows }: WatchedWeek, key: string): WatchSample {
-  const row = rows.get(key);
+/** A page's figures are those of all its addresses: Google moves them from one to another as it likes. */
+function sample({ gap, rows }: WatchedWeek, keys: readonly string[]): WatchSample {
   if (gap !== null) return { status: gap, metrics: null };
-  if (!row) return { status: 'unreported', metrics: null };
-  const { clicks, impressions, position } = row;
-  return { status: 'complete', metrics: { clicks, impressions, position } };
+  const own = rows.filter(({ key }) => keys.includes(key));
+  return own.length === 0
+    ? { status: 'unreported', metrics: null }
+    : { status: 'complete', metrics: searchTotals(own) };
 }

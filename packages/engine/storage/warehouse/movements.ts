@@ -107,7 +107,10 @@ export function getSearchMovements(
   );
 }
 
-/** How the given pages moved, each that has rows in both windows. */
+/**
+ * How the given pages moved, each that has rows in both windows. The service takes `getWatchedSearchRows`, and adds up
+ * the addresses of a page.
+ */
 export function getExactPageMovements(
   store: GscStore,
   siteUid: string,
@@ -133,7 +136,7 @@ export function getExactPageMovements(
   );
 }
 
-/** The service asks for all pages at once, with `getExactPageMovements`. */
+/** The same for one page. */
 export function getExactPageMovement(
   store: GscStore,
   siteUid: string,

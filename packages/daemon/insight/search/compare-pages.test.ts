@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { addSearchDays, searchedSite } from '#test/support/searched-site.ts';
+import { startWorld } from '#test/world/world.ts';
+
+const LAST = '2026-12-04';
+
+test('a page is one, whichever of its addresses Google counts it under', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'north', { last: LAST, count: 0, day: () => null });
+  addSearchDays(stores, siteUid, '', {
+    last: LAST,
+    count: 56,
+    day: (date) => {
+      // The secure one comes up now and then at first, and mostly in the latest weeks.
+      const isSecure = Number(date.slice(-2)) % 7 < (date < '2026-11-20' ? 1 : 5);
+      const path = `${isSecure ? 'https://www.' : 'http://'}north.example/menu`;
+      const search = { query: 'lunch', path, clicks: 5, impressions: 60, position: 8 };
+      return { clicks: 5, pages: { [path]: 5 }, queries: { lunch: 5 }, pairs: [search] };
+    },
+  });
+  const week = { clicks: 35, impressions: 7 * 60 };
+  expect(await call('site.opportunityReview', { siteUid })).toMatchObject({ state: 'clear', url: null });
+  expect(await call('site.opportunityReview', { siteUid, path: '/menu' })).toMatchObject({
+    state: 'clear',
+    week: { preClicks: 35, postClicks: 35 },
+    longer: { preClicks: 140, postClicks: 140 },
+  });
+  expect((await call('site.investigation', { siteUid })).pages).toEqual([]);
+  await call('site.watchSave', { siteUid, kind: 'page', value: '/menu' });
+  const { items } = await call('site.watches', { siteUid, includeEvidence: true });
+  expect(items).toMatchObject([{ previous: { metrics: week }, current: { metrics: week } }]);
+  // Nobody has to choose between the two.
+  expect((await call('site.opportunities', { siteUid })).cannibalisation).toEqual([]);
+});

@@ -1,4 +1,5 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { formatDeltaPct, formatInt } from '../../../components/format/figures.ts';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
@@ -10,7 +11,7 @@ export function ClicksCell({ row }: { row: PortfolioRow }) {
   const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, gsc_property_trend: trend, provenance } = row;
   const whose = coverage?.whoseSearches;
   if (clicks === null) {
-    const reason = [coverage?.label, coverage?.stoppedReason].filter(Boolean).join('. ');
+    const reason = [coverage?.label, begun(coverage), coverage?.stoppedReason].filter(Boolean).join('. ');
     return <NullValue reason={reason || 'No GSC daily data collected yet'} />;
   }
   // Where most sites have no later day yet, they end earlier here than in the site's own lenses.
@@ -26,6 +27,13 @@ export function ClicksCell({ row }: { row: PortfolioRow }) {
       {whose && <SharedMark />}
     </ProvenancePopover>
   );
+}
+
+/** Of a new site's searches, there are no 28 days yet. */
+function begun(coverage: PortfolioRow['gsc_coverage']): string | null {
+  const { coveredFrom, dataThrough } = coverage ?? {};
+  if (!coveredFrom || !dataThrough || coveredFrom <= addDays(dataThrough, -27)) return null;
+  return `Its figures begin on ${plainDate(coveredFrom)}, and 28 days are needed`;
 }
 
 export function ChangeCell({ row }: { row: PortfolioRow }) {

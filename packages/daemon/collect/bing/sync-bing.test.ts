@@ -38,8 +38,6 @@ test("a site's Bing figures are stored by day, and nothing is made up where ther
 
   expect(await sync()).toMatchObject({ synced: false, reason: expect.stringContaining('API key') });
   await call('bing.saveApiKey', { apiKey: KEY });
-  expect(await sync()).toMatchObject({ synced: false, reason: expect.stringContaining('address') });
-  expect(internet.asked).toHaveLength(0);
   await call('sites.update', { siteUid, bingSiteUrl: 'https://WWW.tidewell.example' });
   expect(await sync()).toMatchObject({ synced: false, reason: expect.stringContaining('verified') });
 
@@ -78,6 +76,25 @@ test("a site's Bing figures are stored by day, and nothing is made up where ther
   }
   expect(days('bing_clicks')).toHaveLength(2);
   expect(JSON.stringify([failures, logged, await call('activity.list')])).not.toContain(KEY);
+});
+
+test('a site is found by its domain among those of the key, and linked', async () => {
+  const { call, internet, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace, { url: 'https://tidewell.example' });
+  const listed = [
+    { Url: 'https://shop.tidewell.example/', IsVerified: true },
+    { Url: 'https://tidewell.example/blog/', IsVerified: true },
+    { Url: 'https://tidewell.example/', IsVerified: false },
+  ];
+  internet.host('ssl.bing.com', ({ url }) =>
+    Response.json({ d: url.includes('GetUserSites') ? listed : null }),
+  );
+  await call('bing.saveApiKey', { apiKey: KEY });
+  const reason = expect.stringContaining('no verified site at tidewell.example.');
+  expect(await call('bing.sync', { siteUid })).toMatchObject({ synced: false, reason });
+  listed.push({ Url: URL_THERE, IsVerified: true });
+  expect(await call('bing.sync', { siteUid })).toMatchObject({ synced: true });
+  expect((await call('site.aiVisibility', { siteUid })).bing).toMatchObject({ siteUrl: URL_THERE });
 });
 
 function refused(code: number): Response {

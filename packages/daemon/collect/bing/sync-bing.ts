@@ -1,7 +1,9 @@
 import { z } from 'zod';
 import { upsertMetricObservations } from '#engine/storage/workspace/metric-observations.ts';
+import { linkBingSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { BingSyncResult } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { MINUTE_MS } from '#shared/durations.ts';
+import { bareHost } from '#shared/google-properties.ts';
 import { utcDay } from '#shared/stored-time.ts';
 import { SECRETS } from '../../secrets/workspace-secrets.ts';
 import type { ServiceContext } from '../../service-context.ts';
@@ -31,22 +33,29 @@ export async function syncBing(
   const site = requireSite(workspace, { siteUid });
   const apiKey = await secrets.read(SECRETS.bing);
   if (apiKey === null) return notSynced(siteUid, 'add its API key in Settings.');
-  const wanted = site.bing_site_url?.trim();
-  if (!wanted) return notSynced(siteUid, "add the site's address there to the site's settings.");
   const own = await askBing(http, apiKey, 'GetUserSites', ownSite);
-  // Bing knows a site only by the very address under which it lists it.
-  const listed = own.find(({ Url, IsVerified }) => IsVerified && plainAddress(Url) === plainAddress(wanted));
-  if (!listed) return notSynced(siteUid, `the saved key reaches no verified site at ${wanted}.`);
+  const siteUrl = addressThere(
+    own.filter(({ IsVerified }) => IsVerified).map(({ Url }) => Url),
+    site,
+  );
+  if (!siteUrl) {
+    const wanted = site.bing_site_url?.trim() || site.domain;
+    return notSynced(
+      siteUid,
+      `the saved key reaches no verified site at ${wanted}. Verify it there, then sync again.`,
+    );
+  }
+  if (siteUrl !== site.bing_site_url) linkBingSite(workspace, siteUid, siteUrl);
 
-  const traffic = await askBing(http, apiKey, 'GetRankAndTrafficStats', trafficDay, listed.Url);
-  const crawls = await askBing(http, apiKey, 'GetCrawlStats', crawlDay, listed.Url);
+  const traffic = await askBing(http, apiKey, 'GetRankAndTrafficStats', trafficDay, siteUrl);
+  const crawls = await askBing(http, apiKey, 'GetCrawlStats', crawlDay, siteUrl);
   const figure = (observedDate: string, metricKey: string, valueNum: number) => ({
     siteUid,
     observedDate,
     metricKey,
     valueNum,
     source: 'bing',
-    provenance: { siteUrl: listed.Url },
+    provenance: { siteUrl },
   });
   upsertMetricObservations(workspace, [
     ...traffic.flatMap(({ Date: day, Clicks, Impressions }) => [
@@ -67,6 +76,20 @@ export async function syncBing(
     // Only a file that the owner can export there tells them.
     copilotCitations: null,
   };
+}
+
+/**
+ * Bing knows a site only by the very address under which it lists it. Where that isn't the linked one, it is found by the
+ * site's domain.
+ */
+function addressThere(
+  listed: readonly string[],
+  { bing_site_url, domain, url }: SiteRow,
+): string | undefined {
+  const at = (wanted: string) => listed.find((address) => plainAddress(address) === plainAddress(wanted));
+  const isWholeSite = (address: string) =>
+    bareHost(address) === bareHost(domain) && URL.parse(address)?.pathname === '/';
+  return at(bing_site_url?.trim() || url) ?? at(url) ?? listed.find(isWholeSite);
 }
 
 function latest<Row extends { Date: string }>(rows: readonly Row[]): Row | undefined {

@@ -109,6 +109,17 @@ export function updateSiteRepo(
   );
 }
 
+/** Notes under which address Bing Webmaster Tools lists the site. */
+export function linkBingSite(workspace: WorkspaceStore, siteUid: string, bingSiteUrl: string): void {
+  writeTx(workspace.db, () =>
+    run(
+      workspace.db,
+      'UPDATE sites SET bing_site_url = :bingSiteUrl, updated_at = :now WHERE site_uid = :siteUid',
+      { siteUid, bingSiteUrl, now: isoUtcNow() },
+    ),
+  );
+}
+
 /** Notes by which rules the site's stored queries are sorted now. */
 export function saveRulesetInForce(workspace: WorkspaceStore, siteUid: string, rulesetHash: string): void {
   writeTx(workspace.db, () =>

@@ -2,6 +2,7 @@ import { getWindowPages } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { Stored } from '../service-context.ts';
+import { ownPages } from '../sites/own-pages.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 
 export interface TrafficPage {
@@ -20,9 +21,10 @@ export function trafficPages({ stores }: Stored, site: SiteRow): TrafficPage[] {
   const property = searchPropertyOf(gsc, site);
   if (!property?.dataThrough) return [];
   const { sourceId, dataThrough } = property;
+  const isOwn = ownPages(stores, site);
   const pages = getWindowPages(gsc, site.site_uid, addDays(dataThrough, 1 - DAYS), dataThrough, { sourceId });
   return pages
-    .filter(({ clicks, page_url }) => clicks >= LEAST_CLICKS && URL.canParse(page_url))
+    .filter(({ clicks, page_url }) => clicks >= LEAST_CLICKS && URL.canParse(page_url) && isOwn(page_url))
     .slice(0, MOST)
     .map(({ page_url: url, clicks }) => ({ url, clicks }));
 }

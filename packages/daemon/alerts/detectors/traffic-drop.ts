@@ -1,5 +1,7 @@
-import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
+import { getPagesDays, getPropertyDays, wereClicked } from '#engine/storage/warehouse/property-days.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
@@ -7,8 +9,10 @@ import { formatInt, plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
-import { searchPropertyOf } from '../../sites/search-property.ts';
+import { propertyOrigins } from '../../sites/own-pages.ts';
+import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
+import type { TaskStores } from '../../store-work/task-stores.ts';
 import { DAYS_COMPARED, type Drop, type Drops, FEW_DAYS, findDrops } from './find-drops.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 
@@ -26,27 +30,33 @@ export const trafficDrop: Detector = {
     if (last < addDays(isoUtcNow().slice(0, 10), -MOST_DAYS_BEHIND)) {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
     }
-    const figures = getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last);
-    const found = findDrops(figures, last, knownDrops(open));
-    if (!found) {
+    const known = knownDrops(open);
+    const ofProperty = findDrops(
+      getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last),
+      last,
+      known,
+    );
+    if (!ofProperty) {
       return cannotRun('It takes six earlier weeks of Search Console days to compare with.', open, last);
     }
-    const { days, drops } = found;
+    const ofOwnPages =
+      ofProperty.drops.length > 0 ? dropsOfOwnPages({ gsc, workspace }, site, property, known) : null;
+    const { days, drops, end } = ofOwnPages ?? { ...ofProperty, end: last };
     if (drops.length === 0) return { evaluatedAt: last, conditions: [] };
 
-    const first = addDays(last, 1 - days);
+    const first = addDays(end, 1 - days);
     // Google's days begin in the afternoon or evening of an Australian day, so the next one counts as well.
-    const [holiday] = siteHolidays(workspace, site.site_uid, first, addDays(last, 1)).holidays;
+    const [holiday] = siteHolidays(workspace, site.site_uid, first, addDays(end, 1)).holidays;
     // One day explains little of a longer time.
     if (holiday && days === FEW_DAYS) {
       const text = `Fewer searches than usual, as ${holiday.name} (${plainDate(holiday.date)}) may explain.`;
       const quiet = [{ code: 'public_holiday' as const, subject: holiday.date, text }];
       return { evaluatedAt: last, conditions: [], undecided: keysOf(open), quiet };
     }
-    const { whoseSearches: whose } = whoseSearches({ gsc, workspace }, site, property, {
-      startDate: first,
-      endDate: last,
-    });
+    const period = { startDate: first, endDate: end };
+    const whose = ofOwnPages
+      ? 'Only its own pages are counted.'
+      : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches;
     // The whole year makes a quiet season look worse than it is.
     const isUrgent = drops.some(
       ({ latest, usual, isLasting }) => !isLasting && latest <= LITTLE_LEFT * usual,
@@ -59,13 +69,37 @@ export const trafficDrop: Detector = {
           // A better day doesn't make it less urgent, or the next bad one would be news again.
           severity: isUrgent || open.some(({ severity }) => severity === 'high') ? 'high' : 'medium',
           headline: headlineOf(drops[0]!, days),
-          summary: `${plainDateRange(first, last)}: ${drops.map((drop) => inWords(drop, days)).join(', and ')}.${whose ? ` ${whose}` : ''}`,
-          evidence: { startDate: first, endDate: last, drops },
+          summary: `${plainDateRange(first, end)}: ${drops.map((drop) => inWords(drop, days)).join(', and ')}.${whose ? ` ${whose}` : ''}`,
+          evidence: { ...period, drops },
         },
       ],
     };
   },
 };
+
+/**
+ * What dropped of the site's own pages, where other sites are counted in its property too: the drop may be theirs. Null
+ * where none are, nobody can tell them apart, or too little is known of the pages.
+ */
+function dropsOfOwnPages(
+  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+  site: SiteRow,
+  property: SearchProperty,
+  known: Drops | null,
+): (Drops & { end: string }) | null {
+  const { own, others } = propertyOrigins({ gsc, workspace }, site);
+  const last = property.dataThrough!;
+  const first = addDays(last, -DAYS_COMPARED);
+  const isTold = others.length > 0 && !others.some((origin) => own.includes(origin));
+  if (!isTold || !wereClicked(gsc, property, { at: others }, first, last)) return null;
+  // A year of pages takes a while to read, and this is asked every few minutes.
+  const key = `own days ${JSON.stringify([property, own])}`;
+  const days = keptUntilChanged(gsc, key, () => getPagesDays(gsc, property, own, first, last));
+  // Google lists the pages of a day later than its total.
+  const end = days.at(-1)?.date;
+  const found = end === undefined ? null : findDrops(days, end, known);
+  return found && { ...found, end: end! };
+}
 
 /** What the open alert is about. */
 function knownDrops([alert]: readonly AlertRow[]): Drops | null {

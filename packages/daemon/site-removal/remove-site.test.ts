@@ -22,6 +22,7 @@ import { seedWorkspace } from '#test/world/seeded/seed-workspace.ts';
 import { START } from '#test/world/set-clock.ts';
 import { addSite } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
+import { saveEvidence } from '../evidence/save-evidence.ts';
 import { countInspections } from '../live-checks/inspection-quota.ts';
 import { finishRemovals } from './finish-removals.ts';
 
@@ -140,6 +141,14 @@ test('what belongs to other sites stays, although the address of the removed one
     for (const path of monthly) writeFileSync(path, footer);
     return [weekly, brief, ...monthly];
   });
+  // The owner has renamed the folder that it was written into.
+  const moved = join(reports, 'Sent in May', 'client.html');
+  mkdirSync(dirname(moved));
+  writeFileSync(moved, `<h1>Client</h1>${footer}`);
+  recordReportExport(service.context.stores.workspace, {
+    ...{ siteUid: client, format: 'html', title: 'May', filePath: '2026-05/client.html' },
+    blobSha256: await saveEvidence(service.context.stores.layout, readFileSync(moved)),
+  });
   const order = {
     siteUid: client,
     kind: 'page_refresh' as const,
@@ -159,6 +168,7 @@ test('what belongs to other sites stays, although the address of the removed one
   }
   await call('sites.delete', { siteUid: agency, confirm: confirmPhrase });
   expect(files.map((paths) => paths.filter((path) => existsSync(path)))).toEqual([[], files[1]]);
+  expect(existsSync(moved)).toBe(true);
   // A repeat is answered as the first time, and doesn't make a second one.
   expect((await call('workOrders.create', order)).workOrder.id).toBe(workOrder.id);
   expect((await call('jobs.get', { jobId: job.id })).job.state).toBe('succeeded');

@@ -69,13 +69,13 @@ function addFilesOf(files: SiteFiles, reportsDir: string, db: DatabaseSync, site
 export async function deleteSiteEvidence(
   { evidenceBlobsDir }: DataDirLayout,
   site: SoughtSite,
-  { blobs, blobsOfOthers, foundAt }: SiteFiles,
+  files: SiteFiles,
 ): Promise<number> {
   let deleted = 0;
   for (const path of await filesIn(evidenceBlobsDir)) {
     const name = path.slice(-64);
-    if (blobsOfOthers.has(name)) continue;
-    if (!blobs.has(name) && !(await tellsOf(path, site, foundAt))) continue;
+    if (files.blobsOfOthers.has(name)) continue;
+    if (!files.blobs.has(name) && !(await tellsOf(path, site, files))) continue;
     await rm(path, { force: true });
     deleted += 1;
   }
@@ -89,15 +89,16 @@ export async function deleteSiteEvidence(
 export async function deleteSiteReports(
   { root, reportsDir }: DataDirLayout,
   site: SoughtSite,
-  { reports, reportsOfOthers, foundAt }: SiteFiles,
+  files: SiteFiles,
 ): Promise<number> {
+  const { reports, reportsOfOthers } = files;
   const isNamedAfterIt = pathNamer([site]);
   const isNamedAfterOther = pathNamer(site.otherSites);
   const own = new Set([...reports].filter((path) => isInside(path, root) && !reportsOfOthers.has(path)));
   for (const path of await filesIn(reportsDir)) {
     const name = relative(reportsDir, path);
     if (reportsOfOthers.has(path) || isNamedAfterOther(name)) continue;
-    if (isNamedAfterIt(name) || (await tellsOf(path, site, foundAt))) own.add(path);
+    if (isNamedAfterIt(name) || (await tellsOf(path, site, files))) own.add(path);
   }
   for (const path of own) await rm(path, { force: true });
   return own.size;
@@ -148,11 +149,18 @@ function timeOnDrive(folder: string): number {
 }
 
 /** Whether a file names the site by its id or address: its name can be a word like any other. */
-async function tellsOf(path: string, { otherSites, ...site }: SoughtSite, before: number): Promise<boolean> {
-  if ((await stat(path)).mtimeMs >= before) return false;
+async function tellsOf(
+  path: string,
+  { otherSites, ...site }: SoughtSite,
+  { foundAt, blobsOfOthers }: SiteFiles,
+): Promise<boolean> {
+  if ((await stat(path)).mtimeMs >= foundAt) return false;
   const content = await readFile(path);
   const isLikely = [site.siteUid, site.domain].some((name) => name !== '' && content.includes(name));
-  return isLikely && siteNamer({ ...site, slug: '', name: '' }, otherSites)(content.toString('latin1'));
+  if (!isLikely || !siteNamer({ ...site, slug: '', name: '' }, otherSites)(content.toString('latin1')))
+    return false;
+  // Reports are kept among the evidence too. By that another site's is known wherever the owner has moved it.
+  return !blobsOfOthers.has(createHash('sha256').update(content).digest('hex'));
 }
 
 async function filesIn(folder: string): Promise<string[]> {

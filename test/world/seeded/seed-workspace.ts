@@ -50,6 +50,11 @@ export async function madeWorkspace(end: Date, seed = SEED): Promise<string> {
       await pause(100);
       continue;
     }
+    // Somebody else may have finished it between the two looks.
+    if (existsSync(folder)) {
+      rmSync(unfinished, { recursive: true });
+      break;
+    }
     await makeWorkspace(unfinished, end, seed);
     renameSync(unfinished, folder);
     forgetOthers();

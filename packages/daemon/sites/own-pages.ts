@@ -25,7 +25,7 @@ export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): Prop
   const property = bareHost(site.gsc_property ?? '');
   const ownHosts = hostsOf(site);
   const otherHosts = sitesAround(workspace, site, property).flatMap(hostsOf);
-  const around = [...new Set([property, ...ownHosts])].filter((host) => host !== '');
+  const around = [...new Set([property, ...ownHosts, ...otherHosts])].filter((host) => host !== '');
   const found = pageOrigins(gsc)
     .filter((origin) => around.some((host) => origin.includes(host)))
     .map((origin) => {
@@ -60,11 +60,12 @@ function domainsAbove(host: string): string[] {
 }
 
 /** The few that may have pages in a property. To read all of hundreds of sites for each of them would take seconds. */
-function sitesAround({ db }: WorkspaceStore, { site_uid: siteUid }: SiteRow, property: string): Addressed[] {
+function sitesAround({ db }: WorkspaceStore, site: SiteRow, property: string): Addressed[] {
   return all(
     db,
     `SELECT domain, url FROM sites
-     WHERE site_uid <> :siteUid AND (instr(domain, :property) OR instr(url, :property)) AND ${NOT_BEING_PURGED}`,
-    { siteUid, property },
+     WHERE site_uid <> :siteUid AND ${NOT_BEING_PURGED}
+       AND (instr(domain, :property) OR instr(url, :property) OR gsc_property = :linked)`,
+    { siteUid: site.site_uid, property, linked: site.gsc_property },
   );
 }

@@ -90,11 +90,13 @@ function dropsOfOwnPages(
   const { own, others } = propertyOrigins({ gsc, workspace }, site);
   const last = property.dataThrough!;
   const first = addDays(last, -DAYS_COMPARED);
-  const isTold = others.length > 0 && !others.some((origin) => own.includes(origin));
-  if (!isTold || !wereClicked(gsc, property, { at: others }, first, last)) return null;
-  // A year of pages takes a while to read, and this is asked every few minutes.
-  const key = `own days ${JSON.stringify([property, own])}`;
-  const days = keptUntilChanged(gsc, key, () => getPagesDays(gsc, property, own, first, last));
+  if (others.length === 0 || others.some((origin) => own.includes(origin))) return null;
+  // More than a year of pages takes a while to read, and this is asked every few minutes.
+  const days = keptUntilChanged(gsc, `own days ${JSON.stringify([property, own, others])}`, () =>
+    wereClicked(gsc, property, { at: others }, first, last)
+      ? getPagesDays(gsc, property, own, first, last)
+      : [],
+  );
   // Google lists the pages of a day later than its total.
   const end = days.at(-1)?.date;
   const found = end === undefined ? null : findDrops(days, end, known);

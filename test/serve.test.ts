@@ -37,7 +37,7 @@ test('a second service leaves the workspace to the first', async () => {
     stdout: 'Another Drumel service already holds this workspace.\n',
     stderr: '',
   });
-  expect((await client.ping()).pid).toBe(child.pid);
+  expect((await client.call('daemon.ping')).pid).toBe(child.pid);
 });
 
 test('a service waits for one that is just ending', async () => {
@@ -45,7 +45,7 @@ test('a service waits for one that is just ending', async () => {
   const ending = (await acquireServiceLock(join(dataDir, 'service-lock.db'), 'inst_ending'))!;
   setTimeout(ending.release, 600);
   const { child, client } = await serve(dataDir);
-  expect((await client.ping()).pid).toBe(child.pid);
+  expect((await client.call('daemon.ping')).pid).toBe(child.pid);
 });
 
 test('of two services that start at once one leaves, and none follows the other when that is stopped', async () => {
@@ -174,10 +174,10 @@ test('killed at any moment, the service starts again and has everything it confi
 test.each(['SIGTERM', 'SIGINT'] as const)('%s ends the service once it has answered', async (signal) => {
   const dataDir = temporaryFolder();
   const { child, client, finished } = await serve(dataDir);
-  await client.ping();
+  await client.call('daemon.ping');
   // Takes a while: a thread has to start that asks the keyring.
   const status = client.call('auth.status');
-  await client.ping();
+  await client.call('daemon.ping');
   child.kill(signal);
   expect(await status).toHaveProperty('googleAccess');
   expect(await finished).toMatchObject({

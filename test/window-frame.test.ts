@@ -100,7 +100,8 @@ test('an action that the service left under way can be taken again once it is ba
 test('a service that hangs is told of, also to whoever is far down', async () => {
   const world = await startWorld();
   await addSite(world, 'acme');
-  const { page, close } = await openPage({ dataDir: world.dataDir, autoSpawn: false, pulseMs: 300 });
+  const impatient = { firstAnswerMs: 1_000, pulseMs: 1_000 };
+  const { page, close } = await openPage({ dataDir: world.dataDir, autoSpawn: false, ...impatient });
   onTestFinished(close);
   await page.getByRole('button', { name: 'Site', exact: true }).click();
   await page.getByRole('table', { name: 'Next actions' }).scrollIntoViewIfNeeded();

@@ -121,7 +121,7 @@ test('without a screen the application says so, and leaves the service running',
     ),
   });
   const client = new DaemonClient({ dataDir });
-  const { pid } = await client.ping();
+  const { pid } = await client.call('daemon.ping');
   await client.call('daemon.shutdown');
   await waitForDaemonExit({ dataDir }, pid);
   client.close();

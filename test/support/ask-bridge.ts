@@ -9,6 +9,7 @@ import type { AppHandlerHost } from '#main/handlers/app-handlers.ts';
 import { fileSetupHost } from '#main/setup/setup-host.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { World } from '../world/world.ts';
+import { PATIENT } from './patience.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
 export interface AskedBridge {
@@ -20,7 +21,10 @@ export interface AskedBridge {
 
 /** The window's calls on a world's service, without a window: everything between its bridge object and the socket. */
 export async function askBridge(world: World, desktop: Partial<AppHandlerHost> = {}): Promise<AskedBridge> {
-  const connector = new DaemonConnector({ dataDir: world.dataDir, autoSpawn: false, serviceManager: null });
+  const connector = new DaemonConnector({
+    ...{ dataDir: world.dataDir, autoSpawn: false, serviceManager: null },
+    ...PATIENT,
+  });
   onTestFinished(() => connector.dispose());
   const opened: string[] = [];
   const open = async (target: string) => {

@@ -5,6 +5,7 @@ import { onTestFinished } from 'vitest';
 import { waitForDaemon } from '#engine/daemon/await-daemon.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { buildCli } from '../../scripts/build.ts';
+import { LONGEST_MS } from './patience.ts';
 
 export interface Finished {
   /** Null when a signal ended it. */
@@ -45,11 +46,11 @@ export interface ServeProcess {
 export async function serve(dataDir: string, ...args: string[]): Promise<ServeProcess> {
   const { child, finished } = await startDrumel(['serve', '--data-dir', dataDir, ...args]);
   const answer = await Promise.race([
-    waitForDaemon({ dataDir }, { timeoutMs: 120_000, intervalMs: 10 }),
+    waitForDaemon({ dataDir }, { timeoutMs: LONGEST_MS, intervalMs: 10 }),
     finished.then(({ stderr }) => Promise.reject(new Error(stderr))),
   ]);
   if (answer?.pid !== child.pid) throw new Error('Another service answered, or none.');
-  const client = new DaemonClient({ dataDir });
+  const client = new DaemonClient({ dataDir, timeoutMs: LONGEST_MS });
   onTestFinished(() => client.close());
   return { child, finished, client };
 }

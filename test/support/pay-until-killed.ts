@@ -5,6 +5,7 @@ import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import { SetClock, START } from '../world/set-clock.ts';
 import { freePort } from './free-port.ts';
 import { memorySecrets } from './memory-secrets.ts';
+import { LONGEST_MS } from './patience.ts';
 
 const [dataDir, login, route] = process.argv.slice(2);
 const { socketPath } = await startService({
@@ -16,7 +17,8 @@ const { socketPath } = await startService({
   dueTasks: [],
   mcpPort: await freePort(),
 });
-const client = new DaemonClient({ socketPath });
+const client = new DaemonClient({ socketPath, timeoutMs: LONGEST_MS });
+await client.connect(LONGEST_MS);
 const address = 'tidewell.example';
 const { site } = await client.call('sites.create', {
   slug: 'tidewell',

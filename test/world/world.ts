@@ -6,18 +6,15 @@ import { checkAnswer } from '#daemon/server/check-answer.ts';
 import { type RunningService, type ServiceOptions, startService } from '#daemon/service.ts';
 import { DaemonClient } from '#engine/socket/daemon-client.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
-import { MINUTE_MS } from '#shared/durations.ts';
 import { freePort } from '../support/free-port.ts';
 import { memorySecrets } from '../support/memory-secrets.ts';
+import { LONGEST_MS } from '../support/patience.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { StandInGoogle } from './google/google.ts';
 import { Internet } from './internet/internet.ts';
 import { StandInNotifier } from './notifier.ts';
 import { openSeeded } from './seeded/open-seeded.ts';
 import { SetClock, START } from './set-clock.ts';
-
-/** More than any answer takes, also on a busy machine. */
-const LONGEST_MS = 10 * MINUTE_MS;
 
 export interface World {
   readonly dataDir: string;

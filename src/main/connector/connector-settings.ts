@@ -31,6 +31,8 @@ export type DaemonConnectorOptions = Optional<{
   systemd: SystemdUserServiceManager | false;
   spawnImpl: SpawnProcess;
   startTimeoutMs: number;
+  /** How long a service may take to answer that it is there, before it counts as silent. */
+  firstAnswerMs: number;
   /** How often a connected service is asked whether it is there, and how long it may take to say so. */
   pulseMs: number;
 }>;
@@ -57,6 +59,7 @@ export function connectorSettings(options: DaemonConnectorOptions) {
     service: pickServiceManager(options, platform, env),
     spawnImpl: options.spawnImpl,
     startTimeoutMs: options.startTimeoutMs ?? 12_000,
+    firstAnswerMs: options.firstAnswerMs ?? 1500,
     pulseMs: options.pulseMs ?? 5000,
   };
 }

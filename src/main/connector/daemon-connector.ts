@@ -292,7 +292,7 @@ export class DaemonConnector {
 
   async #connectOrStart(): Promise<void> {
     this.#isSlowToStart = false;
-    if (await this.#ping(1500)) return;
+    if (await this.#ping(this.#settings.firstAnswerMs)) return;
     this.#assertMayStart();
     if (await this.#startLoginService()) return;
     this.#assertMayStart();
@@ -378,7 +378,7 @@ export class DaemonConnector {
   async #waitForSocket(timeoutMs: number): Promise<boolean> {
     await waitForDaemon(this.#target, { timeoutMs, isAborted: () => this.#disposed });
     // Also when none answered: one that refuses us must not be taken for none.
-    return this.#ping(1500);
+    return this.#ping(this.#settings.firstAnswerMs);
   }
 
   /** Changes who runs the service. Whoever needs a connection meanwhile waits, and so starts none of its own. */

@@ -238,6 +238,93 @@ test.each([
   expect(wrong).toEqual([]);
 });
 
+/** Other trades, each with its own way of writing its facts: the lines after "+" are true, "-" false, "x" contradicted, "~" of others. */
+test.each([
+  [
+    {
+      ...{ lesson_price: '$70', ten_lesson_pack: '$650', first_visit: '$49', full_service: '$350' },
+      ...{ oven_clean: 90, carpet_clean: 'from 45 per room', log_book_service: '$249', drains_cleared: 4200 },
+      ...{ two_bedroom_clean: '$280', one_bedroom_clean: '$200', system_10kw: '$8,990', clean_fee: '$130' },
+    },
+    `+ Lessons $70
+    + Oven cleans $90
+    + Carpets cleaned from $45 per room
+    + Logbook service $249
+    + 10kW systems from $8,990
+    - Ten lessons for $70
+    - Carpets cleaned: 3 rooms $45
+    - Basic service $350
+    - 13kW systems from $8,990
+    - Two bedroom clean $200
+    - BBQ cleans $130
+    x Lessons $60
+    ~ 10 lessons for $600
+    ~ 13kW systems from $11,500
+    ~ Your first lesson $35
+    ~ Drains cleared from $165
+    ~ Oven cleans $120`,
+  ],
+  [
+    {
+      ...{ callout_fee: '$89', hourly_rate: '$110', weekend_rate: '$165', price_blocked_drain: '$180' },
+      ...{ phone: '08 9335 1234', phone_after_hours: '0412 345 678', licence_plumbing: '48213' },
+      ...{ builder_licence: '284461C', roofing_licence: 'EC 30917' },
+    },
+    `+ $89 call-out fee
+    + We charge $110 an hour, $165 on weekends
+    + Labour is $110 an hour plus an $89 call-out
+    + Licensed plumbers and gas fitters, Lic 48213
+    - Call out now: drains from $89
+    - Book a call-out, taps from $89
+    - $89 taps, call out today
+    - No call-out fee
+    - Electrical licence 48213
+    - Builder's licence EC30917
+    - After hours: 08 9335 1234
+    ~ Call-out and first hour $199
+    ~ No call-out fee in business hours`,
+  ],
+  [
+    {
+      prices: [
+        { name: 'Call-out', price: 0 },
+        { name: 'Blocked drain', price: 165 },
+      ],
+      warranties: [
+        { on: 'structure', term: '10 years' },
+        { on: 'paint', term: '3 years' },
+      ],
+      tax_agent_number: '25998 113',
+    },
+    `+ Blocked drains $165
+    + Free call-out
+    + 10-year structural warranty
+    + Registered tax agent 25998113
+    + Tax agent no. 25998 113
+    - Call-out $165
+    - 10-year paint warranty
+    - 3 years / 60,000 km warranty
+    - Tax agent 25998 131`,
+  ],
+])('every trade has its own facts: %o', async (facts, lines) => {
+  const wrong: unknown[] = [];
+  for (const line of lines.split('\n')) {
+    const [, sort, added] = /^\s*(\S) (.*)$/.exec(line)!;
+    const { findings } = await auditClaims([{ added: added!, removed: '' }], {
+      ...{ facts, unconfirmed: {}, names: [], places: [] },
+    });
+    const found = findings.map(({ status }) => status);
+    const isRight = {
+      '+': found.length > 0 && found.every((status) => status === 'verified'),
+      '-': found.length > 0 && !found.includes('verified'),
+      x: found.includes('mismatch'),
+      '~': !found.includes('mismatch') && !found.includes('verified'),
+    }[sort!];
+    if (!isRight) wrong.push([line.trim(), findings]);
+  }
+  expect(wrong).toEqual([]);
+});
+
 test('a new price is known by the name beside it, also when that stays as it was', async () => {
   const page = (name: string, price: string) => `{\n  name: '${name}',\n  price: '${price}',\n}`;
   const status = async (name: string) => {

@@ -99,7 +99,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
 }
 
 const ONLY_IN_FILE = { detail: 'It stands only in the facts file: confirm it if it is true.' };
-const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|penalt(?:y|ies)|stcs?|levy|levies)\b`;
+const STATE_TERM = String.raw`\b(?:rebates?|subsid(?:y|ies|ised)|grants?|incentives?|fines|fined|fine (?:for|is|of|up|you)|penalt(?:y|ies)|stcs?|levy|levies)\b`;
 const OF_THE_STATE = new RegExp(
   String.raw`${STATE_TERM}|\b(?:government|medicare|council|department)\s(?:gives?|pays?|charges?|covers?)\b`,
   'i',

@@ -1,7 +1,7 @@
 import { validateAbn } from '../../../facts/validate-abn.ts';
 import type { FactText } from './fact-texts.ts';
 import type { Said } from './phrases.ts';
-import { wordSet } from './wording.ts';
+import { NUMBERS, wordSet } from './wording.ts';
 
 /** Business facts of one kind, which a page may only state as they are. */
 export interface ClaimKind {
@@ -9,19 +9,18 @@ export interface ClaimKind {
   find(text: string): Said[];
   /** The values that a fact of this kind states; none when it is of another. */
   stated(fact: FactText): Said[];
+  /** What it may also mean: that backs a claim, and contradicts none. */
+  guessed?(fact: FactText): Said[];
   /** Words that tell nothing apart among claims of this kind. */
   common: ReadonlySet<string>;
 }
 
-const NUMBERS = [
-  ...['', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'],
-];
 const UNITS = '(years?|yrs?|months?|mths?|days?)';
 /** A number without a unit is of something else, also right before the warranty's own. */
 const DURATION = `(?:(lifetime|for life)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
 const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
 const WARRANTY_OF = new RegExp(
-  `\\b${DURATION}['’.]?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
+  `\\b${DURATION}['’.]?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 const WARRANTY_FOR = new RegExp(
@@ -33,8 +32,10 @@ const WARRANTY_NEXT = new RegExp(`(?<=(?:[,&]|\\band|\\bplus)\\s)${DURATION}(?=\
 
 /** What stands before a number that makes it a licence's, for trades and offices. */
 const REGISTERS =
-  'licen[cs]e[ds]?|licensee|lic|registration|QBCC|VBA|BPC|EC|REC|PGE|CLN|ARC(?:tick)?|AFSL|ACL|RLA|TAN|MARN|(?:tax|BAS) agent';
-const LICENCE_NUMBER = '(?:(?-i:[A-Z]{1,5})[ -]?)?\\d{3,10}(?-i:[A-Z]{0,2})';
+  'licen[cs]e[ds]?|licensee|lic|registration|accreditation|MVRL|MRB|BLD|LMCT|QBCC|VBA|BPC|EC|REC|PGE|CLN|ARC(?:tick)?|AFSL|ACL|RLA|TAN|MARN|(?:tax|BAS) agent';
+/** "25998 113" is one number, but not "48213 180 jobs". */
+const IN_GROUPS = '\\d{1,5}(?: \\d{3}){1,2}(?! (?!and\\b)[a-z])';
+const LICENCE_NUMBER = `(?:(?-i:[A-Z]{1,5}(?:-[A-Z])?)[ -]?)?(?:\\d{3,10}|${IN_GROUPS})(?-i:[A-Z]{0,2})`;
 /** What comes next would be the rest of a phone number or an ABN. */
 const NUMBER_ENDS = '\\b(?![ -]?\\d{3})';
 /** "Lic. No. 48213", "Plumbing licence number is 48213". */
@@ -59,8 +60,14 @@ const ABN = /(?<![\d.])\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}(?!\.?\d)/g;
 
 const AMOUNT = String.raw`(\d{1,3}(?:,\d{3})+|\d+)(\.\d{1,2})?(?:\s?(million|mil|m|thousand|k)\b)?(?![\d}]|[.,]\d)`;
 const PRICE = new RegExp(String.raw`(?<![\w$])(?:A(?:UD?)?\s?)?\$\s?${AMOUNT}`, 'gi');
+/** Beside a price it only says what that includes, and on a condition it is none. */
+const NO_CALLOUT_FEE =
+  /(?<!\$[^.\n]{0,80})\b(?:no|free|zero) call[ -]?outs?(?: fees?| charges?| costs?)?\b(?![^.\n]{0,80}\$| (?:for|if|on|when|with)\b)/gi;
 /** In the data of a page, which Google shows, prices have no sign. */
 const PRICE_IN_DATA = /"(?:low|high|min|max)?price"\s{0,9}:\s{0,9}"?(\d+)(\.\d\d?)?(?![\d.])"?/gi;
+/** Keys of numbers that are no price: "years_in_business", "drains_cleared". */
+const COUNTED =
+  /\b(?:years?|since|founded|established|age|team|staff|employees|people|size|count|numbers?|total|reviews?|ratings?|stars?|score|customers?|clients?|jobs?|projects?|hours?|days?|min(?:ute)?s?|weeks?|months?|kms?|radius|distance|metres?|litres?|capacity|vans?|trucks?|locations?|suburbs?|postcode|percent\w*|discount|licen[cs]e|registration|phone|mobile|abn|acn|warranty|guarantee|id)\b|[a-z]{3}ed$/;
 const TIMES: Readonly<Record<string, number>> = { k: 1e3, thousand: 1e3, m: 1e6, mil: 1e6, million: 1e6 };
 
 export const CLAIM_KINDS: readonly ClaimKind[] = [
@@ -96,11 +103,13 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
     stated({ key, text }) {
       if (/\b(?:expir\w*|dates?|since|until|years?|holders?|class)\b/.test(key)) return [];
       if (!IS_LICENCE.test(`${key} ${text}`)) return [];
-      return said(text, new RegExp(`\\b${LICENCE_NUMBER}\\b`, 'gi'), ([number]) => lettersOf(number));
+      return said(text, new RegExp(`^${LICENCE_NUMBER}$|\\b${LICENCE_NUMBER}\\b`, 'gi'), ([number]) =>
+        lettersOf(number),
+      );
     },
     common:
       wordSet(`licence license licensed licences lic number numbers no nos nr trade contractor contractors contracting
-      business registration registered insured insurance hold holds holder under fully issued state`),
+      business registration registered accreditation insured insurance hold holds holder under fully issued state`),
   },
   {
     category: 'warranty',
@@ -136,11 +145,21 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
             return isPart ? null : amountOf(found);
           }),
         )
+        .concat(said(text, NO_CALLOUT_FEE, () => '0'))
         .sort(byPlace),
     stated({ key, text }) {
+      const free = /^(?:free|nil|none|no (?:call[ -]?out )?(?:fee|charge))\b/i;
+      if (/\bcall ?out\b/.test(key) && free.test(text)) return said(text, free, () => '0');
       const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
       const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
       return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);
+    },
+    // Owners write {"oven_clean": 90, "carpet_clean": "from 45 per room"}.
+    guessed({ key, text }) {
+      const isCount = COUNTED.test(key.replaceAll(/\b(?:per|\d+) [a-z]+/g, ''));
+      const [, amount] =
+        /^(?:from )?(\d[\d,]*(?:\.\d{1,2})?)(?: (?:per|an?) [a-z]+| each)?$/i.exec(text.trim()) ?? [];
+      return amount && !isCount ? said(`$${amount}`, PRICE, amountOf) : [];
     },
     common:
       wordSet(`price prices priced pricing fee fees cost costs charge charges charged rate rates cheap affordable low

@@ -21,10 +21,18 @@ export function factTexts(facts: FactValues): FactText[] {
 function textsOf(factKey: string, key: string, value: unknown): FactText[] {
   if (value === null) return [];
   if (typeof value !== 'object') return [{ factKey, key, text: String(value).normalize('NFKC') }];
-  const isList = Array.isArray(value);
-  return Object.entries(value).flatMap(([part, each]) =>
-    textsOf(factKey, isList ? key : `${key} ${readable(part)}`, each),
+  if (Array.isArray(value))
+    return value.flatMap((each) => textsOf(factKey, `${key} ${labelsIn(each)}`, each));
+  return Object.entries(value).flatMap(([part, each]) => textsOf(factKey, `${key} ${readable(part)}`, each));
+}
+
+/** What one of a list is called in itself: {"name": "Call-out", "price": 89}. */
+function labelsIn(value: unknown): string {
+  if (value === null || typeof value !== 'object') return '';
+  const labels = Object.values(value).filter(
+    (each) => typeof each === 'string' && /^[^\d$]{1,60}$/.test(each),
   );
+  return readable(labels.join(' '));
 }
 
 function readable(key: string): string {

@@ -3,7 +3,7 @@ import type { FactValues } from '../../facts-for-claims.ts';
 import type { ClaimKind } from './claim-kinds.ts';
 import { factTexts } from './fact-texts.ts';
 import { type Phrase, phrasesOf, type Said } from './phrases.ts';
-import { CASES, tellingWords, wordSet } from './wording.ts';
+import { CASES, NUMBERS, tellingWords, wordSet } from './wording.ts';
 
 export type Judgement = Pick<ClaimAudit['findings'][number], 'status' | 'matchedFactKey' | 'detail'>;
 
@@ -19,8 +19,12 @@ export interface Statement {
   text: string;
   /** What it is called: by its key or, under a key such as "prices", by the words around its value. */
   name: ReadonlySet<string>;
-  /** The numbers in its key, such as the minutes of a massage. */
+  /** The numbers in its name, such as the minutes of a massage. */
   sizes: ReadonlySet<string>;
+  /** Which of several it is of, such as the full service. */
+  which: ReadonlySet<string>;
+  /** Its number may be no price: it backs a claim, and contradicts none. */
+  isGuess: boolean;
   /** Its own words, from its key and around its value. */
   words: ReadonlySet<string>;
 }
@@ -28,18 +32,23 @@ export interface Statement {
 /** What the facts say that claims of a kind can be held against. */
 export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   return factTexts(facts).flatMap((fact) => {
-    const stated = kind.stated(fact);
+    const sure = kind.stated(fact);
+    const isGuess = sure.length === 0;
+    const stated = isGuess ? (kind.guessed?.(fact) ?? []) : sure;
     const keyWords = tellingWords(fact.key, kind.common);
     const phrases = phrasesOf(fact.text, stated, kind.common);
     return stated.flatMap(({ value, extracted }, at) => {
       const phrase = phrases[at]!;
       // "No lifetime warranties" states none.
       if (DENIED.test(phrase.text.split(extracted)[0]!)) return [];
+      const inPhrase = phrase.text.replace(extracted, '');
       return {
         factKey: fact.factKey,
         value,
         text: fact.text,
-        sizes: sizesIn(fact.key),
+        sizes: sizesIn(keyWords.size > 0 ? fact.key : inPhrase),
+        which: whichIn(`${fact.key} ${inPhrase}`),
+        isGuess,
         name: keyWords.size > 0 ? keyWords : phrase.words,
         words: keyWords.union(phrase.words),
       };
@@ -83,7 +92,7 @@ function namedBy(
   const scores = statements.map((each) => {
     const shared = each.words.intersection(said).size;
     // A business has many prices, so one is only named by the whole of its name, with the sizes in it.
-    const isWhole = each.name.size > 0 && each.name.isSubsetOf(said) && each.sizes.isSubsetOf(sizes);
+    const isWhole = each.name.size > 0 && hasName(said, each) && each.sizes.isSubsetOf(sizes);
     if (category === 'price' && !isWhole) return 0;
     return shared;
   });
@@ -100,13 +109,14 @@ function backingOf(
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
   switch (category) {
     case 'abn':
-    case 'phone':
       return statements.find(says);
+    case 'phone':
     case 'licence': {
       const own = statements.find(says);
-      // The number of one licence under the name of another backs nothing.
-      const isSwapped = own && own.words.size > 0 && named.length > 0 && !named.some(says);
-      return isSwapped && speaksOnlyOf(claim, named) ? undefined : own;
+      // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
+      const isNamed = category === 'phone' || (own && own.words.size > 0);
+      const isSwapped = isNamed && named.length > 0 && !named.some(says) && speaksOnlyOf(claim, named);
+      return isSwapped || (own && isOfAnotherTrade(claim, own)) ? undefined : own;
     }
     case 'warranty': {
       const words = claim.words.union(claim.around);
@@ -125,14 +135,17 @@ function backingOf(
         : undefined;
     }
     case 'price': {
-      const told = toldOf(claim, common);
+      const { told, nearest } = toldOf(claim, common);
       const others = new Set(statements.filter((each) => !says(each)).flatMap(({ name }) => [...name]));
       // "Cut and blow-dry $55" names two prices, and so does the head of a table: nobody can say whose it is.
       return named.find(
         (each) =>
           says(each) &&
-          !told.isDisjointFrom(each.name) &&
+          (!nearest.isDisjointFrom(each.name) || hasName(nearest, each)) &&
           told.intersection(others).isSubsetOf(each.words) &&
+          // "Clean $130" says nothing of a barbecue's.
+          (!each.name.isSubsetOf(ANY_WORK) ||
+            told.isSubsetOf(each.words.union(ANY_WORK).union(MORE_OF_IT))) &&
           !isOfAnother(claim, each),
       );
     }
@@ -146,27 +159,78 @@ function contradictedBy(
   named: readonly Statement[],
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
-  if ((category === 'licence' ? statements : named).some(says)) return undefined;
-  if (named.length > 0) {
-    // With and without tax, one price has two amounts.
-    const isSure = speaksOnlyOf(claim, named) && !(category === 'price' && /\bGST\b/i.test(claim.text));
-    return isSure ? named[0] : undefined;
-  }
+  if ((category === 'licence' || category === 'phone' ? statements : named).some(says)) return undefined;
+  if (category === 'price')
+    return named.some(({ isGuess }) => isGuess) ? undefined : named.find((each) => isSamePrice(claim, each));
+  if (named.length > 0) return speaksOnlyOf(claim, named) ? named[0] : undefined;
   // Bare words mean the one that the business has, unless the right one stands beside it: then it has a second.
   const [only, another] = statements.filter((each) => each.words.size === 0);
   const isBare = claim.words.union(claim.around).isSubsetOf(category === 'warranty' ? ALL_IT_DOES : NOTHING);
-  if (!only || !isBare || category === 'price') return undefined;
+  if (!only || !isBare) return undefined;
   if (category === 'abn') return /\bA\.?B\.?N\b/i.test(claim.text) ? only : undefined;
   const isAlike = sortOf(category, only.value) === sortOf(category, claim.value);
   return another || !isAlike || claim.beside.has(only.value) ? undefined : only;
+}
+
+/** "Power points" are also powerpoints. */
+function hasName(words: ReadonlySet<string>, { name }: Statement): boolean {
+  const joined = [...name].join('');
+  return name.isSubsetOf(words) || (joined.length > 7 && [...words].join('').includes(joined));
 }
 
 function speaksOnlyOf({ words, around }: Claim, named: readonly Statement[]): boolean {
   return words.union(around).isSubsetOf(new Set(named.flatMap((each) => [...each.words])));
 }
 
+/** Whether a price is of the very thing of the fact. One lesson and ten, or the first and the next, have their own. */
+function isSamePrice(claim: Claim, fact: Statement): boolean {
+  const rest = claim.text.replace(claim.extracted, '');
+  return (
+    claim.value !== '0' &&
+    speaksOnlyOf(claim, [fact]) &&
+    sizesIn(rest).isSubsetOf(fact.sizes) &&
+    whichIn(rest).symmetricDifference(fact.which).size === 0 &&
+    // With and without tax, one price has two amounts.
+    !/\bGST\b/i.test(rest)
+  );
+}
+
+/** Also the kilowatts in "13kW". */
+const NUMBER = new RegExp(
+  `\\b(?:\\d+(?:\\.\\d+)?(?=[a-z]{0,4}\\b)|(?:${NUMBERS.slice(1).join('|')})\\b)`,
+  'gi',
+);
+
 function sizesIn(text: string): ReadonlySet<string> {
-  return new Set(text.match(/\d+(?:\.\d+)?/g));
+  return new Set(text.match(NUMBER)?.map(sizeOf));
+}
+
+function sizeOf(number: string): string {
+  const at = NUMBERS.indexOf(number.toLowerCase());
+  return at === -1 ? number : String(at);
+}
+
+/** Small words that nothing is told by, except which of several is meant. */
+function whichIn(text: string): ReadonlySet<string> {
+  return new Set(
+    text
+      .toLowerCase()
+      .match(/\b(?:basic|existing|family|first|full|high|local|low|new|quick|standard|top)\b/g),
+  );
+}
+
+const TRADES =
+  wordSet(`plumbing gas electrical building carpentry painting tiling roofing waterproofing demolition asbestos pest
+  refrigeration air locksmith security solar tax real motor glazing fencing concreting landscaping`);
+
+/** "Electrical licence 48213", where that is the plumbing licence. */
+function isOfAnotherTrade({ text, extracted }: Claim, { words }: Statement): boolean {
+  const [before = ''] = text.split(extracted);
+  const trade = tellingWords(
+    `${before.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)![0]} ${extracted}`,
+    NOTHING,
+  ).intersection(TRADES);
+  return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
 }
 
 /** A licence is often written without the letters that it begins or ends with. */
@@ -188,25 +252,60 @@ const BEFORE_OTHERS =
 const BEHIND_OTHERS = /^(?:off|discount|deposit|credit|refund|cash ?back|extra|less|more|savings?)\b/i;
 
 /** Whether an amount is none that the business takes for this, or what it takes in another case than the fact's. */
-function isOfAnother({ text, extracted, words }: Claim, { words: own }: Statement): boolean {
+function isOfAnother({ text, extracted }: Claim, fact: Statement): boolean {
   const [before = '', behind = ''] = text.split(extracted).map((part) => part.trim());
-  const isNoPrice = BEFORE_OTHERS.test(before) || BEHIND_OTHERS.test(behind) || /\bwaive/i.test(text);
-  return isNoPrice || !words.intersection(CASES).isSubsetOf(own);
+  const isNoPrice =
+    BEFORE_OTHERS.test(before) ||
+    BEHIND_OTHERS.test(behind) ||
+    (/\bwaive/i.test(text) && !/\bwaive/i.test(fact.text));
+  const which = whichIn(`${before} ${behind}`);
+  const isAnother = which.size > 0 && fact.which.size > 0 && which.isDisjointFrom(fact.which);
+  return (
+    isNoPrice ||
+    isAnother ||
+    isOfSeveral(`${before} ${behind}`, fact) ||
+    !tellingWords(text, NOTHING).intersection(CASES).isSubsetOf(fact.words)
+  );
+}
+
+/** "Ten lessons for $70", where that is the price of one. */
+function isOfSeveral(text: string, { words, sizes }: Statement): boolean {
+  return [...text.matchAll(new RegExp(`${NUMBER.source}[\\s-]+([a-z]+)`, 'gi'))].some(([found, thing]) => {
+    const [size] = sizesIn(found);
+    return size !== '1' && !sizes.has(size!) && !wordSet(thing!).isDisjointFrom(words);
+  });
 }
 
 const ASIDE = /[,:(&+]|\s-\s|\b(?:and|but|free|incl\w*|no|plus|with|without)\b/i;
+/** These tell more of what stands before them: "Hot water, supplied and installed, from $1,850". */
+const MORE_OF_IT = wordSet(
+  'supplied installed fitted delivered done monday tuesday wednesday thursday friday weekday',
+);
 
-/** What a price is for: in "Taps fixed for $89, no call-out fee" the taps alone. */
-function toldOf({ text, extracted, words, around }: Claim, common: ReadonlySet<string>): ReadonlySet<string> {
+/**
+ * What a price is for, and what of it stands nearest: in "Taps fixed for $89, no call-out fee" the taps alone, and in
+ * "Book a call-out, taps from $89" they are nearest.
+ */
+function toldOf({ text, extracted, around }: Claim, common: ReadonlySet<string>) {
   const [before = '', behind = ''] = text.split(extracted);
   const subject = tellingWords(before, common);
-  return subject.size > 0
-    ? subject.union(tellingWords(behind.split(ASIDE)[0]!, common))
-    : words.union(around);
+  const isSubject = (found: ReadonlySet<string>) => !found.isSubsetOf(MORE_OF_IT.union(CASES));
+  const first = (parts: string[]) => parts.map((part) => tellingWords(part, common)).find(isSubject);
+  if (subject.size > 0) {
+    const further = tellingWords(behind.split(ASIDE)[0]!, common);
+    const last = first(before.split(/[,:]|\s-\s/).reverse()) ?? subject;
+    return { told: subject.union(further), nearest: last.union(further) };
+  }
+  const told = tellingWords(text, common).union(around);
+  return { told, nearest: first(behind.split(ASIDE)) ?? told };
 }
 
 const NOTHING: ReadonlySet<string> = new Set();
 const ALL_IT_DOES = wordSet('work');
+/** What is done to many things, each at its own price. */
+const ANY_WORK = wordSet(
+  `work service clean repair replacement installation inspection treatment maintenance visit check fix fitting removal`,
+);
 /** What makers give a warranty on. */
 const GOODS =
   wordSet(`appliance battery boiler brand component compressor cylinder device equipment fan fitting fixture fixtures

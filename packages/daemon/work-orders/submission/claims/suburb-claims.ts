@@ -5,20 +5,25 @@ import { comparedPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
 const NAME = `${NAME_PART}(?: ${NAME_PART}){0,2}`;
+const NAMES = `${NAME}(?:(?:, | and | & )${NAME})*`;
 /** Who or what is said to be in a place: "plumbers in", "repairs across". */
 const OF_THE_TRADE =
   '[A-Za-z]{0,20}(?:er|or|ian|ist|ant|agent|service|repair|installation|job|home)s?|[Ww]ork(?:ed|ing)?|[Pp]hysios?|[Mm]echanics?|[Cc]linics?|[Ss]alons?|[Oo]ffices?|[Ff]irms?';
 const SERVED = new RegExp(
-  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]overing|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)|(?:[Aa]reas|[Ss]uburbs|[Tt]owns)(?=:)):? (${NAME}(?:(?:, | and | & )${NAME})*)`,
+  `\\b(?:[Ss]erv(?:e|es|ing|icing)|[Cc]over(?:s|ing)?|[Bb]ased in|[Ll]ocated in|(?:${OF_THE_TRADE}|[Ss]ervices?|[Rr]epairs?|[Jj]obs?|[Hh]omes?) (?:in|near|across|throughout|around)|(?:[Aa]reas|[Ss]uburbs|[Tt]owns)(?=:)):? (${NAMES})`,
   'g',
 );
 /** Headings leave the "in" out: "Emergency Plumber Parramatta", "Penrith Electricians". */
 const TRADE =
-  '(?:[A-Za-z]{1,20}(?:ers?|ors?|ians?|ists?|ants?|ing|epairs?|ervices?)|(?:[Bb]in|[Cc]afe|[Cc]linic|[Gg]ym|[Mm]echanic|[Pp]hysio|[Ss]alon|[Tt]ruck|[Vv]et)s?|[Cc]hildcare|[Cc]ontrol|[Hh]ire|[Ss]olar|[Tt]axis?|[Ww]ash)';
-const BEHIND_TRADE = new RegExp(`\\b(?=${TRADE} (${NAME})\\b)`, 'g');
-const BEFORE_TRADE = new RegExp(`\\b(?=(${NAME}) ${TRADE}\\b)`, 'g');
+  '(?:[A-Za-z]{1,20}(?:ers?|ors?|ians?|ists?|ants?|ing|epairs?|ervices?)|(?:[Bb]in|[Cc]afe|[Cc]linic|[Gg]ym|[Mm]echanic|[Pp]hysio|[Ss]alon|[Tt]ruck|[Vv]et)s?|[Cc]hildcare|[Cc]ontrol|[Hh]andym[ae]n|[Ss]chool|[Hh]ire|[Ss]olar|[Tt]axis?|[Ww]ash)';
+/** Every trade in a text is looked behind, so the list has an end. */
+const BEHIND_TRADE = new RegExp(`\\b(?=${TRADE} (${NAME}(?:(?:, | and | & )${NAME}){0,12})\\b)`, 'g');
+const BEFORE_TRADE = new RegExp(`\\b(?=(${NAME}) (?:[a-z]{1,12} )?${TRADE}\\b)`, 'g');
 /** Towns that are known, whatever is said to be there: "Gyms in Albury". */
-const IN_TOWN = new RegExp(`\\b(?:[Ii]n|[Nn]ear|[Aa]cross|[Aa]round|[Tt]hroughout) (${NAME})`, 'g');
+const IN_TOWN = new RegExp(
+  `\\b(?:[Ii]n|[Nn]ear|[Aa]cross|[Aa]round|[Tt]hroughout|(?:[Cc]ome|[Oo]ut|[Tt]ravel) to) (${NAMES})`,
+  'g',
+);
 const WITH_STATE = new RegExp(`\\b(${NAME}),? (?:NSW|VIC|QLD|SA|WA|TAS|ACT|NT)\\b`, 'g');
 const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+")/g;
 const NO_SUBURB =
@@ -58,10 +63,14 @@ export function suburbsIn(text: string): Said[] {
 }
 
 function besideTrade(text: string, pattern: RegExp, at: 'start' | 'end'): Said[] {
-  return [...text.matchAll(pattern)].flatMap(({ 1: words, index: start }) => {
-    const place = placeAmong(words!.replace(/ (?:Emergency|Local)$/i, '').split(' '), at);
-    return place ? { extracted: place, value: comparedPlace(place), start, end: start + words!.length } : [];
-  });
+  return [...text.matchAll(pattern)].flatMap(({ 1: names, index: start }) =>
+    names!.split(/, | and | & /).flatMap((words) => {
+      const place = placeAmong(words.replace(/ (?:Emergency|Local)$/i, '').split(' '), at);
+      return place
+        ? { extracted: place, value: comparedPlace(place), start, end: start + names!.length }
+        : [];
+    }),
+  );
 }
 
 /** These make another suburb of one: East Fremantle isn't Fremantle. */

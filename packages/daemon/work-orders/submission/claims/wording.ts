@@ -1,14 +1,24 @@
 /** Words that are written in several ways, and several that mean the same on the pages of a trade. */
 const ONE_WORD: readonly (readonly [RegExp, string])[] = [
+  // "Call out now" asks for a call.
+  [/\bcall(?:-| us )?\s?out (?:now|today|any ?time|us|our|your|the)\b/g, ' '],
   [/\bcall[\s-]?outs?\b/g, 'callout'],
+  [/\b(?:about|within|under|in|takes?) (?:an|one|the) hour\b/g, ' '],
   [/\b(?:after[\s-]?hours?|out[\s-]of[\s-]hours)\b/g, 'afterhours'],
   [/\bgas[\s-]?fit\w*/g, 'gas'],
   [/\bwork(?:s|ed|manship)?\b|\blabou?r\b|\bcraftsmanship\b|\bjobs?\b/g, 'work'],
   [/\b(?:business|office|opening|24|round)[\s-]?hours?\b/g, ' '],
-  [/\b(?:hourly|hrs?)\b/g, 'hour'],
+  [/\b(?:hourly|hrs?)\b|(?<=\/\s?)h\b/g, 'hour'],
   [/\b(?:mob|cell)\b/g, 'mobile'],
+  [/\bmin(?= (?:charge|cost|fee|price|spend)\b)/g, 'minimum'],
+  [/\b(?:minutes?|mins)\b/g, 'min'],
 ];
-const ENDINGS = /(?:ations?|ances?|ments?|ings?|ians?|als?|ers?|ors?|ed|es|s|e)$/;
+const ENDINGS = /(?:ations?|ances?|ements?|ments?|ings?|ians?|ions?|als?|ers?|ors?|ed|es|s|e)$/;
+
+/** Each stands at its own place. */
+export const NUMBERS = [
+  ...['', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'],
+];
 
 /** What nothing can be told by: small words, praise, and what programs and tags are written with. */
 const SAY_NOTHING =
@@ -34,7 +44,7 @@ export const CASES = wordSet(
 function stem(word: string): string {
   const single = word.replace(/(?<=[^s])s$/, '');
   const cut = single.replace(ENDINGS, '');
-  return cut.length < 3 ? single : cut.replace(/(.)\1$/, '$1');
+  return cut.length < 3 ? single : cut.replace(/(.)\1$/, '$1').replace(/y$/, 'i');
 }
 
 export function wordSet(text: string): ReadonlySet<string> {

@@ -1,5 +1,5 @@
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
-import type { CollectionRunRow } from '#engine/storage/workspace/collection-runs.ts';
+import { getLatestFinishedRun } from '#engine/storage/workspace/collection-runs.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { readMissing } from '../missing/missing.ts';
 import type { Stored } from '../service-context.ts';
@@ -21,8 +21,8 @@ export function indexable({ stores }: Stored, site: SiteRow, home: CheckResult):
 }
 
 /** How the last crawl of all of a site's pages went. */
-export function crawl(runs: CollectionRunRow[], { site_uid: siteUid }: SiteRow): CheckResult {
-  const latest = runs.find((run) => run.site_uid === siteUid && run.run_kind === 'full_audit');
+export function crawl({ stores }: Stored, { site_uid: siteUid }: SiteRow): CheckResult {
+  const latest = getLatestFinishedRun(stores.workspace, siteUid, 'full_audit');
   if (!latest) return { state: 'unknown', detail: 'The pages of the site have not been crawled yet.' };
   const { status, finished_at: lastAttemptAt } = latest;
   const { missing, interrupted_reason } = safeJsonObject(latest.summary_json);

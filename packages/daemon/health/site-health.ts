@@ -1,4 +1,3 @@
-import { listLatestFinishedRuns } from '#engine/storage/workspace/collection-runs.ts';
 import { getLatestNetworkProbe } from '#engine/storage/workspace/network-probes.ts';
 import { listLatestSiteChecks } from '#engine/storage/workspace/site-checks.ts';
 import { listSites } from '#engine/storage/workspace/sites.ts';
@@ -23,7 +22,6 @@ export async function siteHealth(
   const sites = siteUid === undefined ? listSites(workspace) : [requireSite(workspace, { siteUid })];
   const latestChecks = new Map(listLatestSiteChecks(workspace).map((check) => [check.site_uid, check]));
   const probe = getLatestNetworkProbe(workspace);
-  const runs = listLatestFinishedRuns(workspace);
   return {
     checkedAt: isoUtcNow(),
     sites: sites.map((site) => {
@@ -34,7 +32,7 @@ export async function siteHealth(
           healthCheck(site, 'search_console', searches(service, site)),
           healthCheck(site, 'ga4', visits(service, site)),
           healthCheck(site, 'page_speed', speed(service, site)),
-          healthCheck(site, 'crawl', crawl(runs, site)),
+          healthCheck(site, 'crawl', crawl(service, site)),
           healthCheck(site, 'indexable', indexable(service, site, home)),
         ],
         problems: problems.get(site.site_uid) ?? [],

@@ -14,32 +14,23 @@ const LOSING_VISITORS: readonly TriageKind[] = [
 
 /** The highest priority first; within one, lost visitors, then stopped data, and what could be won last. */
 export function byUrgency(one: Condition, other: Condition): number {
-  const [a, b] = [rankOf(one), rankOf(other)];
-  for (const [index, rank] of a.entries()) {
-    const otherRank = b[index]!;
+  for (const rankOf of RANKS) {
+    const [rank, otherRank] = [rankOf(one), rankOf(other)];
     if (rank !== otherRank) return rank < otherRank ? -1 : 1;
   }
   return 0;
 }
 
-function rankOf({
-  id,
-  severity,
-  kind,
-  due_date,
-  clicksToGain = 0,
-  site_name,
-}: Condition): (number | string)[] {
-  return [
-    PRIORITIES.indexOf(severity),
-    kind === 'quick_win' ? 1 : 0,
-    LOSING_VISITORS.includes(kind) ? 0 : 1,
-    INBOX_KINDS[kind].dataStopped ? 0 : 1,
-    // Sorts after every day
-    due_date ?? 'none',
-    TRIAGE_KINDS.indexOf(kind),
-    -clicksToGain,
-    site_name ?? '',
-    id,
-  ];
-}
+/** Most pairs differ in one of the first. */
+const RANKS: readonly ((condition: Condition) => number | string)[] = [
+  ({ severity }) => PRIORITIES.indexOf(severity),
+  ({ kind }) => (kind === 'quick_win' ? 1 : 0),
+  ({ kind }) => (LOSING_VISITORS.includes(kind) ? 0 : 1),
+  ({ kind }) => (INBOX_KINDS[kind].dataStopped ? 0 : 1),
+  // Sorts after every day
+  ({ due_date }) => due_date ?? 'none',
+  ({ kind }) => TRIAGE_KINDS.indexOf(kind),
+  ({ clicksToGain = 0 }) => -clicksToGain,
+  ({ site_name }) => site_name ?? '',
+  ({ id }) => id,
+];

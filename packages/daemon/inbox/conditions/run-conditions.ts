@@ -45,8 +45,10 @@ export function runConditions(
        WHERE earlier.site_uid = run.site_uid AND earlier.run_kind = run.run_kind AND earlier.status = 'ok'
      ) AS last_ok_at
      FROM collection_runs AS run
-     WHERE status IN ('partial', 'failed') AND id IN (
-       SELECT max(id) FROM collection_runs WHERE status <> 'running' GROUP BY site_uid, run_kind
+     WHERE status IN ('partial', 'failed') AND NOT EXISTS (
+       SELECT 1 FROM collection_runs AS later
+       WHERE later.site_uid = run.site_uid AND later.run_kind = run.run_kind AND later.status <> 'running'
+         AND (later.started_at, later.id) > (run.started_at, run.id)
      )`,
   );
   const othersOf = Map.groupBy(others, ({ site_uid }) => site_uid);

@@ -110,9 +110,9 @@ export function listCollectionRuns(
 ): CollectionRunRow[] {
   return all(
     workspace.db,
-    `SELECT * FROM collection_runs WHERE :siteUid IS NULL OR site_uid = :siteUid
+    `SELECT * FROM collection_runs ${siteUid === null ? '' : 'WHERE site_uid = :siteUid'}
      ORDER BY started_at DESC, id DESC LIMIT :limit`,
-    { siteUid, limit },
+    { limit, ...(siteUid !== null && { siteUid }) },
   );
 }
 

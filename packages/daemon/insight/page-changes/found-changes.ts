@@ -1,4 +1,4 @@
-import { all } from '#engine/storage/query.ts';
+import { all, get } from '#engine/storage/query.ts';
 import { DAYS_COMPARED, type PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
 import { listReleases, type ReleaseRow, releasePages } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -35,38 +35,58 @@ const COLUMNS = {
 
 /** The changes of a site's own pages in the last thirty days, newest first. */
 export function foundChanges(workspace: WorkspaceStore, site: SiteRow, now: Date): FoundChange[] {
-  const daysAgo = (days: number) => isoUtcNow(new Date(now.getTime() - days * DAY_MS));
-  const since = daysAgo(DAYS);
   const releases = listReleases(workspace, site.site_uid);
-  const changes: FoundChange[] = [];
-  for (const ofPage of Map.groupBy(
-    successfulChecks(workspace, site, daysAgo(DAYS_COMPARED)),
-    (check) => check.page_url,
-  ).values()) {
-    for (const [index, after] of ofPage.entries()) {
-      const before = ofPage[index - 1];
-      const fields = before ? changedFields(before, after) : [];
-      if (!before || fields.length === 0 || after.observed_at < since) continue;
-      const day = dayOfSite(site, new Date(after.observed_at));
-      const previousDay = dayOfSite(site, new Date(before.observed_at));
-      const release = releases.find((one) => explains(one, after.page_url, previousDay, day)) ?? null;
-      changes.push({ url: after.page_url, day, previousDay, fields, before, after, release });
-    }
-  }
+  const changes = changedChecks(workspace, site, now).map(({ before_id: id, ...after }) => {
+    const before = get<PageContentHashRow>(
+      workspace.db,
+      'SELECT * FROM page_content_hashes WHERE rowid = :id',
+      { id },
+    )!;
+    const day = dayOfSite(site, new Date(after.observed_at));
+    const previousDay = dayOfSite(site, new Date(before.observed_at));
+    const release = releases.find((one) => explains(one, after.page_url, previousDay, day)) ?? null;
+    return {
+      url: after.page_url,
+      day,
+      previousDay,
+      fields: changedFields(before, after),
+      before,
+      after,
+      release,
+    };
+  });
   return changes.sort((a, b) => b.after.observed_at.localeCompare(a.after.observed_at));
 }
 
-function successfulChecks(
+/**
+ * Compared by the database: a workspace holds hundreds of thousands of checks, each with all links of its page, and few
+ * of them found a change.
+ */
+function changedChecks(
   { db }: WorkspaceStore,
   { site_uid: siteUid }: SiteRow,
-  since: string,
-): PageContentHashRow[] {
+  now: Date,
+): (PageContentHashRow & { before_id: number })[] {
+  const daysAgo = (days: number) => isoUtcNow(new Date(now.getTime() - days * DAY_MS));
   return all(
     db,
-    `SELECT * FROM page_content_hashes
-     WHERE site_uid = :siteUid AND subject = 'site' AND http_status = 200 AND observed_at >= :since
-     ORDER BY page_url, observed_at`,
-    { siteUid, since },
+    `SELECT after.*, before.rowid AS before_id
+     FROM page_content_hashes AS after JOIN page_content_hashes AS before ON before.rowid = (
+       SELECT rowid FROM page_content_hashes AS earlier
+       WHERE earlier.site_uid = after.site_uid AND earlier.page_url = after.page_url
+         AND earlier.subject = 'site' AND earlier.http_status = 200
+         AND earlier.observed_at >= :earliest AND earlier.observed_at < after.observed_at
+       ORDER BY earlier.observed_at DESC LIMIT 1
+     )
+     WHERE after.site_uid = :siteUid AND after.subject = 'site' AND after.http_status = 200
+       AND after.observed_at >= :since AND (
+         after.title IS NOT before.title OR after.h1 IS NOT before.h1
+         OR after.canonical_url IS NOT before.canonical_url
+         OR after.raw_visible_text_sha256 <> before.raw_visible_text_sha256
+         OR after.internal_links_json <> before.internal_links_json
+       )
+     ORDER BY after.page_url, after.observed_at`,
+    { siteUid, since: daysAgo(DAYS), earliest: daysAgo(DAYS_COMPARED) },
   );
 }
 

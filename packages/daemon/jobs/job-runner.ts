@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ControlStore } from '#engine/storage/control/control-store.ts';
-import type { JobKind, JobState } from '#engine/storage/control/jobs.ts';
+import type { JobKind } from '#engine/storage/control/jobs.ts';
 import {
   addJob,
   claimJob,
@@ -30,7 +30,7 @@ import type { JobPayload, JobResult } from '../job-kinds.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { attemptJob } from './attempt-job.ts';
 import type { JobTable } from './job.ts';
-import { type JobFilter, jobPage, MOST_JOBS } from './job-page.ts';
+import { type JobFilter, jobPage } from './job-page.ts';
 import { jobEvent, jobView } from './job-view.ts';
 import { JobWaits } from './job-waits.ts';
 import { RunningJob } from './running-job.ts';
@@ -160,10 +160,13 @@ export class JobRunner {
     return { jobs: rows.map((row) => this.#view(row)), nextCursor };
   }
 
-  /** The jobs that run, then those that wait, as many as fit into a list. */
+  /** All jobs that run, then all that wait: what may be done, and the figures of a new site, go by them. */
   active(siteUid?: string): JobView[] {
-    const inState = (state: JobState) => this.list({ siteUid, state, limit: MOST_JOBS }).jobs;
-    return [...inState('running'), ...inState('queued')].slice(0, MOST_JOBS);
+    const { control } = this.#context().stores;
+    return (['running', 'queued'] as const)
+      .flatMap((state) => jobsInState(control, state).reverse())
+      .filter(({ site_uid }) => siteUid === undefined || site_uid === siteUid)
+      .map((row) => this.#view(row));
   }
 
   /** Whether a job is at work on a site. */

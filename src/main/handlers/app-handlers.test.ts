@@ -134,7 +134,7 @@ test('a free collection is started at once, and can be followed to its end', asy
   await expect(bridge.ask('runs.gscBackfill', { siteUid })).rejects.toMatchObject({ code: 'conflict' });
 });
 
-test('however many jobs wait, the one that runs is listed', async () => {
+test('however many jobs wait, all are counted, and the one that runs is listed', async () => {
   const crawl = async (_payload: object, { signal }: JobHelpers) => {
     await once(signal, 'abort');
     return {};
@@ -147,7 +147,7 @@ test('however many jobs wait, the one that runs is listed', async () => {
   }
   await expect
     .poll(async () => (await world.call('daemon.status')).activeJobs.map(({ state }) => state))
-    .toEqual(['running', ...Array(199).fill('queued')]);
+    .toEqual(['running', ...Array(204).fill('queued')]);
   const { active } = await bridge.ask('jobs.list', {});
   expect([active.length, active[0]!.state]).toEqual([200, 'running']);
 });

@@ -61,3 +61,12 @@ test('a pending inspection can be put off; one that has ended stays', () => {
   expect(listScheduledUrlInspections(store, { siteUid, status: 'completed', limit: 0 })).toEqual([completed]);
   expect(listScheduledUrlInspections(store, { workOrderId: 'wo_1' })).toEqual([]);
 });
+
+test('a list that is cut short keeps what is due last', () => {
+  const store = workspaceStore();
+  const siteUid = siteIn(store);
+  const [, second, third] = [1, 2, 3].map((delayHours) =>
+    scheduleUrlInspection(store, { siteUid, urls: [PAGE], delayHours }),
+  );
+  expect(listScheduledUrlInspections(store, { siteUid, limit: 2 })).toEqual([second, third]);
+});

@@ -82,7 +82,7 @@ export function listDueUrlInspections(
   );
 }
 
-/** Inspections in the order they are due; each filter left out lets everything through. */
+/** The latest inspections in the order they are due; each filter left out lets everything through. */
 export function listScheduledUrlInspections(
   { db }: WorkspaceStore,
   {
@@ -99,11 +99,13 @@ export function listScheduledUrlInspections(
 ): ScheduledUrlInspectionRow[] {
   return all(
     db,
-    `SELECT * FROM scheduled_url_inspections
-     WHERE (:siteUid IS NULL OR site_uid = :siteUid)
-       AND (:workOrderId IS NULL OR work_order_id = :workOrderId)
-       AND (:status IS NULL OR status = :status)
-     ORDER BY due_at LIMIT max(1, min(:limit, 500))`,
+    `SELECT * FROM (
+       SELECT * FROM scheduled_url_inspections
+       WHERE (:siteUid IS NULL OR site_uid = :siteUid)
+         AND (:workOrderId IS NULL OR work_order_id = :workOrderId)
+         AND (:status IS NULL OR status = :status)
+       ORDER BY due_at DESC LIMIT max(1, min(:limit, 500))
+     ) ORDER BY due_at`,
     { siteUid, workOrderId, status, limit },
   );
 }

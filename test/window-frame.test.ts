@@ -205,7 +205,7 @@ test('a change is read once for all who show it', async () => {
   onTestFinished(() => asked.mockRestore());
   await world.call('sites.update', { siteUid: site.site_uid, name: 'Acme Dental' });
   await page.getByRole('button', { name: 'Open Acme Dental' }).waitFor();
-  const methods = ['daemon.status', 'portfolio.list', 'sites.health', 'sites.list', 'triage.list'];
+  const methods = ['daemon.status', 'inbox.list', 'portfolio.list', 'sites.health', 'sites.list'];
   const called = () => asked.mock.calls.map(([method]) => method).sort();
   await expect.poll(called).toEqual(methods);
   // Nothing more follows.

@@ -40,12 +40,13 @@ export function LeftRail({ destination, onSelectDestination, ...props }: LeftRai
   const { status } = useServiceStatus();
   const sites = usePortfolio().data?.rows;
   const prospects = sites?.filter(({ client_group }) => client_group === 'prospect').length ?? 0;
-  const triage = useCall(
-    'triage.list',
-    { severity: 'all' },
+  // Thousands of entries can be open, and here only their counts are shown.
+  const inbox = useCall(
+    'inbox.list',
+    { limit: 1 },
     { invalidateDomains: ['triage', 'runs', 'timeline', 'spend'] },
   );
-  const { high: urgent, total: open } = triage.data?.counts ?? { high: 0, total: 0 };
+  const { high: urgent, total: open } = inbox.data?.counts.open ?? { high: 0, total: 0 };
   const to = (place: Destination) => ({
     current: place === destination,
     onSelect: () => onSelectDestination(place),

@@ -3,6 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import type { BridgeCall } from '#bridge/bridge-types.ts';
 import { stopService } from '#daemon/cli/stop-service.ts';
 import { callBridge, openPage } from '#test/world/open-page.ts';
@@ -12,16 +13,25 @@ import { installBrowser } from './install-browser.ts';
 installBrowser();
 await buildCli();
 const dataDir = mkdtempSync(join(tmpdir(), 'drumel-bridge-call-'));
-const { page, close } = await openPage({ dataDir });
+const stopped = new Promise<void>((resolve) => {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => resolve());
+});
+let close = async () => {};
 try {
-  for (const { name, input } of callsOf(process.argv.slice(2))) {
-    console.log(JSON.stringify(await callBridge(page, name as BridgeCall, input as never), null, 2));
-  }
+  const opened = await openPage({ dataDir });
+  close = opened.close;
+  await Promise.race([stopped, makeCalls(opened.page)]);
 } finally {
   // First the application, which would start the service anew.
   await close();
   await stopService({ dataDir });
   rmSync(dataDir, { recursive: true, force: true });
+}
+
+async function makeCalls(page: Page): Promise<void> {
+  for (const { name, input } of callsOf(process.argv.slice(2))) {
+    console.log(JSON.stringify(await callBridge(page, name as BridgeCall, input as never), null, 2));
+  }
 }
 
 /** Each name with the input after it, if there is one. */

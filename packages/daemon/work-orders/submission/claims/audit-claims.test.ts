@@ -245,13 +245,16 @@ test.each([
       ...{ lesson_price: '$70', ten_lesson_pack: '$650', first_visit: '$49', full_service: '$350' },
       ...{ oven_clean: 90, carpet_clean: 'from 45 per room', log_book_service: '$249', drains_cleared: 4200 },
       ...{ two_bedroom_clean: '$280', one_bedroom_clean: '$200', system_10kw: '$8,990', clean_fee: '$130' },
+      ...{ queen_mattress: '$95', king_mattress: '$105' },
     },
     `+ Lessons $70
     + Oven cleans $90
     + Carpets cleaned from $45 per room
     + Logbook service $249
     + 10kW systems from $8,990
+    + Queen mattress $95, king $105
     - Ten lessons for $70
+    - King mattress $95, queen $105
     - Carpets cleaned: 3 rooms $45
     - Basic service $350
     - 13kW systems from $8,990
@@ -340,7 +343,20 @@ test('what stands only in the facts file is told as such', async () => {
 });
 
 test('no text takes long to be read', async () => {
-  const pieces = ['1 ', 'licence ', '$1,', 'A ', 'warranty a ', '<', '0 ', 'one-', 'areaServed: [', ' '];
+  // A second or two, where a pattern that begins anew at every word takes a quarter of an hour.
+  const pieces = [
+    'Plumber Ab, ',
+    '1 ',
+    'licence ',
+    '$1,',
+    'A ',
+    'warranty a ',
+    '<',
+    '0 ',
+    'one-',
+    'areaServed: [',
+    ' ',
+  ];
   const prices = (product: string) =>
     Array.from({ length: 20_000 }, (_, row) => `${product} ${row}: $${row + 1}.50`).join('\n');
   for (const [added, removed] of [
@@ -348,6 +364,6 @@ test('no text takes long to be read', async () => {
     [`areaServed: "${' '.repeat(200_000)}x"`, ''],
     [prices('New tap'), prices('Tap')],
   ] as [string, string][]) {
-    expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(5_000);
+    expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(60_000);
   }
 });

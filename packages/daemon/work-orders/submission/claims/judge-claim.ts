@@ -77,6 +77,14 @@ export function judgeClaim(
     const detail = `The verified fact says “${contradicted.text.slice(0, 200)}”.`;
     return { status: 'mismatch', matchedFactKey: contradicted.factKey, detail };
   }
+  const other =
+    category === 'phone' || category === 'licence'
+      ? statements.find(({ value }) => value === claim.value)
+      : null;
+  if (other) {
+    const detail = `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`;
+    return { status: 'unverified', matchedFactKey: null, detail };
+  }
   const about = category === 'price' ? ` of “${claim.text.slice(0, 120)}”` : '';
   return { status: 'unverified', matchedFactKey: null, detail: `No verified fact says so${about}.` };
 }
@@ -84,7 +92,7 @@ export function judgeClaim(
 /** The statements that the claim's words are about, those with most of them in common. */
 function namedBy(
   category: ClaimKind['category'],
-  { words, around, text, extracted }: Claim,
+  { words, before, around, text, extracted }: Claim,
   statements: readonly Statement[],
 ): Statement[] {
   const said = category === 'licence' ? words : words.union(around);
@@ -92,7 +100,9 @@ function namedBy(
   const scores = statements.map((each) => {
     const shared = each.words.intersection(said).size;
     // A business has many prices, so one is only named by the whole of its name, with the sizes in it.
-    const isWhole = each.name.size > 0 && hasName(said, each) && each.sizes.isSubsetOf(sizes);
+    const isNamed =
+      hasName(said, each) || (said.isSubsetOf(each.name) && each.name.isSubsetOf(said.union(before)));
+    const isWhole = said.size > 0 && each.name.size > 0 && isNamed && each.sizes.isSubsetOf(sizes);
     if (category === 'price' && !isWhole) return 0;
     return shared;
   });
@@ -187,6 +197,7 @@ function isSamePrice(claim: Claim, fact: Statement): boolean {
   const rest = claim.text.replace(claim.extracted, '');
   return (
     claim.value !== '0' &&
+    hasName(claim.words.union(claim.around), fact) &&
     speaksOnlyOf(claim, [fact]) &&
     sizesIn(rest).isSubsetOf(fact.sizes) &&
     whichIn(rest).symmetricDifference(fact.which).size === 0 &&

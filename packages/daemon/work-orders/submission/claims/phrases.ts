@@ -13,6 +13,8 @@ export interface Said {
 export interface Phrase {
   /** What the words with it speak of. */
   words: ReadonlySet<string>;
+  /** What the one before it in the same piece speaks of: "Queen mattress $90, king $105" has two mattresses. */
+  before: ReadonlySet<string>;
   /** Where it stands by itself: what stands before or after it, such as the name of a price. */
   around: ReadonlySet<string>;
   text: string;
@@ -61,12 +63,14 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
   return pieces.map(({ from, to, isFurther }, at) => {
     const { start, end } = said[at]!;
     const own = words(from, to);
+    const before = isFurther ? last : new Set<string>();
     // "Call-out $89, or $180 after hours" speaks of one thing twice.
     last = isFurther && own.size > 0 && own.isSubsetOf(CASES) ? own.union(last) : own;
     const rest = `${text.slice(from, start)} ${text.slice(end, to)}`;
     const isAlone = !/[a-z]{2}/i.test(rest.replaceAll(OF_A_FIELD, ''));
     return {
       words: last,
+      before,
       around: isAlone ? wordsAround(text, from, to, said, at, common) : new Set<string>(),
       text: text.slice(from, to).replaceAll(/\s+/g, ' ').trim(),
     };

@@ -147,6 +147,8 @@ class Extraction implements AsyncDisposable {
 
   async #finish({ file, hash, output }: OpenEntry): Promise<void> {
     const { relativePath, sha256 } = file;
+    // A power cut would leave the files empty in a folder that already has the place of the data directory.
+    if (this.#options.mode === 'restore') await output?.handle.sync();
     await output?.handle.close();
     const digest = hash.digest('hex');
     if (digest !== sha256) {

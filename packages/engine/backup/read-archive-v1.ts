@@ -56,7 +56,7 @@ export async function readArchiveV1(
     if (blob !== null && mode !== 'restore') continue;
     const path = join(root, ...relativePath.split('/'));
     await mkdir(dirname(path), { recursive: true, mode: 0o700 });
-    await writeFile(path, content, { flag: 'wx', mode: 0o600 });
+    await writeFile(path, content, { flag: 'wx', mode: 0o600, flush: mode === 'restore' });
   }
   const listed = new Set(manifest.files.map(({ relativePath }) => relativePath));
   const unlisted = [...files.keys()].find((path) => !listed.has(path));

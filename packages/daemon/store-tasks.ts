@@ -25,7 +25,7 @@ import { geoGridSnapshot } from './local-maps/geo-grid-snapshot.ts';
 import { searchFigures } from './portfolio/search-figures.ts';
 import { readJobHistory } from './proof/read-job-history.ts';
 import { releaseReadiness } from './releases/release-readiness.ts';
-import { siteReleases } from './releases/site-releases.ts';
+import { releaseCards, siteReleases } from './releases/site-releases.ts';
 import { clientReport } from './reports/monthly/client-report.ts';
 import { writeSiteTables } from './site-export/write-site-tables.ts';
 import { cleanOlderCopies } from './site-removal/older-copies.ts';
@@ -91,6 +91,7 @@ export const readingTasks = {
   opportunityReview,
   releaseReadiness,
   siteReleases,
+  releaseCards,
   geoGridSnapshot,
   summariseEnquiries,
   summariseVerdicts,

@@ -33,3 +33,14 @@ export function siteReleases({ gsc, workspace }: TaskStores, siteUid: string): S
     activeFreeze: activeFreeze(releases, dayOfSite(site, new Date())),
   };
 }
+
+/** The read-backs of some of a site's releases, however old they are. */
+export function releaseCards(
+  { gsc, workspace }: TaskStores,
+  { siteUid, ids }: { siteUid: string; ids: readonly number[] },
+): ReleaseVerdictCard[] {
+  const judged = judgedSite({ gsc, workspace }, requireSite(workspace, { siteUid }));
+  return judged.releases
+    .filter(({ id }) => ids.includes(id))
+    .flatMap((release) => verdictCard(judged, release) ?? []);
+}

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
+import { createRelease, setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { agentIn } from '#test/support/agent-in.ts';
@@ -110,9 +110,13 @@ test('the whole way: merged, shipped, live, measured', async () => {
   await look(' our menu ');
   expect(await trail()).toMatchObject({ stage: 'measuring', status: 'verified_live' });
 
-  setReleaseReadiness(world.service.context.stores.workspace, releaseId, { isFinal: true, readyDate: null });
+  const { workspace } = world.service.context.stores;
+  setReleaseReadiness(workspace, releaseId, { isFinal: true, readyDate: null });
   await ask('releases.signOff', { releaseId, verdict: 'worked' });
-  expect(await trail()).toMatchObject({ stage: 'signed' });
+  // More than a list of releases has room for.
+  const later = { siteUid, releaseDate: today, label: 'Later', notes: 'x'.repeat(95_000) };
+  for (let count = 0; count < 90; count += 1) createRelease(workspace, later);
+  expect(await trail()).toMatchObject({ stage: 'signed', release: { id: releaseId } });
   expect(await ask('site.verificationTrail', { siteUid, workOrderId: 'wo_none' })).toMatchObject({
     total: 0,
   });

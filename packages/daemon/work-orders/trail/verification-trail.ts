@@ -4,7 +4,7 @@ import {
   type SubmissionResult,
 } from '#engine/storage/control/work-order-submissions.ts';
 import { all, get } from '#engine/storage/query.ts';
-import type { ReleaseRow } from '#engine/storage/workspace/releases.ts';
+import { getRelease } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import {
   listWorkOrderEvidence,
@@ -32,7 +32,6 @@ interface Records {
   site: SiteRow;
   today: string;
   evidence: WorkOrderEvidenceRow[];
-  releases: ReadonlyMap<number, ReleaseRow>;
   cards: ReadonlyMap<number, ReleaseVerdictCard>;
 }
 
@@ -45,14 +44,14 @@ export async function verificationTrail(
   const { siteUid } = input;
   requireSite(stores.workspace, { siteUid });
   // Reading a release back goes through months of search figures.
-  const { releases, verdictCards } = await storeWork.read('siteReleases', siteUid);
+  const ids = ordersOf(stores.workspace, input).rows.flatMap(({ release_id }) => release_id ?? []);
+  const cards = await storeWork.read('releaseCards', { siteUid, ids });
   const site = requireSite(stores.workspace, { siteUid });
   const records: Records = {
     site,
     today: dayOfSite(site, new Date()),
     evidence: listWorkOrderEvidence(stores.workspace, siteUid),
-    releases: new Map(releases.map((release) => [release.id, release])),
-    cards: new Map(verdictCards.map((card) => [card.releaseId, card])),
+    cards: new Map(cards.map((card) => [card.releaseId, card])),
   };
   const { rows, total } = ordersOf(stores.workspace, input);
   return { siteUid, total, orders: rows.map((order) => trailOf(service, order, records)) };
@@ -82,13 +81,13 @@ function ordersOf(
 }
 
 function trailOf({ stores }: Stored, order: WorkOrderRow, records: Records): TrailOrder {
-  const { site, today, evidence, releases, cards } = records;
+  const { site, today, evidence, cards } = records;
   const investigation = evidence.find(
     ({ kind, work_order_id }) => kind === 'investigation' && work_order_id === order.id,
   );
   const submitted = getAcceptedSubmission(stores.control, order.id);
   const result: SubmissionResult | null = JSON.parse(submitted?.result_json ?? 'null');
-  const release = order.release_id === null ? undefined : releases.get(order.release_id);
+  const release = order.release_id === null ? null : getRelease(stores.workspace, order.release_id);
   const deployment = deploymentOf(order, evidence);
   const isMerged = order.status === 'merged' || order.status === 'verified_live';
   const facts = {

@@ -27,7 +27,11 @@ export async function mergedCommit(service: ServiceContext, site: SiteRow, prUrl
     repository,
     `pulls/${number}`,
     pullRequestSchema,
-  );
+  ).catch((error) => {
+    // Most clients' repositories are private.
+    if (!(error instanceof AppError) || error.details.reason !== 'github_hidden') throw error;
+    throw new AppError(error.code, error.message, error.details, BY_HAND);
+  });
   if (merged && commit) return commit;
   throw new AppError(
     'conflict',

@@ -77,7 +77,9 @@ test('a merge is looked up in the site’s own repository only', async () => {
   const { world, repository, siteUid, submit, ask, id } = await siteOnGithub();
   await ask('verification.set', { siteUid, ciChecks: [] });
   world.internet.host('api.github.com', ({ url }) =>
-    Response.json({ merged: url.endsWith('/pulls/2'), merge_commit_sha: 'a'.repeat(40) }),
+    url.endsWith('/pulls/3')
+      ? new Response('{}', { status: 404 })
+      : Response.json({ merged: url.endsWith('/pulls/2'), merge_commit_sha: 'a'.repeat(40) }),
   );
   repository.git('remote', 'set-url', 'origin', 'git@github.com:acme/site.git');
   expect(await submit()).toMatchObject({ outcome: 'not_checked', ci: null });
@@ -89,6 +91,9 @@ test('a merge is looked up in the site’s own repository only', async () => {
   ] as const) {
     await expect(merge(prUrl)).rejects.toMatchObject({ details: { reason } });
   }
+  // Of a private repository the owner can still say it by hand.
+  const next = expect.stringContaining('Enter the merged commit');
+  await expect(merge('https://github.com/acme/site/pull/3')).rejects.toMatchObject({ next });
   expect(await merge('https://github.com/acme/site/pull/2')).toMatchObject({
     workOrder: { status: 'merged', commit_sha: 'a'.repeat(40) },
   });

@@ -1,5 +1,4 @@
 import { existsSync, renameSync } from 'node:fs';
-import { open } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError, type ErrorDetails } from '#shared/errors/app-error.ts';
@@ -18,6 +17,7 @@ import { freeName } from '../storage/name-new-file.ts';
 import { createPrivateFolder } from '../storage/private-folder.ts';
 import { quietly } from '../storage/quietly.ts';
 import { acquireServiceLock, type ServiceLock } from '../storage/service-lock.ts';
+import { syncFolder } from '../storage/sync-folder.ts';
 import { BACKUP_STORES } from './backup-manifest.ts';
 import { storeFiles } from './check-extracted.ts';
 import { currentGeneration, localStamp, ofWorkspace, RESTORE_INCOMPLETE_FILENAME } from './restore-backup.ts';
@@ -69,7 +69,7 @@ export async function activateRestoredDataDirectory(options: ActivateOptions): P
     if (process.platform === 'win32') releaseAll();
     const previous = existsSync(live) ? freeName(live + BEFORE_RESTORE_SUFFIX + localStamp(now)) : null;
     switchFolders(live, restored, previous);
-    await syncFolder(dirname(live));
+    syncFolder(dirname(live));
     return { activeDataDir: live, previousDataDir: previous, purgedSites };
   } finally {
     releaseAll();
@@ -147,14 +147,6 @@ export function renameError(error: unknown): AppError {
     `Could not switch the data directory: ${withoutUserPaths(plainErrorMessage(error))}`,
     { reason: 'rename_failed', code },
   );
-}
-
-/** So that a power cut doesn't bring the old names back. Some systems can't. */
-async function syncFolder(folder: string): Promise<void> {
-  try {
-    await using handle = await open(folder, 'r');
-    await handle.sync();
-  } catch {}
 }
 
 function stillRunning(dataDir: string): AppError {

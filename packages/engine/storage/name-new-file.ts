@@ -1,6 +1,7 @@
 import { closeSync, existsSync, openSync, renameSync, rmSync } from 'node:fs';
-import { basename, join, parse } from 'node:path';
+import { basename, dirname, join, parse } from 'node:path';
 import { AppError } from '#shared/errors/app-error.ts';
+import { syncFolder } from './sync-folder.ts';
 
 /** Gives a finished file the name that somebody chose for it, never in place of another. */
 export function nameNewFile(unfinished: string, path: string): void {
@@ -16,6 +17,8 @@ export function nameNewFile(unfinished: string, path: string): void {
     rmSync(path, { force: true });
     throw error;
   }
+  // Whoever made a backup is told so, and may delete what is in it.
+  syncFolder(dirname(path));
 }
 
 export function nameTaken(path: string): AppError {

@@ -44,7 +44,9 @@ test('a publish target is added for one site, in the words of its provider, and 
   await page.getByText('1 configured').waitFor();
 
   await page.getByRole('button', { name: 'Delete target Files' }).click();
-  await page.getByRole('button', { name: 'Delete target', exact: true }).click();
+  await page.getByRole('button', { name: 'Delete target', exact: true }).press('Enter');
+  // Its row is gone, and the keyboard goes on from there.
+  await page.getByRole('button', { name: 'Save publish target' }).and(page.locator(':focus')).waitFor();
   await page.getByText('Removed the publish target.').waitFor();
   await page.getByText('No publish target is set up.').waitFor();
 });

@@ -6,6 +6,7 @@ import { useAct } from '../../acts/use-act.ts';
 import { inWords } from '../../bridge/in-words.ts';
 import { invoke } from '../../bridge/invoke.ts';
 import { useCall } from '../../bridge/use-call.ts';
+import { useFocusNearby } from '../../components/keyboard/use-focus-nearby.ts';
 import { useKeptFocus } from '../../components/keyboard/use-kept-focus.ts';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { ScreenHead } from '../../components/pieces/screen-head.tsx';
@@ -75,6 +76,7 @@ export function PortfolioScreen({
   const tracked = rows.filter(({ client_group }) => client_group !== 'prospect');
 
   useLeftScroll(screen, isReady, isAdding);
+  useFocusNearby(screen);
   const keptFocus = useKeptFocus(() => screen.current?.querySelector<HTMLElement>('input[type="search"]'));
   useEffect(() => {
     if (isAdding) document.getElementById('add-site-name')?.focus();

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useNotices } from '../../acts/notices.ts';
 import { useCall } from '../../bridge/use-call.ts';
 import { plural } from '../../components/format/figures.ts';
+import { useFocusNearby } from '../../components/keyboard/use-focus-nearby.ts';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { Button, IconButton } from '../../components/pieces/button.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -42,6 +43,8 @@ export function ProspectsScreen({ focusNonce, onOpenSpendSettings, ...places }: 
   const settings = useCall('settings.get', {}, { invalidateDomains: ['spend'] });
   const dfsConfigured = settings.data?.dfsConfigured;
   const teardown = useTeardown(dfsConfigured);
+  const prospects = useRef<HTMLDivElement>(null);
+  useFocusNearby(prospects);
   const brandingButton = useRef<HTMLButtonElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const count = list.data?.prospects.length ?? 0;
@@ -69,7 +72,7 @@ export function ProspectsScreen({ focusNonce, onOpenSpendSettings, ...places }: 
         </>
       )}
       {/* It keeps what was typed, priced and told. */}
-      <div hidden={isBranding}>
+      <div ref={prospects} hidden={isBranding}>
         <ScreenHead
           title="Prospects"
           note={`Check a business’s website and prepare a one-page pitch.${brand ? ` New prospects use ${brand.agencyName} branding.` : ''}`}

@@ -1,7 +1,8 @@
 import { ShieldAlert } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { NoticeBoard } from '../../acts/notice-board.tsx';
 import { inWords } from '../../bridge/in-words.ts';
+import { useFocusNearby } from '../../components/keyboard/use-focus-nearby.ts';
 import { Answer } from '../../components/pieces/answer.tsx';
 import { Banner } from '../../components/pieces/banner.tsx';
 import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
@@ -28,6 +29,8 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
   const settings = useAppSettings();
   const [pickedSite, setPickedSite] = useState<string | null>(null);
   const { title, description } = settingsGroupInfo(group);
+  const content = useRef<HTMLDivElement>(null);
+  useFocusNearby(content);
 
   function pickSite(uid: string) {
     setPickedSite(uid);
@@ -38,7 +41,7 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
       <SettingsHead group={group} siteUid={siteUid} sites={sites} onSelectSite={pickSite} />
       <Columns className={styles.columns}>
         <GroupNavigation group={group} onSelectGroup={onSelectGroup} />
-        <div className={styles.group}>
+        <div ref={content} className={styles.group}>
           <header>
             <h2 className="head">{title}</h2>
             <p className="muted">{description}</p>

@@ -199,7 +199,7 @@ test('the nightly backup can be changed while its drive is away, and keeps to th
   const folder = temporaryFolder();
   const { settings } = await call('backup.saveSchedule', { enabled: true, folder, passphrase });
   expect(settings).toMatchObject({ folder, timeZone: 'Australia/Perth' });
-  renameSync(folder, `${folder}-away`);
+  renameSync(folder, join(temporaryFolder(), 'away'));
   pretendEnv({ TZ: 'Australia/Sydney' });
   expect(await call('backup.saveSchedule', { enabled: true, folder, keep: 3 })).toMatchObject({
     settings: { folder, keep: 3, timeZone: 'Australia/Sydney' },

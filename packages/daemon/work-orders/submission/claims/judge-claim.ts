@@ -125,7 +125,10 @@ function backingOf(
       const own = statements.find(says);
       // The number of one licence under the name of another backs nothing, nor does the office's for after hours.
       const isNamed = category === 'phone' || (own && own.words.size > 0);
-      const isSwapped = isNamed && named.length > 0 && !named.some(says) && speaksOnlyOf(claim, named);
+      // The letters of "EC 10234" say nothing of what it is called here.
+      const called = { ...claim, words: claim.words.difference(wordSet(claim.value.replace(/\d.*/, ''))) };
+      const about = namedBy(category, called, statements);
+      const isSwapped = isNamed && about.length > 0 && !about.some(says) && speaksOnlyOf(called, about);
       return isSwapped || (own && isOfAnotherTrade(claim, own)) ? undefined : own;
     }
     case 'warranty': {

@@ -22,18 +22,25 @@ export interface PropertyOrigins {
  * shop at a subdomain is the business's own, unless it is a site by itself.
  */
 export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): PropertyOrigins {
-  const property = bareHost(site.gsc_property ?? '');
+  const linked = site.gsc_property?.trim() ?? '';
+  const property = normalizeDomain(bareHost(linked));
+  const isWholeDomain = linked.startsWith('sc-domain:');
+  // A site can have had another property before, whose pages are still there.
+  const inProperty = pageOrigins(gsc).filter(
+    ({ host }) => host === property || (isWholeDomain && host.endsWith(`.${property}`)),
+  );
+  // Only the site in that folder is counted there.
+  if (!isWholeDomain && (URL.parse(linked)?.pathname ?? '/') !== '/') {
+    return { own: inProperty.map(({ origin }) => origin), others: [] };
+  }
   const ownHosts = hostsOf(site);
   const otherHosts = sitesAround(workspace, site, property).flatMap(hostsOf);
-  const around = [...new Set([property, ...ownHosts, ...otherHosts])].filter((host) => host !== '');
-  const found = pageOrigins(gsc)
-    .filter((origin) => around.some((host) => origin.includes(host)))
-    .map((origin) => {
-      const hosts = domainsAbove(normalizeDomain(origin));
-      const nearest = hosts.find((host) => ownHosts.includes(host) || otherHosts.includes(host)) ?? '';
-      // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
-      return { origin, isOwn: ownHosts.includes(nearest), isOthers: otherHosts.includes(nearest) };
-    });
+  const found = inProperty.map(({ origin, host }) => {
+    const hosts = domainsAbove(host);
+    const nearest = hosts.find((each) => ownHosts.includes(each) || otherHosts.includes(each)) ?? '';
+    // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
+    return { origin, isOwn: ownHosts.includes(nearest), isOthers: otherHosts.includes(nearest) };
+  });
   // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
   const hasMoved = !found.some(({ isOwn }) => isOwn);
   const listed = (those: typeof found) => those.map(({ origin }) => origin);

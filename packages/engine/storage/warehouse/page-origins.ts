@@ -1,18 +1,26 @@
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import { get } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
 import { keptUntilChanged } from './kept-answers.ts';
 
-/** Where the pages of all properties begin, such as "https://shop.example.com", each once. */
-export function pageOrigins(store: GscStore): readonly string[] {
+export interface PageOrigin {
+  /** As the pages begin, such as "https://www.example.com". */
+  origin: string;
+  /** The same as sites have it for their domain. */
+  host: string;
+}
+
+/** Where the pages of all properties begin, each once. */
+export function pageOrigins(store: GscStore): readonly PageOrigin[] {
   return keptUntilChanged(store, 'page origins', () => {
     const origins = new Set<string>();
     for (let page = firstPage(store, ''); page !== null; ) {
       const origin = originOf(page);
       origins.add(origin);
-      // Passes over all others at that origin: "0" is the character that follows the slash.
-      page = firstPage(store, page, `${origin}0`);
+      // Passes over all others below that origin: "0" is the character that follows the slash.
+      page = firstPage(store, page.startsWith(`${origin}/`) ? `${origin}0` : page);
     }
-    return [...origins];
+    return [...origins].map((origin) => ({ origin, host: normalizeDomain(origin) }));
   });
 }
 
@@ -21,11 +29,11 @@ export function originOf(address: string): string {
   return /^(?:\w+:\/\/)?[^/?#]*/.exec(address)![0];
 }
 
-function firstPage({ db }: GscStore, after: string, orAfter = ''): string | null {
+function firstPage({ db }: GscStore, after: string): string | null {
   const page = get<{ page_url: string }>(
     db,
-    'SELECT page_url FROM gsc_pages WHERE page_url > max(:after, :orAfter) ORDER BY page_url LIMIT 1',
-    { after, orAfter },
+    'SELECT page_url FROM gsc_pages WHERE page_url > :after ORDER BY page_url LIMIT 1',
+    { after },
   );
   return page?.page_url ?? null;
 }

@@ -20,6 +20,9 @@ const PAGES_BELOW = `
   SELECT DISTINCT page_id FROM json_each(:ranges) CROSS JOIN gsc_pages
   WHERE page_url BETWEEN value ->> 'first' AND value ->> 'last'`;
 
+/** From so many pages on, all of a day are read rather than each looked up: of 100,000 that takes a fortieth of the time. */
+const MANY_PAGES = 200;
+
 /** The days whose property total was final when fetched. One on which Search Console counted nothing has zeros. */
 export function getPropertyDays(
   store: GscStore,
@@ -51,6 +54,14 @@ export function getPagesDays(
   startDate: string,
   endDate: string,
 ): PropertyDay[] {
+  const ranges = rangesBelow(addresses);
+  const { count } = get<{ count: number }>(
+    store.db,
+    `SELECT count(*) AS count FROM (${PAGES_BELOW} LIMIT ${MANY_PAGES})`,
+    { ranges },
+  )!;
+  // With a plus sign SQLite looks nothing up by it.
+  const pageId = count < MANY_PAGES ? 'page.page_id' : '+page.page_id';
   return all(
     store.db,
     `WITH touched AS MATERIALIZED (${PAGES_BELOW})
@@ -58,17 +69,10 @@ export function getPagesDays(
        coalesce(sum(position * impressions) / nullif(sum(impressions), 0), 0) AS position
      FROM gsc_partition_log AS log LEFT JOIN gsc_daily_page AS page
        ON page.site_uid = :siteUid AND page.source_id = log.source_id AND page.date = log.date
-       AND page.filter_scope = log.filter_scope AND page.page_id IN (SELECT page_id FROM touched)
+       AND page.filter_scope = log.filter_scope AND ${pageId} IN (SELECT page_id FROM touched)
      WHERE ${FINAL_DAYS} AND log.grain = 'page' AND log.date NOT IN (${DAYS_WITHOUT_PAGES})
      GROUP BY log.date`,
-    {
-      siteUid,
-      sourceId,
-      filterScope: UNFILTERED,
-      startDate,
-      endDate,
-      ranges: rangesBelow(addresses),
-    },
+    { siteUid, sourceId, filterScope: UNFILTERED, startDate, endDate, ranges },
   );
 }
 

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { activateSource } from '#engine/storage/warehouse/sources.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { addSearchDays } from '#test/support/searched-site.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld } from '#test/world/world.ts';
+import { propertyOrigins } from './own-pages.ts';
+
+test.each([
+  {
+    site: 'that moved, and is still known by its old address',
+    properties: ['sc-domain:fern.example', 'sc-domain:oak.example'],
+    page: 'https://oak.example/',
+  },
+  {
+    site: 'that is a folder beside another site',
+    properties: ['https://garden.example/fern/'],
+    page: 'https://garden.example/fern/',
+  },
+])('a site $site has all that its present property counts', async ({ properties, page }) => {
+  const { stores } = (await startWorld()).service.context;
+  siteIn(stores.workspace, { slug: 'garden', url: 'https://garden.example/' });
+  const siteUid = siteIn(stores.workspace, {
+    url: 'https://fern.example/',
+    gsc_property: properties.at(-1)!,
+  });
+  for (const property of properties) {
+    activateSource(stores.gsc, siteUid, property);
+    const address = property === properties.at(-1) ? page : 'https://fern.example/';
+    addSearchDays(stores, siteUid, '', {
+      last: '2026-12-04',
+      count: 1,
+      day: () => ({ clicks: 1, pages: { [address]: 1 } }),
+    });
+  }
+  const own = [new URL(page).origin];
+  expect(propertyOrigins(stores, getSite(stores.workspace, siteUid)!)).toEqual({ own, others: [] });
+});

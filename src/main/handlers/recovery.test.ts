@@ -40,8 +40,7 @@ test('a lost workspace comes back from its backup while no service runs', async 
   expect(await ask('recovery.status', {})).toMatchObject({
     needed: true,
     problem: { title: 'gsc.db is empty', choices: [{}, { id: 'reinitialise_store', store: 'gsc' }] },
-    // It also finds what others have left beside the data folder.
-    backups: expect.arrayContaining([expect.objectContaining({ path: outputPath, verified: true })]),
+    backups: [{ path: outputPath, verified: true }],
   });
 
   await expect(

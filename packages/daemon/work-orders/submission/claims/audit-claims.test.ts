@@ -275,6 +275,8 @@ test.each([
     },
     `+ $89 call-out fee
     + We charge $110 an hour, $165 on weekends
+    + <summary>Is there a call-out fee?</summary><p>Yes, it's $89.</p>
+    - <summary>What does a blocked drain cost?</summary><p>It's $89.</p>
     + Labour is $110 an hour plus an $89 call-out
     + Licensed plumbers and gas fitters, Lic 48213
     - Call out now: drains from $89

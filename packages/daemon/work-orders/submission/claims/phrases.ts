@@ -29,7 +29,7 @@ const PIECE_ENDS =
 const SPLITS = /,|\(|&|\/|\b(?:and|or|plus|then|but)\b/gi;
 /** With nothing but these, it stands by itself. */
 const OF_A_FIELD =
-  /\b(?:amount|aud|content|cost|fee|from|gst|guarantee[ds]?|incl?|just|label|licen[cs]e|now|number|only|per|phone|price|tel|telephone|text|value|warranty)\b/gi;
+  /\b(?:it['’]s|that['’]s|amount|aud|charge|content|costs?|fee|from|gst|guarantee[ds]?|incl?|is|it|just|label|licen[cs]e|now|number|only|per|phone|price|tel|telephone|text|value|warranty|we|yes)\b/gi;
 
 /**
  * The words that belong to each of several things said in one text, in its order: in "Call-out $89, hot water from

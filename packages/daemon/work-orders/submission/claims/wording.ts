@@ -29,7 +29,7 @@ const SAY_NOTHING =
   let like local locally look made make many me more most my new now of offer offers offering on once one only or our ours
   own please plus professional proud proudly provide provided provides quality quick real reliable right same see set so
   some stand standard such sure team that the their them then there these they this those through to today together top
-  trust trusted us use very want we well what when where which while who why will with within
+  trust trusted us use very want we well what when where which while who why will with within yes
   you your yours aria class color content currency data default description div double em export false footer function h1 h2
   h3 header heading href html id img import item items key label li link main meta name null object offer p paragraph section
   span string strong style subtitle summary svg table tbody td text th title tr true type ul url value width height br const

@@ -287,6 +287,8 @@ test.each([
     - Builder's licence EC30917
     - After hours: 08 9335 1234
     ~ Call-out and first hour $199
+    ~ The usual call-out fee is $150
+    ~ They charge $140 per hour
     ~ No call-out fee in business hours`,
   ],
   [

@@ -173,6 +173,7 @@ function contradictedBy(
 ): Statement | undefined {
   const says = ({ value }: Statement) => isSame(category, value, claim.value);
   if ((category === 'licence' || category === 'phone' ? statements : named).some(says)) return undefined;
+  if (OF_OTHERS.test(claim.text)) return undefined;
   if (category === 'price')
     return named.some(({ isGuess }) => isGuess) ? undefined : named.find((each) => isSamePrice(claim, each));
   if (named.length > 0) return speaksOnlyOf(claim, named) ? named[0] : undefined;
@@ -184,6 +185,9 @@ function contradictedBy(
   const isAlike = sortOf(category, only.value) === sortOf(category, claim.value);
   return another || !isAlike || claim.beside.has(only.value) ? undefined : only;
 }
+
+/** "Some charge a call-out fee of $200" may well be true. */
+const OF_OTHERS = /\b(?:average|elsewhere|many|most|normal|others?|some|their|them|they|typical|usual)\b/i;
 
 /** "Power points" are also powerpoints. */
 function hasName(words: ReadonlySet<string>, { name }: Statement): boolean {

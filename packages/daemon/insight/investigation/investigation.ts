@@ -2,19 +2,17 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
-import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
 import { activeFreeze } from '#shared/releases/active-freeze.ts';
 import type { Investigation, InvestigationInput, InvestigationPage } from '#shared/search/investigation.ts';
-import type { ComparisonCoverage, SearchMovement } from '#shared/search/search-changes.ts';
 import { liveReleases } from '../../releases/live-releases.ts';
 import { pageFreezes } from '../../releases/page-freezes.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages } from '../../sites/own-pages.ts';
-import { otherAddresses, pageAddresses, typedPath } from '../../sites/page-address.ts';
+import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { comparePages, pageMovement } from '../search/compare-pages.ts';
+import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
@@ -27,8 +25,6 @@ import { searchAutopsy } from './search-autopsy.ts';
 const DEFAULT_DAYS = 28;
 const MOST_QUERIES = 10;
 const MOST_PAGES = 5;
-/** Read first, since a page can have four addresses. */
-const MOST_ADDRESSES = 4 * MOST_PAGES;
 
 /** Which pages and searches lost a site its clicks, and whether it was shown less or chosen less. */
 export function investigation(
@@ -48,8 +44,13 @@ export function investigation(
   const through = periods.current.endDate;
   const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths
-    ? exactPages(gsc, site, compared, exactPaths)
-    : losingPages(gsc, site, compared, isOwn);
+    ? movedPages(
+        gsc,
+        property,
+        exactPaths.map((path) => pageAddresses(site, typedPath(site, path) ?? path)),
+        periods,
+      )
+    : losingPages(stores, site, property, periods, MOST_PAGES);
   const {
     losses: queries,
     gains: _gains,
@@ -95,55 +96,6 @@ export function investigation(
     autopsy: { ...autopsy, next, beforeLatestRelease: beforeLatestRelease(touched, daily, periods) },
     releases: touched,
     freeze,
-  };
-}
-
-type ComparedPages = ComparisonCoverage & { movements: SearchMovement[] };
-
-function losingPages(
-  gsc: GscStore,
-  site: SiteRow,
-  compared: ComparedProperty,
-  isOwn: (address: string) => boolean,
-): ComparedPages {
-  const { property, periods } = compared;
-  const ranked = searchRankings(gsc, property, 'page', periods, { isOwn, limit: MOST_ADDRESSES });
-  const addresses = ranked.losses.map(({ key }) => otherAddresses(site, key));
-  // What one address of a page lost, another may have gained.
-  const { movements, ...coverage } = movedPages(gsc, compared, addresses);
-  return {
-    ...coverage,
-    movements: movements.filter(({ clicksChange }) => clicksChange < 0).slice(0, MOST_PAGES),
-  };
-}
-
-/** The pages at the given paths, whether they lost clicks or not. */
-function exactPages(
-  gsc: GscStore,
-  site: SiteRow,
-  compared: ComparedProperty,
-  paths: readonly string[],
-): ComparedPages {
-  return movedPages(
-    gsc,
-    compared,
-    paths.map((path) => pageAddresses(site, typedPath(site, path) ?? path)),
-  );
-}
-
-/** Each page once, however often it was named. The largest loss comes first. */
-function movedPages(
-  gsc: GscStore,
-  { property, periods }: ComparedProperty,
-  addresses: readonly string[][],
-): ComparedPages {
-  const { pages, ...coverage } = comparePages(gsc, property, addresses, periods);
-  const movements = new Map(
-    pages.flatMap((page) => pageMovement(page) ?? []).map((movement) => [movement.key, movement]),
-  );
-  return {
-    ...coverage,
-    movements: [...movements.values()].sort((a, b) => a.clicksChange - b.clicksChange),
   };
 }
 

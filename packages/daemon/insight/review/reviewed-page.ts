@@ -1,13 +1,11 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodsEnding, type TwoPeriods } from '#shared/history/periods.ts';
 import type { ReviewWindow } from '#shared/inbox/opportunity-review.ts';
-import { ownPages } from '../../sites/own-pages.ts';
 import { otherAddresses, pageAddresses, typedPath } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { type ComparedPage, comparePages, pageMovement } from '../search/compare-pages.ts';
+import { type ComparedPage, comparePages, losingPages, pageMovement } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
-import { searchRankings } from '../search/search-rankings.ts';
 import { searchSeason } from '../search/search-season.ts';
 import { isUsual, ROOTS_OF_THE_WORST, type Season } from '../usual-change.ts';
 
@@ -36,11 +34,8 @@ export function reviewedPages(
   const { gsc } = stores;
   const weeks = { days: 7, ...periodsEnding(through, 7) };
   const months = { days: 28, ...periodsEnding(through, 28) };
-  const isOwn = ownPages(stores, site);
   const losses = (periods: typeof weeks) =>
-    searchRankings(gsc, property, 'page', periods, { isOwn, limit: MOST_LOSSES }).losses.map(
-      ({ key }) => key,
-    );
+    losingPages(stores, site, property, periods, MOST_LOSSES).movements.map(({ key }) => key);
   const addresses =
     path === undefined
       ? [...new Set([...losses(weeks), ...losses(months)])].map((address) => otherAddresses(site, address))

@@ -33,3 +33,25 @@ test('a page is one, whichever of its addresses Google counts it under', async (
   // Nobody has to choose between the two.
   expect((await call('site.opportunities', { siteUid })).cannibalisation).toEqual([]);
 });
+
+test('the page that lost clicks is found among many that only moved to another address', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'north', { last: LAST, count: 0, day: () => null });
+  addSearchDays(stores, siteUid, '', {
+    last: LAST,
+    count: 56,
+    day: (date) => {
+      const isLate = date > '2026-11-27';
+      const moved = Array.from({ length: 60 }, (_, number) => [
+        [`http://north.example/${number}`, isLate ? 1 : 9],
+        [`https://north.example/${number}`, isLate ? 9 : 1],
+      ]).flat();
+      const pages = { ...Object.fromEntries(moved), 'https://north.example/prices': isLate ? 2 : 9 };
+      return { clicks: 600 + pages['https://north.example/prices'], pages };
+    },
+  });
+  const url = 'https://north.example/prices';
+  expect((await call('site.investigation', { siteUid })).pages.map(({ key }) => key)).toEqual([url]);
+  expect(await call('site.opportunityReview', { siteUid })).toMatchObject({ url });
+});

@@ -55,7 +55,7 @@ export const trafficDrop: Detector = {
     }
     const period = { startDate: first, endDate: end };
     const whose = ofOwnPages
-      ? 'Only its own pages are counted.'
+      ? 'Only its own pages are counted, worldwide.'
       : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches;
     // The whole year makes a quiet season look worse than it is.
     const isUrgent = drops.some(

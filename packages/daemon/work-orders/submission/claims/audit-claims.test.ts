@@ -313,6 +313,20 @@ test.each([
     - 3 years / 60,000 km warranty
     - Tax agent 25998 131`,
   ],
+  [
+    {
+      callout_fee: 'Free',
+      licences: [{ name: 'A Class Electrician', number: '48213' }],
+      branches: [{ suburb: 'Old Bar', phone: '02 6553 1234' }],
+      warranties: [{ on: 'Workmanship', term: '7 years', note: 'excludes wear' }],
+    },
+    `+ No call-out fee
+    + Licensed electricians, licence 48213
+    + Call 02 6553 1234
+    + 7-year workmanship warranty
+    - Call-out fee $89
+    - Call 02 6553 4321`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {

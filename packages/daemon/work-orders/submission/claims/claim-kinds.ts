@@ -147,9 +147,11 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
         )
         .concat(said(text, NO_CALLOUT_FEE, () => '0'))
         .sort(byPlace),
-    stated({ key, text }) {
-      const free = /^(?:free|nil|none|no (?:call[ -]?out )?(?:fee|charge))\b/i;
-      if (/\bcall ?out\b/.test(key) && free.test(text)) return said(text, free, () => '0');
+    stated({ key, label, text }) {
+      // "Free in business hours, $180 after hours" is held against its amount.
+      const free = /^(?:free|nil|none|no (?:call[ -]?out )?(?:fee|charge))\b[^$]*$/gi;
+      if (/\bcall ?out\b/.test(`${key} ${label}`) && text.search(free) !== -1)
+        return said(text, free, () => '0');
       const bare = /^\s*(?:AUD\s?)?(\d[\d,]*)(\.\d{1,2})?(?:\s?AUD)?\s*$/.exec(text);
       const isPrice = /\b(?:price|fee|cost|rate|charge|call ?out|quote|amount)s?\b/.test(key);
       return said(bare && isPrice ? `$${bare[1]}${bare[2] ?? ''}` : text, PRICE, amountOf);

@@ -5,6 +5,8 @@ export interface FactText {
   factKey: string;
   /** "licences plumbing" for the number in {"licences": {"plumbing": 48213}}. */
   key: string;
+  /** What it is called beside it, in one of a list: "call out" for the price in [{"name": "Call-out", "price": 89}]. */
+  label: string;
   text: string;
 }
 
@@ -18,12 +20,14 @@ export function factTexts(facts: FactValues): FactText[] {
     .filter(({ key }) => !OF_NO_USE.test(key));
 }
 
-function textsOf(factKey: string, key: string, value: unknown): FactText[] {
+function textsOf(factKey: string, key: string, value: unknown, label = ''): FactText[] {
   if (value === null) return [];
-  if (typeof value !== 'object') return [{ factKey, key, text: String(value).normalize('NFKC') }];
+  if (typeof value !== 'object') return [{ factKey, key, label, text: String(value).normalize('NFKC') }];
   if (Array.isArray(value))
-    return value.flatMap((each) => textsOf(factKey, `${key} ${labelsIn(each)}`, each));
-  return Object.entries(value).flatMap(([part, each]) => textsOf(factKey, `${key} ${readable(part)}`, each));
+    return value.flatMap((each) => textsOf(factKey, key, each, `${label} ${labelsIn(each)}`));
+  return Object.entries(value).flatMap(([part, each]) =>
+    textsOf(factKey, `${key} ${readable(part)}`, each, label),
+  );
 }
 
 /** What one of a list is called in itself: {"name": "Call-out", "price": 89}. */

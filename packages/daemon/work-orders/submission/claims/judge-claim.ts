@@ -35,7 +35,8 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
     const sure = kind.stated(fact);
     const isGuess = sure.length === 0;
     const stated = isGuess ? (kind.guessed?.(fact) ?? []) : sure;
-    const keyWords = tellingWords(fact.key, kind.common);
+    const called = `${fact.key} ${fact.label}`;
+    const keyWords = tellingWords(called, kind.common);
     const phrases = phrasesOf(fact.text, stated, kind.common);
     return stated.flatMap(({ value, extracted }, at) => {
       const phrase = phrases[at]!;
@@ -46,8 +47,8 @@ export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
         factKey: fact.factKey,
         value,
         text: fact.text,
-        sizes: sizesIn(keyWords.size > 0 ? fact.key : inPhrase),
-        which: whichIn(`${fact.key} ${inPhrase}`),
+        sizes: sizesIn(keyWords.size > 0 ? called : inPhrase),
+        which: whichIn(`${called} ${inPhrase}`),
         isGuess,
         name: keyWords.size > 0 ? keyWords : phrase.words,
         words: keyWords.union(phrase.words),
@@ -239,7 +240,7 @@ function whichIn(text: string): ReadonlySet<string> {
 
 const TRADES =
   wordSet(`plumbing gas electrical building carpentry painting tiling roofing waterproofing demolition asbestos pest
-  refrigeration air locksmith security solar tax real motor glazing fencing concreting landscaping`);
+  security solar tax real motor glazing fencing concreting landscaping`);
 
 /** "Electrical licence 48213", where that is the plumbing licence. */
 function isOfAnotherTrade({ text, extracted }: Claim, { words }: Statement): boolean {

@@ -1,11 +1,14 @@
 import { all } from '#engine/storage/query.ts';
 import { originOf, pageOrigins } from '#engine/storage/warehouse/page-origins.ts';
+import { wereClicked } from '#engine/storage/warehouse/property-days.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { addDays } from '#shared/calendar-day.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { bareHost } from '#shared/google-properties.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
+import { searchPropertyOf } from './search-property.ts';
 
 type Stores = Pick<TaskStores, 'gsc' | 'workspace'>;
 type Addressed = Pick<SiteRow, 'domain' | 'url'>;
@@ -41,13 +44,23 @@ export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): Prop
     // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
     return { origin, isOwn: ownHosts.includes(nearest), isOthers: otherHosts.includes(nearest) };
   });
-  // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
-  const hasMoved = !found.some(({ isOwn }) => isOwn);
   const listed = (those: typeof found) => those.map(({ origin }) => origin);
+  // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
+  const hasMoved =
+    found.some(({ isOwn, isOthers }) => !isOwn && !isOthers) &&
+    !isFoundAt({ gsc }, site, listed(found.filter(({ isOwn }) => isOwn)));
   return {
     own: listed(found.filter(({ isOwn, isOthers }) => isOwn || (hasMoved && !isOthers))),
     others: listed(found.filter(({ isOwn, isOthers }) => isOthers || (!hasMoved && !isOwn))),
   };
+}
+
+/** Whether a site was clicked at some addresses lately. What it had there before it moved is still stored. */
+function isFoundAt({ gsc }: Pick<Stores, 'gsc'>, site: SiteRow, addresses: readonly string[]): boolean {
+  const property = searchPropertyOf(gsc, site);
+  if (!property?.dataThrough || addresses.length === 0) return false;
+  const { dataThrough } = property;
+  return wereClicked(gsc, property, { at: addresses }, addDays(dataThrough, -27), dataThrough);
 }
 
 /** Tells which pages of its property are a site's own. */

@@ -129,3 +129,30 @@ test('totals, lists and verdicts agree on whose a page is, whether the other sit
     14 * (5 + 10),
   ]);
 });
+
+test('a site that moved within its property is found at its new address, until that is another site’s', async () => {
+  const world = await startWorld();
+  const { stores } = world.service.context;
+  const siteUid = siteIn(stores.workspace, {
+    ...{ slug: 'book', url: 'https://book.fern.example', gsc_property: PROPERTY },
+  });
+  activateSource(stores.gsc, siteUid, PROPERTY);
+  addSearchDays(stores, siteUid, 'https://', {
+    ...DAYS,
+    day: (date) => ({
+      clicks: 10,
+      pages: { [date < '2026-10-20' ? 'book.fern.example/' : 'bookings.fern.example/']: 10 },
+    }),
+  });
+  const release = { siteUid, action: 'log', label: 'New design', releaseDate: '2026-11-20' } as const;
+  const clicks = async () => {
+    const { verdictCard } = await world.call('releases.manage', release);
+    return verdictCard!.postClicks;
+  };
+  expect(await clicks()).toBe(140);
+  expect((await world.call('site.history', { siteUid })).whoseSearches).toBeUndefined();
+  siteIn(stores.workspace, {
+    ...{ slug: 'bookings', url: 'https://bookings.fern.example', gsc_property: PROPERTY },
+  });
+  expect(await clicks()).toBe(0);
+});

@@ -17,10 +17,10 @@ export function pageAddresses({ url }: Site, path: string): string[] {
   return ['https', 'http'].flatMap((scheme) => [host, twin].map((each) => `${scheme}://${each}${path}`));
 }
 
-/** The same for a page of which one address is known. */
-export function otherAddresses(site: Site, address: string): string[] {
-  const path = pathOnSite(site, address);
-  return path === null ? [address] : pageAddresses(site, path);
+/** The same for a page of which one address is known, on whatever host: a site's subdomains can be its own. */
+export function otherAddresses(address: string): string[] {
+  const path = pathOnSite({ url: address }, address);
+  return path === null ? [address] : pageAddresses({ url: address }, path);
 }
 
 /** One text for all addresses of a page, also those to which a campaign added its marks. */

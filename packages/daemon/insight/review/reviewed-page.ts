@@ -38,7 +38,7 @@ export function reviewedPages(
     losingPages(stores, site, property, periods, MOST_LOSSES).movements.map(({ key }) => key);
   const addresses =
     path === undefined
-      ? [...new Set([...losses(weeks), ...losses(months)])].map((address) => otherAddresses(site, address))
+      ? [...new Set([...losses(weeks), ...losses(months)])].map((address) => otherAddresses(address))
       : [pageAddresses(site, typedPath(site, path) ?? path)];
   const compare = (periods: typeof weeks) => {
     const { pages, ...coverage } = comparePages(gsc, property, addresses, periods);

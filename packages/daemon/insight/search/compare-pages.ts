@@ -89,7 +89,7 @@ export function losingPages(
   const { gsc } = stores;
   const isOwn = ownPages(stores, site);
   const ranked = searchRankings(gsc, property, 'page', periods, { isOwn, limit });
-  const addresses = ranked.losses.map(({ key }) => otherAddresses(site, key));
+  const addresses = ranked.losses.map(({ key }) => otherAddresses(key));
   const { movements, ...coverage } = movedPages(gsc, property, addresses, periods);
   const losses = movements.filter(({ clicksChange }) => clicksChange < 0).slice(0, most);
   // What wasn't read lost no more than the last address that was.

@@ -87,8 +87,10 @@ function addressThere(
   { bing_site_url, domain, url }: SiteRow,
 ): string | undefined {
   const at = (wanted: string) => listed.find((address) => plainAddress(address) === plainAddress(wanted));
+  // A domain's figures aren't those of a site in one of its folders.
   const isWholeSite = (address: string) =>
-    bareHost(address) === bareHost(domain) && URL.parse(address)?.pathname === '/';
+    bareHost(address) === bareHost(domain) &&
+    [address, url].every((each) => URL.parse(each)?.pathname === '/');
   return at(bing_site_url?.trim() || url) ?? at(url) ?? listed.find(isWholeSite);
 }
 

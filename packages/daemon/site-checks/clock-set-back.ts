@@ -18,8 +18,9 @@ export const clockSetBack = {
   async run({ service: { stores } }) {
     const { workspace, control, dfs } = stores;
     const now = new Date();
-    correctTimesAhead(workspace, isoUtcNow(now), (siteUid) => dayOfSite(getSite(workspace, siteUid), now));
+    // First the money: should the service end in between, the workspace still tells that this is due.
     correctSpendAhead(dfs, now);
+    correctTimesAhead(workspace, isoUtcNow(now), (siteUid) => dayOfSite(getSite(workspace, siteUid), now));
     const connectedAt = readSetting(control, 'google.connected_at');
     if (connectedAt !== null && connectedAt > isoUtcNow(now)) {
       saveSetting(control, 'google.connected_at', isoUtcNow(now));

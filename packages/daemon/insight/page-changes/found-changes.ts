@@ -36,12 +36,14 @@ const COLUMNS = {
 /** The changes of a site's own pages in the last thirty days, newest first. */
 export function foundChanges(workspace: WorkspaceStore, site: SiteRow, now: Date): FoundChange[] {
   const releases = listReleases(workspace, site.site_uid);
-  const changes = changedChecks(workspace, site, now).map(({ before_id: id, ...after }) => {
+  const changes = changedChecks(workspace, site, now).flatMap(({ before_id: id, ...after }) => {
     const before = get<PageContentHashRow>(
       workspace.db,
       'SELECT * FROM page_content_hashes WHERE rowid = :id',
       { id },
-    )!;
+    );
+    // The site may have been removed since, as this is read in a thread of its own.
+    if (!before) return [];
     const day = dayOfSite(site, new Date(after.observed_at));
     const previousDay = dayOfSite(site, new Date(before.observed_at));
     const release = releases.find((one) => explains(one, after.page_url, previousDay, day)) ?? null;

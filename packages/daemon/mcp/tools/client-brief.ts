@@ -17,7 +17,8 @@ export const clientBrief = madeTool({
     const { previous, current } = history;
     const { headline, findings, caveats, coverage, next } = diagnoseHistory(history);
     const changes = findings.map(({ title, detail }) => `- ${title}: ${detail}`);
-    const gaps = [...whoseForClient(history), onlyOneCountry(history.filterScope), ...caveats]
+    const country = history.searchThrough === null ? null : onlyOneCountry(history.filterScope);
+    const gaps = [...whoseForClient(history), country, ...caveats]
       .filter((caveat) => caveat !== null)
       .map((caveat) => `- ${caveat}`);
     const range = ({ startDate, endDate }: typeof current) => plainDateRange(startDate, endDate);

@@ -1,5 +1,5 @@
 import type { ErrorBody, ErrorDetails } from '#shared/errors/app-error.ts';
-import { upperFirst } from '#shared/key-to-words.ts';
+import { keyToWords, upperFirst } from '#shared/key-to-words.ts';
 import { isOfflineFailure, OFFLINE_ACTION_FAILED } from './connection.ts';
 
 /** A call that failed, with a sentence that can be shown as it is. */
@@ -34,7 +34,8 @@ export class BridgeError extends Error {
 function withoutNames(call: string, message: string): string {
   if (!message.startsWith(`${call}: `)) return message;
   const problems = message.slice(call.length + 2).split(/; (?=[\w.]+: )/);
-  return problems.map(problemInWords).join(' ');
+  // Each entry of a list can have the same one.
+  return [...new Set(problems.map(problemInWords))].join(' ');
 }
 
 function problemInWords(problem: string): string {
@@ -42,6 +43,6 @@ function problemInWords(problem: string): string {
   if (path === undefined || what === undefined) return problem;
   if (/^[A-Z].*\.$/s.test(what)) return what;
   const field = path.split('.').findLast((name) => !/^\d+$/.test(name)) ?? path;
-  const words = field.replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+  const words = keyToWords(field.replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`));
   return `${upperFirst(words)}: ${what}.`;
 }

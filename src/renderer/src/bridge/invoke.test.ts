@@ -48,6 +48,10 @@ test.each([
     'settings.get: places.0.jobDate: it has to have at least 4 characters; days: it is missing',
     'Job date: it has to have at least 4 characters. Days: it is missing.',
   ],
+  [
+    'settings.get: service_terms.0: it has to have at most 120 characters; service_terms.4: it has to have at most 120 characters',
+    'Service terms: it has to have at most 120 characters.',
+  ],
   ['Note: this is taken.', 'Note: this is taken.'],
 ])('%j is shown as %j', async (message, shown) => {
   standInBridge(() => {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { isDialogOpen } from './is-dialog-open.ts';
 import { focusableIn } from './use-focus-trap.ts';
 
 /** The control that was given the keyboard for want of a better place, until somebody uses it. */
@@ -62,7 +63,7 @@ export function useFocusNearby(area: RefObject<HTMLElement | null>): void {
       fillSoon();
     });
     function fill() {
-      if (!gap || document.querySelector('dialog[open]')) return;
+      if (!gap || isDialogOpen()) return;
       if (document.activeElement === document.body) {
         stopgap = nearest(gap, current!) ?? null;
         stopgap?.focus({ preventScroll: true });
@@ -83,7 +84,7 @@ export function useFocusNearby(area: RefObject<HTMLElement | null>): void {
 }
 
 function inDialog(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('dialog, [role="dialog"]') !== null;
+  return target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]') !== null;
 }
 
 function gapOf(gone: Element, changes: MutationRecord[]): Gap | null {

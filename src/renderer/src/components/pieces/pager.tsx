@@ -14,14 +14,24 @@ interface PagerProps {
   onStart(start: number): void;
   /** Words around "1–3 of 14" */
   words?(range: string): string;
+  /** The service is asked for each page, so that none can be turned while it is away. */
+  asksService?: boolean;
 }
 
 /** Steps through a list by pages. A list that fits on one page has none. */
-export function Pager({ start, size, count, things, onStart, words = String }: PagerProps) {
+export function Pager({
+  start,
+  size,
+  count,
+  things,
+  onStart,
+  words = String,
+  asksService = false,
+}: PagerProps) {
   if (count <= size) return null;
   const end = Math.min(start + size, count);
   return (
-    <div className={styles.pager} data-offline-ok="">
+    <div className={styles.pager} data-offline-ok={asksService ? undefined : ''}>
       <span role="status">{words(`${formatInt(start + 1)}–${formatInt(end)} of ${formatInt(count)}`)}</span>
       <IconButton
         icon={ChevronLeft}

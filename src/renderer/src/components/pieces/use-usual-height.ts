@@ -22,7 +22,11 @@ export function useUsualHeight<Place extends HTMLElement = HTMLDivElement>(
   useEffect(() => {
     const place = ref.current;
     if (!isRead || !place) return;
-    const observer = new ResizeObserver(() => localStorage.setItem(keyOf(what), String(place.offsetHeight)));
+    const observer = new ResizeObserver(() => {
+      // Within something hidden it has no height, which says nothing of the next time.
+      if (place.parentElement?.checkVisibility())
+        localStorage.setItem(keyOf(what), String(place.offsetHeight));
+    });
     observer.observe(place);
     return () => observer.disconnect();
   }, [what, isRead]);

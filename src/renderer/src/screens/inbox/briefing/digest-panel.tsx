@@ -90,7 +90,14 @@ export function DigestPanel({ siteUid = null, entries = [], ...on }: DigestPanel
               </li>
             ))}
           </ul>
-          <Pager start={offset} size={PAGE_SIZE} count={page.total} things="sites" onStart={setOffset} />
+          <Pager
+            start={offset}
+            size={PAGE_SIZE}
+            count={page.total}
+            things="sites"
+            onStart={setOffset}
+            asksService
+          />
         </div>
       )}
       {daily.loading && !page && (

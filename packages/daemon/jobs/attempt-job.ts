@@ -20,8 +20,8 @@ export async function attemptJob(
     const result = await run(JSON.parse(job.row.params_json) as never, helpersOf(job, service, siteTurns));
     return { state: 'succeeded', result: JSON.stringify(result) };
   } catch (error) {
-    // Whatever a job throws after it was asked to end comes of that.
-    if (job.askedToEnd === 'service_stops') return null;
+    // Whatever a job throws after it was asked to end comes of that. A stopping service breaks off requests before it asks.
+    if (job.askedToEnd === 'service_stops' || service.stopping.aborted) return null;
     if (job.askedToEnd === 'cancelled') return { state: 'cancelled' };
     return error instanceof JobPause ? paused(error) : failed(error, job, service);
   }

@@ -60,7 +60,9 @@ export class Scheduler {
       this.#looksInDoubt = 0;
       return 'all';
     }
-    const isBehind = Date.now() < steadyTime(service.stores.control).getTime();
+    // Read first: where the clock hasn't jumped, it is the time of that moment.
+    const lastSure = steadyTime(service.stores.control).getTime();
+    const isBehind = Date.now() < lastSure;
     return isBehind || this.#looksInDoubt < LOOKS_TO_WAIT ? 'nothing' : 'what deletes nothing';
   }
 

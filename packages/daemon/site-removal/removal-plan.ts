@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { findBackups } from '#engine/backup/find-backups.ts';
 import { restoredCopies } from '#engine/backup/restore-backup.ts';
 import { previousDataDirs } from '#engine/daemon/inspect-stores.ts';
@@ -75,7 +75,8 @@ export function outOfReach(
   const site = getSiteIncludingHidden(workspace, siteUid);
   const left = copies.filter(({ removableByApp }) => !removableByApp).length;
   const hasOthers = listSites(workspace).some(({ site_uid }) => site_uid !== siteUid);
-  const hasCode = site?.repo_path && statSync(site.repo_path, { throwIfNoEntry: false });
+  // One that can't be looked at must not stand in the way.
+  const hasCode = existsSync(site?.repo_path ?? '');
   return [
     backups.length > 0 &&
       `${plural(backups.length, 'backup')} made while the site was here: delete the files yourself, or let newer ones take their place.`,

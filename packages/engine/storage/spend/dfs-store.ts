@@ -14,7 +14,10 @@ export class DfsStore {
   readonly db: DatabaseSync;
   /** What opening did to the file; null when opened read-only. */
   readonly migration: MigrationResult | null;
-  /** Dates and expires cached answers and pending tasks. Money always follows the system's clock. */
+  /**
+   * Dates and expires cached answers and pending tasks. Money is dated by the system's clock; where the two are on different
+   * days, what was spent on either counts under the caps.
+   */
   nowFn: () => Date = () => new Date();
 
   constructor(filePath: string, options: StoreOpenOptions | boolean = {}) {

@@ -132,7 +132,9 @@ export function getNonBrandClicks(
          SELECT query_id FROM gsc_query_classifications
          WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash AND is_brand = 1
        )
-     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.date NOT IN (${DAYS_WITHOUT_SEARCHES})
+     WHERE ${FINAL_DAYS} AND log.grain = 'query' AND log.date NOT IN (
+       ${DAYS_WITHOUT_SEARCHES} AND log.filter_scope = :filterScope
+     )
      GROUP BY log.date`,
     { siteUid, sourceId, filterScope, rulesetHash, startDate, endDate },
   );

@@ -79,7 +79,9 @@ export function getQueryDays(
        coalesce(clicks - coalesce(brand_clicks, 0), 0) AS nonBrandClicks,
        coalesce(impressions - coalesce(brand_impressions, 0), 0) AS nonBrandImpressions
      FROM gsc_partition_log LEFT JOIN listed USING (date)
-     WHERE ${QUERIES_COLLECTED} AND date NOT IN (${DAYS_WITHOUT_SEARCHES})
+     WHERE ${QUERIES_COLLECTED} AND date NOT IN (
+       ${DAYS_WITHOUT_SEARCHES} AND log.filter_scope = :filterScope
+     )
      ORDER BY date`,
     { siteUid, sourceId, filterScope, rulesetHash, startDate, endDate },
   );

@@ -126,6 +126,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Gas licence 77001
   2 year warranty on parts and 7 year warranty on labour
   2 years warranty on parts and 7 years on labour
+  <li>Workmanship warranty: 7 years</li><li>Parts warranty: 2 years</li>
   Our work is guaranteed for seven (7) years
   We offer an 84-month workmanship guarantee
   Call-out $89 (after hours $180)
@@ -142,6 +143,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   After hours: 0412 345 678
   ABN 51 824 753 556
   Plumbers in Fremantle and Perth
+  Plumbers in Greater Perth and Perth Metro
   Fremantle Electricians
   Hot water systems from $1,850 after rebates
   Blocked drains $165, no call-out fee`;
@@ -279,6 +281,10 @@ test.each([
     - <summary>What does a blocked drain cost?</summary><p>It's $89.</p>
     + Labour is $110 an hour plus an $89 call-out
     + Licensed plumbers and gas fitters, Lic 48213
+    + Phone: 08 9335 1234 | After hours: 0412 345 678
+    + Phone: 08 9335 1234 After hours: 0412 345 678
+    + <li><p>$89</p><p>Call-out</p></li><li><p>$180</p><p>Blocked drain</p></li>
+    - <li><p>$180</p><p>Call-out</p></li><li><p>$89</p><p>Blocked drain</p></li>
     - Call out now: drains from $89
     - Book a call-out, taps from $89
     - $89 taps, call out today
@@ -327,6 +333,22 @@ test.each([
     - Call-out fee $89
     - Call 02 6553 4321`,
   ],
+  [
+    {
+      phone_no: '02 6553 1234',
+      licence_no: '48213',
+      gas_licence: 'Gas Licence No. 77001',
+      address: 'Shop No. 5, 12 Beach Road, Bondi',
+      services: [{ name: 'Hot water system', price: 1850 }],
+      areas_not_served: ['Subiaco'],
+    },
+    `+ Call 02 6553 1234
+    + Licence No. 48213
+    + Gas licence 77001
+    + Plumbers in Bondi
+    + Hot water systems from $1,850
+    - Plumbers in Subiaco`,
+  ],
 ])('every trade has its own facts: %o', async (facts, lines) => {
   const wrong: unknown[] = [];
   for (const line of lines.split('\n')) {
@@ -354,6 +376,14 @@ test('a new price is known by the name beside it, also when that stays as it was
   };
   expect([await status('Call-out fee'), await status('Drains')]).toEqual([['verified'], ['unverified']]);
 });
+
+test.each(['No call-out fee', 'Guaranteed for life'])(
+  'a line that stays claims nothing new: %s',
+  async (line) => {
+    const change = changedText(`${line}\nOld text`, `${line}\nNew text`);
+    expect((await auditClaims([change], grounds)).findings).toEqual([]);
+  },
+);
 
 test('what stands only in the facts file is told as such', async () => {
   const { findings } = await auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);

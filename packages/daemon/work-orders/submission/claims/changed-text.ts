@@ -63,5 +63,10 @@ function without(lines: readonly string[]): (line: string) => boolean {
 
 /** A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim. */
 function asLabel(line: string): string {
-  return line.toLowerCase().replaceAll(/\d+|\b(?:lifetime|years?|yrs?|months?|mths?|days?)\b/g, '');
+  return line
+    .toLowerCase()
+    .replaceAll(
+      /\d+|\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g,
+      '',
+    );
 }

@@ -19,8 +19,10 @@ const UNITS = '(years?|yrs?|months?|mths?|days?)';
 /** A number without a unit is of something else, also right before the warranty's own. */
 const DURATION = `(?:(lifetime|for life)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
 const ANY_DURATION = new RegExp(`\\b${DURATION}`, 'gi');
+/** "Workmanship warranty: 7 years" in a list says all, whatever the next line is about. */
+const LINE_OVER = '(?<=\\b(?:warrant|guarantee)[a-z]{0,9}[ :]{1,3})[\\w ()-]{1,20}\\n';
 const WARRANTY_OF = new RegExp(
-  `\\b${DURATION}['’.]?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
+  `\\b(?!${LINE_OVER})${DURATION}['’.]?(?:\\s?(?:/|or)\\s?[\\d,]{4,8}\\s?kms?)?(?:[\\s&,/-]{1,3}[a-z'’]{1,20}){0,3}?[\\s-]{1,3}(?:warrant|guarantee)[a-z]{0,9}`,
   'gi',
 );
 const WARRANTY_FOR = new RegExp(
@@ -188,12 +190,15 @@ function said(
 }
 
 function furtherLicences(text: string, from: number): Said[] {
-  const found = NEXT_LICENCE.exec(text.slice(from, from + 80));
-  if (!found) return [];
-  const [written, number] = found as unknown as [string, string];
-  const end = from + written.length;
-  const next = { extracted: number, value: lettersOf(number), start: end - number.length, end };
-  return [next, ...furtherLicences(text, end)];
+  const further: Said[] = [];
+  let end = from;
+  while (true) {
+    const found = NEXT_LICENCE.exec(text.slice(end, end + 80));
+    if (!found) return further;
+    const [written, number] = found as unknown as [string, string];
+    end += written.length;
+    further.push({ extracted: number, value: lettersOf(number), start: end - number.length, end });
+  }
 }
 
 function byPlace(a: Said, b: Said): number {

@@ -10,9 +10,12 @@ export interface FactText {
   text: string;
 }
 
-/** Keys such as "areas_not_served" and "old_phone", whose values nobody may claim. */
+/**
+ * Keys such as "areas_not_served" and "old_phone", whose values nobody may claim. But "licence_no" has a number, and
+ * "outside_hours_fee" a price.
+ */
 const OF_NO_USE =
-  /\b(?:not?|never|excl\w*|except|outside|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
+  /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside(?! (?:\w+ )?hours)|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
 
 export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)

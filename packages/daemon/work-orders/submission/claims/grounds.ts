@@ -18,6 +18,9 @@ export interface Grounds {
   places: readonly string[];
 }
 
+/** Not "service_names", which are what its prices are for. */
+const OWN_NAME = /(?<!(?:item|package|product|service|treatment)s?[\s_-]?)name/i;
+
 /**
  * What the claims of an order's change may rest on: the facts that stood when it was made, and those that the owner or
  * a register has recorded or corrected since.
@@ -41,7 +44,7 @@ export function groundsOf(workspace: WorkspaceStore, order: WorkOrderRow, site: 
     ),
     names: [
       site.name,
-      ...factTexts(facts).flatMap(({ factKey, text }) => (/name/i.test(factKey) ? text : [])),
+      ...factTexts(facts).flatMap(({ factKey, text }) => (OWN_NAME.test(factKey) ? text : [])),
     ],
     places: [
       ...listSiteLocations(workspace, siteUid).flatMap(({ label, service_areas_json }) => [

@@ -29,19 +29,26 @@ export interface Statement {
   words: ReadonlySet<string>;
 }
 
+/** What a list of prices is called tells nothing of each: {"services": [{"name": "Call-out", "price": 89}]}. */
+const LIST =
+  /^(?:services|products|packages|treatments|menu|items|service (?=(?:prices|fees|rates|costs|charges)\b))\b/;
+
 /** What the facts say that claims of a kind can be held against. */
 export function statementsOf(kind: ClaimKind, facts: FactValues): Statement[] {
   return factTexts(facts).flatMap((fact) => {
     const sure = kind.stated(fact);
     const isGuess = sure.length === 0;
     const stated = isGuess ? (kind.guessed?.(fact) ?? []) : sure;
-    const called = `${fact.key} ${fact.label}`;
+    const named = `${fact.key} ${fact.label}`;
+    const called = kind.category === 'price' ? named.replace(LIST, '') : named;
     const keyWords = tellingWords(called, kind.common);
     const phrases = phrasesOf(fact.text, stated, kind.common);
     return stated.flatMap(({ value, extracted }, at) => {
       const phrase = phrases[at]!;
-      // "No lifetime warranties" states none.
-      if (DENIED.test(phrase.text.split(extracted)[0]!)) return [];
+      const before = phrase.text.split(extracted)[0]!;
+      // "No lifetime warranties" states none, but "Licence No. 48213" does.
+      const isNumber = kind.category !== 'warranty' && kind.category !== 'price';
+      if (DENIED.test(isNumber ? before.replace(/\bno[\s.:#]*$/i, '') : before)) return [];
       const inPhrase = phrase.text.replace(extracted, '');
       return {
         factKey: fact.factKey,

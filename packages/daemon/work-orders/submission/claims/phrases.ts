@@ -27,6 +27,8 @@ const MOST_PIECES_AROUND = 3;
 const PIECE_ENDS =
   /[\n;|•·!?{}]|(?<!\b(?:lic|nos?|inc|incl|excl|approx|ph|tel|mob|vs|min|max|hrs?|yrs?|st|pty|ltd))\.(?=\s|["'<]|$)/gi;
 const SPLITS = /,|\(|&|\/|\b(?:and|or|plus|then|but)\b/gi;
+/** "Mobile:" or "After hours:" right before a number is its own, with no comma before it either. */
+const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
 /** With nothing but these, it stands by itself. */
 const OF_A_FIELD =
   /\b(?:it['’]s|that['’]s|amount|aud|charge|content|costs?|fee|from|gst|guarantee[ds]?|incl?|is|it|just|label|licen[cs]e|now|number|only|per|phone|price|tel|telephone|text|value|warranty|we|yes)\b/gi;
@@ -53,12 +55,40 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     }
     const between = text.slice(endBefore, start);
     const splits = [...between.matchAll(SPLITS)].map(({ index }) => index);
-    const cut =
-      endBefore + ((areLabelsFirst ? splits[0] : splits.at(-1)) ?? (areLabelsFirst ? 0 : between.length));
+    const split = areLabelsFirst ? splits[0] : splits.at(-1);
+    const cut = endBefore + (split ?? (areLabelsFirst ? 0 : between.search(LABEL_OR_END)));
     before.to = Math.min(before.to, cut);
     piece.from = Math.min(cut, start);
     piece.isFurther = true;
   }
+  /** Up to where the text has named those before. */
+  let taken = 0;
+  /**
+   * What the nearest piece before it speaks of, or else the one after it. In "Phone: 08 9335 1234 | Mobile: 0412 345 678"
+   * the first is no mobile phone. Where prices stand above their names, a name between two is the first one's.
+   */
+  const wordsBeside = ({ from, to }: { from: number; to: number }, last: number, next = text.length) => {
+    const earlier = text
+      .slice(Math.max(from - NEAR, last), from)
+      .split(PIECE_ENDS)
+      .reverse();
+    for (const piece of earlier.slice(0, MOST_PIECES_AROUND)) {
+      const found = tellingWords(piece, common);
+      if (found.size > 0) return found;
+    }
+    let end = to;
+    for (const piece of text
+      .slice(to, Math.min(to + NEAR, next))
+      .split(PIECE_ENDS)
+      .slice(0, MOST_PIECES_AROUND)) {
+      end += piece.length + 1;
+      const found = tellingWords(piece, common);
+      if (found.size === 0) continue;
+      taken = end;
+      return found;
+    }
+    return new Set<string>();
+  };
   let last: ReadonlySet<string> = new Set();
   return pieces.map(({ from, to, isFurther }, at) => {
     const { start, end } = said[at]!;
@@ -71,30 +101,12 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     return {
       words: last,
       before,
-      around: isAlone ? wordsAround(text, from, to, said, at, common) : new Set<string>(),
+      around: isAlone
+        ? wordsBeside({ from, to }, Math.max(taken, said[at - 1]?.end ?? 0), pieces[at + 1]?.from)
+        : new Set<string>(),
       text: text.slice(from, to).replaceAll(/\s+/g, ' ').trim(),
     };
   });
-}
-
-/** What the nearest piece before it speaks of, or else the one after it. Others of its kind have their own. */
-function wordsAround(
-  text: string,
-  from: number,
-  to: number,
-  said: readonly Said[],
-  at: number,
-  common: ReadonlySet<string>,
-): Set<string> {
-  const earlier = text.slice(Math.max(from - NEAR, said[at - 1]?.end ?? 0, 0), from);
-  const later = text.slice(to, Math.min(to + NEAR, said[at + 1]?.start ?? text.length));
-  for (const pieces of [earlier.split(PIECE_ENDS).reverse(), later.split(PIECE_ENDS)]) {
-    for (const piece of pieces.slice(0, MOST_PIECES_AROUND)) {
-      const found = tellingWords(piece, common);
-      if (found.size > 0) return found;
-    }
-  }
-  return new Set();
 }
 
 function pieceStart(text: string, at: number): number {

@@ -29,8 +29,9 @@ const IN_DATA = /"?(?:addressLocality|areaServed)"?\s*[:=]\s*(\[[^[\]]*\]|"[^"]+
 const NO_SUBURB =
   /^(?:Australia|Google|January|February|March|April|May|June|July|August|September|October|November|December|(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)day|The|Our|Your|Every|All)\b/;
 
-/** Headings write these with a capital letter too: "Serving Fremantle Since 2001". */
-const AFTER_NAME = / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via|First)\b.*$/;
+/** Headings write these with a capital letter too: "Serving Fremantle Since 2001", "Plumbers in Perth Metro". */
+const AFTER_NAME =
+  / (?:Since|With|For|From|Who|At|By|On|To|In|Now|Today|Daily|Right|Near|Via|First|Metro|Metropolitan)\b.*$/;
 
 /** The suburbs that a text says the business works in. The table has those of the larger cities; others are told by what is said of them. */
 export function suburbsIn(text: string): Said[] {
@@ -47,6 +48,7 @@ export function suburbsIn(text: string): Said[] {
           name
             .replaceAll(/["[\]]/g, '')
             .replace(AFTER_NAME, '')
+            .replace(/^\s*Greater /, '')
             .trim(),
         )
         .filter((name) => /^[A-Z]/.test(name) && !NO_SUBURB.test(name))
@@ -80,7 +82,7 @@ const AFTER =
 
 /** Whether a record that names places, as in a list or an address, names this one. */
 export function namesPlace(record: string, claimed: string): boolean {
-  if (/\b(?:not?|never|except|excluding|outside)\b|n['’]t\b/i.test(record)) return false;
+  if (/\b(?:no(?!\.? ?\d)|not|never|except|excluding|outside)\b|n['’]t\b/i.test(record)) return false;
   // Commas part "Perth, North Fremantle".
   return record
     .split(/[,;/&\n]|\band\b/)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { run } from '#engine/storage/query.ts';
-import { type Ga4DayRow, listGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
+import { type Ga4DayRow, listGa4Daily, upsertGa4Daily } from '#engine/storage/workspace/ga4-daily.ts';
 import { type Ga4OrganicDimension, ga4OrganicBreakdown } from '#engine/storage/workspace/ga4-organic.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
@@ -131,6 +131,25 @@ test('days that were stored as gaps are read once more, and told apart from thos
   expect(breakdown('landingPage').slice(1)).toEqual([days().length - 1, 0]);
   const month = await world.call('site.organicTraffic', { siteUid, days: 28 });
   expect(month).toMatchObject({ state: 'complete', organicSessions: 24, landingPages: { knownDays: 28 } });
+});
+
+test('what is known of a day stays when an older gap is read again and Google withholds more than before', async () => {
+  const { world, siteUid, inGoogle, collect, days } = await worldWith({
+    visits: datesBetween('2026-10-01', '2026-12-04').map((date) => ({ ...visit, date })),
+  });
+  const { workspace } = world.service.context.stores;
+  await collect();
+  const known = days()[9];
+  upsertGa4Daily(workspace, {
+    siteUid,
+    propertyId: PROPERTY,
+    gbpSessionsStatus: 'not_configured',
+    rows: [{ date: '2026-10-05', reported: false }],
+  });
+  inGoogle.metadata = { subjectToThresholding: true };
+  await collect();
+  expect(days()[4]!.slice(0, 2)).toEqual(['2026-10-05', 1]);
+  expect(days()[9]).toEqual(known);
 });
 
 test('figures from a sample are told from counted ones, until Google has counted them', async () => {

@@ -44,9 +44,8 @@ export async function collectVisits(
   const siteUid = site.site_uid;
   const now = new Date();
   const latest = latestGa4Date(workspace, siteUid, property);
-  const startDate = latest
-    ? earliest(addDays(latest, -CHANGING_DAYS), oldestOpenGap(workspace, siteUid, property))
-    : addDays(utcDay(now), -FIRST_DAYS);
+  const changingFrom = addDays(latest ?? utcDay(now), latest ? -CHANGING_DAYS : -FIRST_DAYS);
+  const startDate = earliest(changingFrom, oldestOpenGap(workspace, siteUid, property));
   const read = (metrics: string[], filter?: AnalyticsFilter) =>
     readByDay(service, { property, startDate }, metrics, filter, signal);
 
@@ -71,7 +70,9 @@ export async function collectVisits(
     // Google had only estimated them.
     if (had.has(date)) had.set(date, 0);
   }
-  const isWhole = (date: string) => (all.days.get(date)?.[0] ?? 0) >= LEAST_LEFT * (had.get(date) ?? 0);
+  // Older days are read for the gaps among them alone: what is known of the others could now be withheld, or estimated.
+  const isNews = (date: string) =>
+    !had.has(date) || (date >= changingFrom && (all.days.get(date)?.[0] ?? 0) >= LEAST_LEFT * had.get(date)!);
   const lastCounted = addDays(dayIn(all.timeZone, now), -1 - PROCESSING_DAYS);
   const gbpUtmCampaign = campaigns.join(', ') || null;
   upsertGa4Daily(workspace, {
@@ -87,7 +88,7 @@ export async function collectVisits(
       // Google names no row for a day without visits. Until a later day has some, they may still be to come.
       const isKnown = figures !== undefined || (!all.isThresholded && date < lastReported);
       if (!isKnown) return [{ date, reported: false }];
-      if (!isWhole(date)) return [];
+      if (!isNews(date)) return [];
       const [sessions = 0, engagedSessions = 0] = figures ?? [];
       return [
         {
@@ -108,7 +109,7 @@ export async function collectVisits(
   settleGaps(workspace, siteUid, property, startDate, lastReported);
   const reports = [all, keyEvents, organic, fromAi, fromAiChannel, fromAiSource, tagged];
   const isSampled = reports.some((report) => report?.isSampled);
-  saveSampledDays(workspace, siteUid, property, reported.filter(isWhole), isSampled);
+  saveSampledDays(workspace, siteUid, property, reported.filter(isNews), isSampled);
   return { latest: lastReported || latest!, isSampled };
 }
 

@@ -36,3 +36,19 @@ test.each([
   const own = [new URL(page).origin];
   expect(propertyOrigins(stores, getSite(stores.workspace, siteUid)!)).toEqual({ own, others: [] });
 });
+
+test('a site below one that Drumel does not know has none of its pages, however little it is clicked itself', async () => {
+  const { stores } = (await startWorld()).service.context;
+  const property = 'sc-domain:fern.example';
+  const siteUid = siteIn(stores.workspace, { url: 'https://blog.fern.example/', gsc_property: property });
+  activateSource(stores.gsc, siteUid, property);
+  addSearchDays(stores, siteUid, 'https://', {
+    last: '2026-12-04',
+    count: 1,
+    day: () => ({ clicks: 5, pages: { 'fern.example/': 5, 'blog.fern.example/': 0 } }),
+  });
+  expect(propertyOrigins(stores, getSite(stores.workspace, siteUid)!)).toEqual({
+    own: ['https://blog.fern.example'],
+    others: ['https://fern.example'],
+  });
+});

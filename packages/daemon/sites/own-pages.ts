@@ -41,8 +41,10 @@ export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): Prop
   const found = inProperty.map(({ origin, host }) => {
     const hosts = domainsAbove(host);
     const nearest = hosts.find((each) => ownHosts.includes(each) || otherHosts.includes(each)) ?? '';
+    // The domain above a site's own has another site, also where Drumel doesn't know it.
+    const isAbove = isWholeDomain && nearest === '' && ownHosts.some((own) => own.endsWith(`.${host}`));
     // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
-    return { origin, isOwn: ownHosts.includes(nearest), isOthers: otherHosts.includes(nearest) };
+    return { origin, isOwn: ownHosts.includes(nearest), isOthers: isAbove || otherHosts.includes(nearest) };
   });
   const listed = (those: typeof found) => those.map(({ origin }) => origin);
   // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.

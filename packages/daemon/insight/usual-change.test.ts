@@ -10,6 +10,8 @@ test.each([
   ['a fall beyond chance in a year that had none', [70, 40], [68, 75], '2026-08-09', false],
   ['a fall like that of the year before', [70, 40], [68, 41], '2026-08-09', true],
   ['a fall where the year before had a rise', [70, 40], [40, 70], '2026-08-09', false],
+  ['half the clicks of a site that had hardly any the year before', [1000, 500], [2, 1], '2026-08-09', false],
+  ['twice the clicks of a site that had none the year before', [100, 200], [0, 0], '2026-08-09', false],
   ['a rise like that of the year before', [150, 270], [130, 250], '2027-01-15', true],
   ['half the clicks at the first Christmas', [420, 210], [null, null], '2026-12-27', true],
   ['half the clicks at the second Christmas', [420, 210], [400, 220], '2026-12-27', true],

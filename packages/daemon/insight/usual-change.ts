@@ -40,7 +40,7 @@ export function isUsual(
   drift = 0,
 ): boolean {
   if (isByChance(counts, roots, drift)) return true;
-  if (yearBefore === null) return isChristmas;
+  if (yearBefore === null || !isTelling(yearBefore, counts)) return isChristmas;
   // One more click in each, since no share can be told of none.
   const [before, after] = [yearBefore.previous + 1, yearBefore.current + 1];
   const { previous, current } = counts;
@@ -53,6 +53,11 @@ export function isUsual(
   // each year.
   const allowance = (isChristmas ? roots : roots / 2) * chance;
   return isLoss ? current >= expected - allowance : current <= expected + allowance;
+}
+
+/** Whether there was enough a year before to tell a season by. Of a site that has grown since, two clicks became one. */
+function isTelling(yearBefore: Counts, { previous, current }: Counts): boolean {
+  return 4 * (yearBefore.previous + yearBefore.current) >= previous + current;
 }
 
 /** The same weeks a year before. */

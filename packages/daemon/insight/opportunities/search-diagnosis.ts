@@ -113,7 +113,7 @@ function readPairs(
   const key = `pairs ${JSON.stringify([siteUid, sourceId, startDate, endDate, rules])}`;
   return keptUntilChanged(gsc, key, () => {
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
-    for (const id of ownTerms ? searchesForOwnName(gsc, site, ownTerms) : []) segments.set(id, 'brand');
+    const named = ownTerms ? searchesForOwnName(gsc, site, ownTerms) : new Set<number>();
     const urlOf = remembered((id: number) => textsOf(gsc, 'page', [id]).get(id)!);
     const pageOf = remembered((id: number) => pageKey(urlOf(id)));
     const isOwnAddress = ownPages(stores, site);
@@ -136,7 +136,9 @@ function readPairs(
     for (const ofQuery of byQuery(windowPairs(gsc, siteUid, sourceId, startDate, endDate))) {
       const pairs = ofQuery.filter(({ page_id }) => isOwn(page_id));
       reachable.push(...pairs.filter((pair) => isReachable(pair, days)));
-      if (segments.get(ofQuery[0]!.query_id) === 'brand') continue;
+      const queryId = ofQuery[0]!.query_id;
+      if (named.has(queryId) && isAtTop(pairs)) segments.set(queryId, 'brand');
+      if (segments.get(queryId) === 'brand') continue;
       for (const pair of pairs) rates.add(pair);
       const split = splitOf(pairs.filter(isStillShown), urlOf, pageOf);
       if (split) found.push({ ...split, appearances: sumOf(ofQuery, ({ impressions }) => impressions) });
@@ -179,6 +181,15 @@ function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {
     ofQuery.push(pair);
   }
   if (ofQuery.length > 0) yield ofQuery;
+}
+
+/**
+ * Whether the page that was shown most stands among the first, as it does for a name that is the business's alone. "Carpet
+ * Cleaning Geelong" is a name too, and what everybody searches for.
+ */
+function isAtTop(pairs: readonly WindowPair[]): boolean {
+  const [busiest] = pairs.toSorted((a, b) => b.impressions - a.impressions);
+  return busiest !== undefined && busiest.position < BEST_POSITION;
 }
 
 /** Whether a pair ranks nearly well enough, and was shown often enough to count on any site. */

@@ -114,16 +114,16 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
 test('one page is to be chosen only where several are shown in turn, and what is near comes first', async () => {
   const { call, service } = await startWorld();
   const two =
-    (query: string, paths: [string, string], isMoved = false) =>
+    (query: string, paths: [string, string], { isMoved = false, position = 5 } = {}) =>
     (date: string) =>
       paths
         .filter((_, at) => !isMoved || date < '2026-11-20' === (at === 0))
-        .map((path) => pair(query, path, isMoved ? 40 : 20, 0, 5));
+        .map((path) => pair(query, path, isMoved ? 40 : 20, 0, position));
   const searches = [
     two('gas leak', ['/gas', '/leaks']),
     two('hot water', ['/hot-water', '/heaters']),
-    two('blocked drain', ['/old', '/new'], true),
-    two('salt pot plumbing phone', ['/', '/contact']),
+    two('blocked drain', ['/old', '/new'], { isMoved: true }),
+    two('salt pot plumbing phone', ['/', '/contact'], { position: 1 }),
     () => [pair('far', '/far', 60, 0, 18), pair('salt pot plumbing', '/', 100, 90, 1)],
   ];
   const days = {
@@ -143,6 +143,16 @@ test('one page is to be chosen only where several are shown in turn, and what is
   expect(found.quickWins.findLast(({ segment }) => segment !== 'brand')).toMatchObject({ query: 'far' });
   // Those who search for the business by its name say nothing of how often others choose the first place.
   expect(found.quickWins[0]!.estimatedAdditionalClicks.basis).toBe('default_conservative_curve');
+});
+
+test('a name that others search for as well is worth a better place', async () => {
+  const { call, service } = await startWorld();
+  const pairs = [pair('carpet cleaning geelong', '/', 100, 2, 8)];
+  const days = { last: LAST, count: 28, day: () => ({ pairs }) };
+  const named = { name: 'Carpet Cleaning Geelong' };
+  const siteUid = searchedSite(service.context.stores, 'carpets', days, named);
+  const { topActions } = await call('site.opportunities', { siteUid });
+  expect(topActions).toMatchObject([{ title: 'Improve the page for “carpet cleaning geelong”' }]);
 });
 
 test('a day that is missing or cut short is told to the radar, and the estimates are made of the others', async () => {
@@ -223,4 +233,23 @@ test('one fault of several pages is one thing to do', async () => {
     'No title',
     'Not encrypted (2 pages)',
   ]);
+});
+
+test('a fault of more pages than are read is told with the pages that it has at least', async () => {
+  const { call, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace, { slug: 'wide' });
+  const found = (rule: string, severity: 'high' | 'medium', page: number) => ({
+    pageUrl: `https://wide.example/${page}`,
+    severity,
+    title: rule,
+    detail: '',
+    evidence: { rule },
+  });
+  replaceFindingsForKind(workspace, siteUid, 'crawl', [
+    ...Array.from({ length: 300 }, (_, page) => found('Not encrypted', 'high', page)),
+    found('No title', 'medium', 0),
+  ]);
+  const { topActions } = await call('site.opportunities', { siteUid });
+  expect(topActions.map(({ title }) => title)).toEqual(['Not encrypted (199 or more pages)']);
 });

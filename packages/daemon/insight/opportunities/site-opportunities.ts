@@ -97,7 +97,9 @@ function topActions(
     .map((alike): Candidate => {
       const { kind, title, detail, affectedUrl } = alike[0]!;
       const pages = new Set(alike.map((finding) => finding.affectedUrl)).size;
-      const more = pages < MOST_FINDINGS ? '' : ' or more';
+      // Other problems of the same kind take up room in the list, too.
+      const isWhole = findings.filter((finding) => finding.kind === kind).length < MOST_FINDINGS;
+      const more = isWhole ? '' : ' or more';
       return {
         about: pages === 1 ? affectedUrl : title,
         kind,

@@ -51,8 +51,9 @@ function twoSided({ seen, first, last, peak, growth }: Distribution): number {
   let limit = AS_GOOD_AS;
   for (let count = peak; count < seen; count++) limit *= growth(count);
   for (let count = peak; count > seen; count--) limit /= growth(count - 1);
-  // So far below what counts, even all the terms beyond change no digit of the answer.
-  const nothing = Math.min(1, limit) * 1e-17;
+  // So far below what counts, even all the terms beyond change no digit of the answer. The smallest numbers there are would
+  // be rounded to themselves for millions of terms.
+  const nothing = Math.max(1e-300, Math.min(1, limit) * 1e-17);
   let [all, unlikely] = [0, 0];
   const add = (likelihood: number) => {
     all += likelihood;

@@ -152,6 +152,20 @@ test('what is known of a day stays when an older gap is read again and Google wi
   expect(days()[9]).toEqual(known);
 });
 
+test('visits from search that Google once showed stay known when it withholds them later', async () => {
+  const { inGoogle, collect, days } = await worldWith({
+    visits: datesBetween('2026-12-01', '2026-12-04').map((date) => ({ ...visit, date, sessions: 3 })),
+  });
+  await collect();
+  const known = days()[2];
+  inGoogle.visits = inGoogle.visits!.map((each) =>
+    each.date === '2026-12-03' ? { ...each, channel: 'Direct' } : each,
+  );
+  inGoogle.metadata = { subjectToThresholding: true };
+  await collect();
+  expect(days()[2]![4]).toBe(known![4]);
+});
+
 test('figures from a sample are told from counted ones, until Google has counted them', async () => {
   const { world, siteUid, inGoogle, collect } = await worldWith({
     visits: [

@@ -34,6 +34,13 @@ const LEAST_LEFT = 0.75;
 /** As far back as there can be searches to set beside them. */
 const FIRST_DAYS = 486;
 
+/** These mean the same whenever they were read, whatever the owner has changed since. */
+type KnownCount =
+  | 'organic_sessions'
+  | 'ai_assistant_sessions'
+  | 'ai_assistant_channel_sessions'
+  | 'ai_assistant_source_sessions';
+
 /** Reads the days since last time, and again those that may have changed. Answers the latest one with figures. */
 export async function collectVisits(
   site: SiteRow,
@@ -73,6 +80,11 @@ export async function collectVisits(
   // Older days are read for the gaps among them alone: what is known of the others could now be withheld, or estimated.
   const isNews = (date: string) =>
     !had.has(date) || (date >= changingFrom && (all.days.get(date)?.[0] ?? 0) >= LEAST_LEFT * had.get(date)!);
+  const storedOn = new Map(stored.map((day) => [day.date, day]));
+  // What Google showed of a day and now withholds was no less for that. What it had only estimated isn't kept.
+  const count = (report: ByDay, date: string, known: KnownCount): number | null =>
+    report.countOn(date) ??
+    (had.get(date) ? Math.min(storedOn.get(date)![known] ?? 0, all.days.get(date)?.[0] ?? 0) || null : null);
   const lastCounted = addDays(dayIn(all.timeZone, now), -1 - PROCESSING_DAYS);
   const gbpUtmCampaign = campaigns.join(', ') || null;
   upsertGa4Daily(workspace, {
@@ -97,10 +109,10 @@ export async function collectVisits(
           sessions,
           engagedSessions,
           keyEventsRaw: keyEvents.countOn(date),
-          organicSessions: organic.countOn(date),
-          aiAssistantSessions: fromAi.countOn(date),
-          aiAssistantChannelSessions: fromAiChannel.countOn(date),
-          aiAssistantSourceSessions: fromAiSource.countOn(date),
+          organicSessions: count(organic, date, 'organic_sessions'),
+          aiAssistantSessions: count(fromAi, date, 'ai_assistant_sessions'),
+          aiAssistantChannelSessions: count(fromAiChannel, date, 'ai_assistant_channel_sessions'),
+          aiAssistantSourceSessions: count(fromAiSource, date, 'ai_assistant_source_sessions'),
           gbpSessions: tagged?.countOn(date) ?? null,
         },
       ];

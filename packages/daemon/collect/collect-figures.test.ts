@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { run } from '#engine/storage/query.ts';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { addSiteCheck } from '#engine/storage/workspace/site-checks.ts';
@@ -56,6 +57,24 @@ test('two passes at once are one, a site without access keeps back no other, and
 
   await clock.advance(DAY_MS);
   await expect.poll(coverage, SOON).toMatchObject({ dataThrough: '2026-12-05', missingDays: 0 });
+});
+
+test('a country that is changed while days are collected leaves no gaps', async () => {
+  const world = await startWorld({ dueTasks: [collectFigures] });
+  await signInToGoogle(world);
+  const siteUid = await addSite(world, 'open', true);
+  const { searchConsole } = world.google;
+  const { workspace } = world.service.context.stores;
+  const answer = searchConsole.answer.bind(searchConsole);
+  let asked = 0;
+  searchConsole.answer = (path, body) => {
+    asked += 1;
+    if (asked === 12) {
+      run(workspace.db, `UPDATE sites SET country_code = 'aus' WHERE site_uid = :siteUid`, { siteUid });
+    }
+    return answer(path, body);
+  };
+  expect((await world.call('runs.runDue')).result).toMatchObject({ sitesSnapshotted: [siteUid], errors: [] });
 });
 
 test('what was in the way of a source is not held against it once it is put right', async () => {

@@ -44,3 +44,32 @@ test('a day that is refused leaves none of its texts behind for the days after i
     { date: '2026-11-05', query_text: 'plumber' },
   ]);
 });
+
+test('what Google has listed of a day stays when it corrects the total and lists nothing', () => {
+  const gsc = temporaryWarehouse();
+  const workspace = workspaceStore();
+  const { source } = activateSource(gsc, 'site', 'sc-domain:northside.example.com');
+  const nothing = { answers: [], rowCount: 0 };
+  const save = (clicks: number, ...keys: string[][]) => {
+    const total = { clicks, impressions: 90, position: 3 };
+    const [queries = nothing, pages = nothing, queryPages = nothing] = keys.map((each) => ({
+      answers: [Buffer.from(JSON.stringify({ rows: [{ keys: each, ...total }] }))],
+      rowCount: 1,
+    }));
+    const day = { date: '2026-11-01', propertyTotal: total, pageTotal: total, queries, pages, queryPages };
+    const more = { filterScope: UNFILTERED, fetchedAt: '2026-12-01T00:00:00Z', settledThrough: day.date };
+    const fetched = { siteUid: 'site', sourceId: source!.source_id, ...more, days: [day] };
+    expect(saveSearchDays({ gsc, workspace, dataDir: '' }, fetched)).toEqual([]);
+  };
+  const page = 'https://northside.example.com/';
+  save(4, ['plumber'], [page], ['plumber', page]);
+  save(5);
+  const clicks = all(
+    gsc.db,
+    `SELECT total.clicks AS total, query.clicks AS query, page.clicks AS page, both.clicks AS both
+     FROM gsc_daily_site AS total LEFT JOIN gsc_daily_query AS query USING (date)
+       LEFT JOIN gsc_daily_page AS page USING (date) LEFT JOIN gsc_daily_query_page AS both USING (date)
+     WHERE anchor_kind = 'property'`,
+  );
+  expect(clicks).toEqual([{ total: 5, query: 4, page: 4, both: 4 }]);
+});

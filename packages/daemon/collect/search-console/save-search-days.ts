@@ -6,7 +6,7 @@ import {
   noKnownIds,
   takeKnownIds,
 } from '#engine/storage/warehouse/interned-texts.ts';
-import type { GscGrain } from '#engine/storage/warehouse/partition-log.ts';
+import { type GscGrain, getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
 import {
   FORBIDDEN_SENTINEL_RE,
   type MetricRow,
@@ -75,6 +75,15 @@ function saveDay(
     truncated: rowCount >= MOST_ROWS,
     pages: answers.length,
   });
+  const known = listedBefore(gsc, source.sourceId, date);
+  // What a bundle leaves out stays as it is stored.
+  const unlessLeftOut = <Rows>(
+    kind: GscGrain,
+    { rowCount }: UnreadRows,
+    total: MetricRow | null,
+    rows: () => Rows,
+    scope = UNFILTERED,
+  ) => (total && rowCount === 0 && known.has(`${kind} ${scope}`) ? undefined : rows());
   const bundle = {
     ...source,
     date,
@@ -83,20 +92,41 @@ function saveDay(
     partitions: [facts('query', queries, filterScope), facts('page', pages), facts('query_page', queryPages)],
     propertyAnchor: { filterScope, row: propertyTotal ?? undefined },
     pageAnchor: { row: pageTotal ?? undefined },
-    queries: {
+    queries: unlessLeftOut(
+      'query',
+      queries,
+      propertyTotal,
+      () => ({
+        filterScope,
+        rows: readRows(queries)
+          .map(({ keys: [query = ''], ...figures }) => ({ query, ...figures }))
+          .filter(isStorable),
+      }),
       filterScope,
-      rows: readRows(queries)
-        .map(({ keys: [query = ''], ...figures }) => ({ query, ...figures }))
-        .filter(isStorable),
-    },
-    pages: { rows: readRows(pages).map(({ keys: [page = ''], ...figures }) => ({ page, ...figures })) },
-    queryPages: {
+    ),
+    pages: unlessLeftOut('page', pages, pageTotal, () => ({
+      rows: readRows(pages).map(({ keys: [page = ''], ...figures }) => ({ page, ...figures })),
+    })),
+    queryPages: unlessLeftOut('query_page', queryPages, pageTotal, () => ({
       rows: readRows(queryPages)
         .map(({ keys: [query = '', page = ''], ...figures }) => ({ query, page, ...figures }))
         .filter(isStorable),
-    },
+    })),
   };
   replaceDayBundle(gsc, bundle, knownIds);
+}
+
+/**
+ * What Google has listed of a finished day. When the day is read again, for a total that was corrected, Google may leave
+ * out its searches or pages by mistake.
+ */
+function listedBefore(gsc: GscStore, sourceId: number, date: string): Set<string> {
+  const log = getPartitionLog(gsc, sourceId, { startDate: date, endDate: date });
+  return new Set(
+    log
+      .filter(({ row_count, final_at_fetch }) => row_count > 0 && final_at_fetch === 1)
+      .map(({ grain, filter_scope }) => `${grain} ${filter_scope}`),
+  );
 }
 
 /** People search for anything, and one text that the warehouse refuses would cost the whole day. */

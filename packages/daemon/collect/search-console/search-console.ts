@@ -1,3 +1,4 @@
+import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
@@ -5,18 +6,20 @@ import { missingFor } from '../../missing/missing.ts';
 import { saveReadiness } from '../../releases/release-readiness.ts';
 import { deleteSearchFindings } from '../../sites/delete-search-findings.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
-import { collector, type Source, stopOf } from '../collector.ts';
+import { type Collected, type CollectHelpers, collector, type Source, stopOf } from '../collector.ts';
 import { collectDays } from './collect-days.ts';
 import { completeDays, daysDue } from './missing-days.ts';
 import { saveDiagnosis } from './save-diagnosis.ts';
 import { saveGaps, UNREAD_DAYS } from './save-gaps.ts';
-import { searchTarget } from './search-target.ts';
+import { isWanted, searchTarget } from './search-target.ts';
 import { surveyDays } from './survey-days.ts';
 
 const SOURCE: Source = { name: 'Search Console', setting: 'gsc_property' };
 
 /** The days that Google has finished since last time, and whatever is missing or has changed among those before. */
-export const searchConsole = collector(SOURCE, async (site, helpers) => {
+export const searchConsole = collector(SOURCE, collectSearches);
+
+async function collectSearches(site: SiteRow, helpers: CollectHelpers): Promise<Collected> {
   const { service, signal } = helpers;
   const target = await searchTarget(service, site);
   if (!target) {
@@ -39,6 +42,9 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     reasons.add(missingFor(error).text);
     stoppedBy = stopOf(error);
   }
+  const after = getSite(service.stores.workspace, site.site_uid);
+  // The country was changed meanwhile, and the days left out are no gaps.
+  if (after && !isWanted(service, target)) return collectSearches(after, helpers);
   if (settledThrough === null) {
     saveGaps(service, site, target, null);
     return { got: 'Google shows no searches of this property yet.', missing: [], isNews: false };
@@ -68,4 +74,4 @@ export const searchConsole = collector(SOURCE, async (site, helpers) => {
     isNews,
     stoppedBy,
   };
-});
+}

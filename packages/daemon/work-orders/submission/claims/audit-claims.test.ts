@@ -127,6 +127,7 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   2 year warranty on parts and 7 year warranty on labour
   2 years warranty on parts and 7 years on labour
   <li>Workmanship warranty: 7 years</li><li>Parts warranty: 2 years</li>
+  <li>Warranty: 7 years</li><li>Parts: 2 years</li>
   Our work is guaranteed for seven (7) years
   We offer an 84-month workmanship guarantee
   Call-out $89 (after hours $180)
@@ -332,6 +333,37 @@ test.each([
     + 7-year workmanship warranty
     - Call-out fee $89
     - Call 02 6553 4321`,
+  ],
+  [
+    {
+      phones: [
+        { label: 'Old number', number: '08 9335 9999' },
+        { label: 'Office', number: '08 9335 1234' },
+      ],
+      licences: [
+        { name: 'Gas', number: '77001', status: 'expired' },
+        { name: 'Plumbing', number: '48213' },
+      ],
+      areas: [
+        { name: 'Not served', suburbs: ['Subiaco'] },
+        { name: 'Served', suburbs: ['Fremantle'] },
+      ],
+    },
+    `+ Call 08 9335 1234
+    + Plumbing licence 48213
+    + Plumbers in Fremantle
+    - Call 08 9335 9999
+    - Gas licence 77001
+    - Plumbers in Subiaco`,
+  ],
+  [
+    {
+      credentials: [{ name: 'Plumbing licence', number: '48213' }],
+      promises: [{ name: 'Workmanship warranty', term: '7 years' }],
+    },
+    `+ Plumbing licence 48213
+    + 7-year workmanship warranty
+    x 10-year workmanship warranty`,
   ],
   [
     {

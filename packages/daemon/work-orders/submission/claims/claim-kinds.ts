@@ -102,9 +102,9 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
         .flatMap((pattern) => said(text, pattern, ([, number]) => lettersOf(number!)))
         .flatMap((first) => [first, ...furtherLicences(text, first.end)])
         .sort(byPlace),
-    stated({ key, text }) {
+    stated({ key, label, text }) {
       if (/\b(?:expir\w*|dates?|since|until|years?|holders?|class)\b/.test(key)) return [];
-      if (!IS_LICENCE.test(`${key} ${text}`)) return [];
+      if (!IS_LICENCE.test(`${key} ${label} ${text}`)) return [];
       return said(text, new RegExp(`^${LICENCE_NUMBER}$|\\b${LICENCE_NUMBER}\\b`, 'gi'), ([number]) =>
         lettersOf(number),
       );
@@ -126,8 +126,8 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
       );
       return [...first, ...second, ...further].sort(byPlace);
     },
-    stated({ key, text }) {
-      if (!/\b(?:warrant|guarantee)/i.test(`${key} ${text}`)) return [];
+    stated({ key, label, text }) {
+      if (!/\b(?:warrant|guarantee)/i.test(`${key} ${label} ${text}`)) return [];
       const unit = /\b(?:year|month|day)s?\b/.exec(key)?.[0];
       return durations(/^\d{1,3}$/.test(text) && unit ? `${text} ${unit}` : text, ANY_DURATION);
     },

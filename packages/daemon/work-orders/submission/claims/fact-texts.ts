@@ -17,10 +17,14 @@ export interface FactText {
 const OF_NO_USE =
   /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside(?! (?:\w+ )?hours)|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
 
+/** What one of a list says of itself where it holds no more. In the name of a place or a service, "old" says nothing. */
+const HOLDS_NO_MORE =
+  /\b(?:expired|cancelled|former|previous|competitors?|suppliers?|old (?:phone|mobile|number|licence|price|fee|call ?out)|(?:not|never|no longer) (?:served|serviced|offered|valid|current|used|in use))\b/;
+
 export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
     .flatMap(([factKey, value]) => textsOf(factKey, readable(factKey), value))
-    .filter(({ key }) => !OF_NO_USE.test(key));
+    .filter(({ key, label }) => !OF_NO_USE.test(key) && !HOLDS_NO_MORE.test(label));
 }
 
 function textsOf(factKey: string, key: string, value: unknown, label = ''): FactText[] {

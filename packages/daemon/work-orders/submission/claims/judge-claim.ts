@@ -249,13 +249,17 @@ const TRADES =
   wordSet(`plumbing gas electrical building carpentry painting tiling roofing waterproofing demolition asbestos pest
   security solar tax real motor glazing fencing concreting landscaping`);
 
+/** What a claim can name besides. In facts, a refrigeration licence is also one for air conditioning. */
+const CLAIMED_TRADES = TRADES.union(wordSet('refrigeration'));
+
 /** "Electrical licence 48213", where that is the plumbing licence. */
 function isOfAnotherTrade({ text, extracted }: Claim, { words }: Statement): boolean {
-  const [before = ''] = text.split(extracted);
+  // A locksmith has a security licence.
+  const [before = ''] = text.replace(/\blocksmiths?\b/gi, 'security').split(extracted);
   const trade = tellingWords(
     `${before.match(/(?:[a-z'’]+[\s-]+){0,3}$/i)![0]} ${extracted}`,
     NOTHING,
-  ).intersection(TRADES);
+  ).intersection(CLAIMED_TRADES);
   return trade.size > 0 && !words.isDisjointFrom(TRADES) && trade.isDisjointFrom(words);
 }
 

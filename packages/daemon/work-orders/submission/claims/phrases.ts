@@ -29,6 +29,8 @@ const PIECE_ENDS =
 const SPLITS = /,|\(|&|\/|\b(?:and|or|plus|then|but)\b/gi;
 /** "Mobile:" or "After hours:" right before a number is its own, with no comma before it either. */
 const LABEL_OR_END = /(?<![\w-])[A-Z][a-z]*(?: [a-z]+)?:\s*$|$/;
+/** "Parts: 2 years" below "Warranty: 7 years" is no name for that, but has a term of its own. */
+const ANOTHER_TERM = /:\s*\w+[\s-]+(?:year|month)s?\b/i;
 /** With nothing but these, it stands by itself. */
 const OF_A_FIELD =
   /\b(?:it['’]s|that['’]s|amount|aud|charge|content|costs?|fee|from|gst|guarantee[ds]?|incl?|is|it|just|label|licen[cs]e|now|number|only|per|phone|price|tel|telephone|text|value|warranty|we|yes)\b/gi;
@@ -81,6 +83,7 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
       .slice(to, Math.min(to + NEAR, next))
       .split(PIECE_ENDS)
       .slice(0, MOST_PIECES_AROUND)) {
+      if (ANOTHER_TERM.test(piece)) break;
       end += piece.length + 1;
       const found = tellingWords(piece, common);
       if (found.size === 0) continue;

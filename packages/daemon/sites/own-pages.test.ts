@@ -52,3 +52,22 @@ test('a site below one that Drumel does not know has none of its pages, however 
     others: ['https://fern.example'],
   });
 });
+
+test.each([
+  ['was never clicked', () => 0],
+  ['lost all its clicks', (date: string) => (date < '2026-11-01' ? 10 : 0)],
+])('a site that %s has none of the pages of one beside it', async (_what, clicks) => {
+  const { stores } = (await startWorld()).service.context;
+  const property = 'sc-domain:fern.example';
+  const siteUid = siteIn(stores.workspace, { url: 'https://book.fern.example/', gsc_property: property });
+  activateSource(stores.gsc, siteUid, property);
+  addSearchDays(stores, siteUid, 'https://', {
+    last: '2026-12-04',
+    count: 70,
+    day: (date) => ({ pages: { 'book.fern.example/': clicks(date), 'shop.fern.example/': 50 } }),
+  });
+  expect(propertyOrigins(stores, getSite(stores.workspace, siteUid)!)).toEqual({
+    own: ['https://book.fern.example'],
+    others: ['https://shop.fern.example'],
+  });
+});

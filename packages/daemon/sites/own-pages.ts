@@ -1,6 +1,8 @@
 import { all } from '#engine/storage/query.ts';
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { originOf, pageOrigins } from '#engine/storage/warehouse/page-origins.ts';
-import { wereClicked } from '#engine/storage/warehouse/property-days.ts';
+import { getClickedDays, wereClicked } from '#engine/storage/warehouse/property-days.ts';
 import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
@@ -47,22 +49,38 @@ export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): Prop
     return { origin, isOwn: ownHosts.includes(nearest), isOthers: isAbove || otherHosts.includes(nearest) };
   });
   const listed = (those: typeof found) => those.map(({ origin }) => origin);
-  // A site that moved may be found only at an address that isn't its own yet, or any more, but never at another site's.
-  const hasMoved =
-    found.some(({ isOwn, isOthers }) => !isOwn && !isOthers) &&
-    !isFoundAt({ gsc }, site, listed(found.filter(({ isOwn }) => isOwn)));
+  const unknown = listed(found.filter(({ isOwn, isOthers }) => !isOwn && !isOthers));
+  const movedTo = new Set(newAddresses(gsc, site, listed(found.filter(({ isOwn }) => isOwn)), unknown));
   return {
-    own: listed(found.filter(({ isOwn, isOthers }) => isOwn || (hasMoved && !isOthers))),
-    others: listed(found.filter(({ isOwn, isOthers }) => isOthers || (!hasMoved && !isOwn))),
+    own: listed(found.filter(({ origin, isOwn }) => isOwn || movedTo.has(origin))),
+    others: listed(
+      found.filter(({ origin, isOwn, isOthers }) => isOthers || !(isOwn || movedTo.has(origin))),
+    ),
   };
 }
 
-/** Whether a site was clicked at some addresses lately. What it had there before it moved is still stored. */
-function isFoundAt({ gsc }: Pick<Stores, 'gsc'>, site: SiteRow, addresses: readonly string[]): boolean {
+/**
+ * Which addresses that are no known site's a site has moved to. It may be found only at one that isn't its own yet, or any
+ * more. What it had at its own before is still stored, and one that was clicked beside that all along is another site's.
+ */
+function newAddresses(
+  gsc: GscStore,
+  site: SiteRow,
+  own: readonly string[],
+  unknown: readonly string[],
+): readonly string[] {
+  if (own.length === 0 || unknown.length === 0) return unknown;
   const property = searchPropertyOf(gsc, site);
-  if (!property?.dataThrough || addresses.length === 0) return false;
+  if (!property?.dataThrough) return [];
   const { dataThrough } = property;
-  return wereClicked(gsc, property, { at: addresses }, addDays(dataThrough, -27), dataThrough);
+  if (wereClicked(gsc, property, { at: own }, addDays(dataThrough, -27), dataThrough)) return [];
+  return keptUntilChanged(gsc, `moved to ${JSON.stringify([property, own, unknown])}`, () => {
+    const clicked = getClickedDays(gsc, property, own);
+    if (!clicked) return [];
+    // Google goes over to a new address within weeks.
+    const until = [addDays(clicked.first, 6), addDays(clicked.last, -56)].toSorted().at(-1)!;
+    return unknown.filter((address) => !wereClicked(gsc, property, { at: [address] }, clicked.first, until));
+  });
 }
 
 /** Tells which pages of its property are a site's own. */

@@ -99,6 +99,21 @@ export function wereClicked(
   return clicked !== null;
 }
 
+/** The first and the last day on which any of some pages was clicked; null where none ever was. */
+export function getClickedDays(
+  store: GscStore,
+  { siteUid, sourceId }: PropertyScope,
+  addresses: readonly string[],
+): { first: string; last: string } | null {
+  const { first, last } = get<{ first: string | null; last: string | null }>(
+    store.db,
+    `SELECT min(date) AS first, max(date) AS last FROM gsc_daily_page
+     WHERE site_uid = :siteUid AND source_id = :sourceId AND clicks > 0 AND page_id IN (${PAGES_BELOW})`,
+    { siteUid, sourceId, ranges: rangesBelow(addresses) },
+  )!;
+  return first === null || last === null ? null : { first, last };
+}
+
 /** Where some addresses and what is below them stand among all addresses in their order. */
 function rangesBelow(addresses: readonly string[]): string {
   const ranges = addresses.flatMap((address) => {

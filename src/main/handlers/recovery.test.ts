@@ -2,6 +2,7 @@ import { readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
+import { writeArchive } from '#engine/backup/write-archive.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -59,9 +60,12 @@ test('a lost workspace comes back from its backup while no service runs', async 
   await expect(ask('recovery.activate', { restoredDir, confirmation: 'yes' })).rejects.toThrow(
     'Type "switch" to confirm. Nothing was changed.',
   );
-  const switched = await ask('recovery.activate', { restoredDir, confirmation: 'switch' });
+  // The window asks how things stand as soon as the folders begin to move. No file may be opened there until they have.
+  const [switched, status] = await Promise.all([
+    ask('recovery.activate', { restoredDir, confirmation: 'switch' }),
+    ask('recovery.status', {}),
+  ]);
   expect(switched).toMatchObject({ activeDataDir: world.dataDir, connected: false });
-  const status = await ask('recovery.status', {});
   expect(status).toMatchObject({
     needed: false,
     problem: null,
@@ -70,6 +74,25 @@ test('a lost workspace comes back from its backup while no service runs', async 
 
   const { text } = await ask('recovery.copyDiagnostics', {});
   expect(text).toContain('Problem: none found by the read-only check\nStores:\n  control.db: ');
+});
+
+test('a backup of a newer version is refused as one, and not as a service that is away', async () => {
+  const { ask } = await askBridge(await startWorld({ dueTasks: [] }));
+  const archivePath = join(temporaryFolder(), 'newer.drumel-backup');
+  const contents = {
+    createdAt: '2026-12-08T00:00:00Z',
+    workspaceId: 'w-1',
+    activeGenerationId: 'gen-1',
+    schemaVersions: { control: 999, dfs: 1, gsc: 1, workspace: 1 },
+    files: [],
+  };
+  const sourceOf = () => expect.unreachable();
+  await writeArchive({ path: archivePath, passphrase, contents, sourceOf });
+  await expect(ask('recovery.restoreToNewDir', { archivePath, passphrase })).rejects.toMatchObject({
+    code: 'conflict',
+    message: expect.stringContaining('made by a newer version'),
+    next: 'Update Drumel, then restore the backup again.',
+  });
 });
 
 test('a store that is lost is started again empty, once its name was typed', async () => {

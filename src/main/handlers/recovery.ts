@@ -16,10 +16,16 @@ const MOST_BACKUPS = 5;
 /** What helps while no service can start, so none of it asks one. */
 export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
   const connect = () => daemon.ensureConnected().catch(() => false);
+  /** Windows moves no folder with an open file in it, and the window asks for the status as soon as one is to move. */
+  let moving: Promise<unknown> = Promise.resolve();
+  const statusOnceMoved = async () => {
+    await moving;
+    return recoveryStatus(daemon);
+  };
   return {
     'recovery.status': async () => {
       const { connected, dataDir } = daemon.getConnectionInfo();
-      if (!connected) return recoveryStatus(daemon);
+      if (!connected) return statusOnceMoved();
       return {
         needed: false,
         daemonConnected: true,
@@ -43,7 +49,7 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
           targetDir: targetDir ? wholePath(targetDir, 'targetDir') : defaultRestoreTarget(dataDir),
           liveDataDir: dataDir,
         },
-      );
+      ).catch(refuseBackup);
       return {
         targetDataDir,
         backupCreatedAt: verification.manifest.createdAt,
@@ -58,10 +64,11 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
       assertServiceStopped(daemon, 'switching folders');
       const { dataDir } = daemon.getConnectionInfo();
       daemon.setRestoring(true);
-      const switched = await inBackupProcess('switchFolders', { restoredDir, liveDataDir: dataDir }).finally(
-        () => daemon.setRestoring(false),
+      const switching = inBackupProcess('switchFolders', { restoredDir, liveDataDir: dataDir }).finally(() =>
+        daemon.setRestoring(false),
       );
-      return { ...switched, connected: await connect() };
+      moving = switching.catch(() => {});
+      return { ...(await switching), connected: await connect() };
     },
     'recovery.reinitialiseStore': async ({ store, confirmation }) => {
       assertTyped(confirmation.trim(), `reinitialise ${store}`);
@@ -76,7 +83,7 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
       return { opened: problem === '', logPath };
     },
     'recovery.copyDiagnostics': async () => {
-      const text = await diagnosticReport(await recoveryStatus(daemon), host.appVersion);
+      const text = await diagnosticReport(await statusOnceMoved(), host.appVersion);
       return { copied: await host.copyText(text), text };
     },
     'recovery.retry': async () => ({ connected: await connect() }),
@@ -103,6 +110,12 @@ async function recoveryStatus(daemon: Daemon) {
     previousDataDirs,
     backups,
   };
+}
+
+/** The window takes "maintenance" for a service that is away, and would say so instead of what a backup lacks. */
+function refuseBackup(error: unknown): never {
+  if (!(error instanceof AppError) || error.code !== 'maintenance') throw error;
+  throw new AppError('conflict', error.message, error.details, error.next);
 }
 
 function assertTyped(typed: string, phrase: string): void {

@@ -13,6 +13,7 @@ import { recordPageContentHash } from '#engine/storage/workspace/page-content-ha
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { recordSiteUnreachable } from '#engine/storage/workspace/site-unreachable.ts';
 import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
+import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { writeTx } from '#engine/storage/write-tx.ts';
 import { datesBetween } from '#shared/calendar-day.ts';
@@ -280,6 +281,8 @@ test('what several records tell of has one entry, and another paid check keeps i
     body: { question: 'With GST?' },
   });
   expect(await kinds()).toEqual(['work_order_question', 'run_failed', 'job_failed']);
+  updateWorkOrderStatus(workspace, id, { status: 'merged' });
+  expect(await kinds()).toEqual(['run_failed', 'job_failed']);
 });
 
 test('an open alert decides the health of its site, until the owner puts it aside', async () => {

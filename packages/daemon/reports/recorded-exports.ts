@@ -40,7 +40,7 @@ function summaryOf(row: ReportExportRow, reportsDir: string): ReportExportSummar
     // Stored as it is seen from there, unless the owner chose another place.
     html_path: row.file_path ? resolve(reportsDir, row.file_path) : '',
     pdf_path: row.pdf_path,
-    // The pages for prospects are kept as files alone.
+    // The first pages for prospects were kept as files alone.
     html_sha256: row.blob_sha256 ?? (typeof sha256 === 'string' ? sha256 : ''),
     range_days: row.window_days,
     created_at: row.created_at,

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { openPromise } from 'yauzl';
+import { weeklyDigestFileName } from '#engine/reports/weekly-digest-path.ts';
 import { recordReportExport } from '#engine/storage/workspace/report-exports.ts';
 import { parseCsv } from '#shared/csv.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
@@ -37,6 +38,8 @@ test('an export holds all of a site and nothing of others, and can be opened by 
     title: 'May',
     filePath: report,
   });
+  const weekly = weeklyDigestFileName(siteUid, '2026-12-03');
+  writeFileSync(join(dataDir, 'reports', weekly), '<h2>Weekly</h2>');
 
   const folder = temporaryFolder();
   const outputPath = join(folder, 'tidewell.zip');
@@ -55,6 +58,7 @@ test('an export holds all of a site and nothing of others, and can be opened by 
   expect(facts.find(([, , key]) => key === "'+phone")).toContain(`'${formula}`);
   expect(table('gsc_daily_query_page')[0]).toEqual(expect.arrayContaining(['query', 'page']));
   expect(files.get('reports/may.html')).toBe('<h1>May</h1>');
+  expect(files.get(`reports/${weekly}`)).toBe('<h2>Weekly</h2>');
   const others = (await call('sites.list')).sites.filter((each) => each.site_uid !== siteUid);
   const tables = [...files].filter(([name]) => name.startsWith('tables/')).map(([, content]) => content);
   for (const { site_uid } of others) expect(tables.some((content) => content.includes(site_uid))).toBe(false);

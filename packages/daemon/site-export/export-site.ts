@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { lstatSync, rmSync, statSync } from 'node:fs';
-import { basename, relative, sep } from 'node:path';
+import { globSync, lstatSync, rmSync, statSync } from 'node:fs';
+import { basename, join, relative, sep } from 'node:path';
 import { createCopiesFolder } from '#engine/backup/copy-stores.ts';
+import { weeklyDigestFileName } from '#engine/reports/weekly-digest-path.ts';
 import { findSiteFiles } from '#engine/site-data/site-files.ts';
 import type { DataDirLayout } from '#engine/storage/data-dir.ts';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
@@ -39,7 +40,7 @@ export async function exportSite(
     // Throws for one in a folder that may not be read: it isn't missing.
     const found = evidence.filter((path) => statSync(path, { throwIfNoEntry: false }));
     const missing = evidence.length - found.length;
-    const reports = ownReports(layout, files.reports);
+    const reports = ownReports(layout, new Set([...files.reports, ...weeklyReports(layout, siteUid)]));
     const createdAt = isoUtcNow();
     const entries: ZipEntry[] = [
       {
@@ -77,6 +78,12 @@ function ownReports({ root }: DataDirLayout, paths: ReadonlySet<string>): string
   return [...paths].filter(
     (path) => isInside(path, root) && lstatSync(path, { throwIfNoEntry: false })?.isFile(),
   );
+}
+
+/** They have no record, only the name of their file. */
+function weeklyReports({ reportsDir }: DataDirLayout, siteUid: string): string[] {
+  const names = globSync(weeklyDigestFileName(siteUid, '*'), { cwd: reportsDir });
+  return names.sort().map((name) => join(reportsDir, name));
 }
 
 function unsound(): AppError {

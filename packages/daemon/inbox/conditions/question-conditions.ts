@@ -7,17 +7,18 @@ import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
 import { questionKey } from '#shared/inbox/question-key.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import type { Stored } from '../../service-context.ts';
+import { OVER } from '../../work-orders/order-acts.ts';
 
 /** The Work Order has the whole of a longer question. */
 const LONGEST_QUESTION = 1_000;
 
-/** What agents have stopped over. */
+/** What agents have stopped over. Whoever finished the work without the answer waits for none. */
 export function questionConditions({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
   const { control, workspace } = stores;
   return listOpenQuestions(control).flatMap(({ id, work_order_id: orderId, site_uid, body_json }) => {
     const site = sites.get(site_uid);
     const order = getWorkOrder(workspace, orderId);
-    if (!site || !order || order.status === 'cancelled') return [];
+    if (!site || !order || OVER.includes(order.status)) return [];
     const { question } = safeJsonObject(body_json);
     return condition(site, {
       id: questionKey({ workOrderId: orderId, eventId: id }),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { all, get } from '#engine/storage/query.ts';
 import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
+import { setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { sum } from '#shared/sum.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
@@ -175,6 +176,11 @@ test('no client reads what the visits beside it belie, or what nobody has looked
     ['/twice', null, undefined],
     ['/twice inconclusive', 'inconclusive', undefined],
   ]);
+  // Signed before all weeks were in, of which the other release has its share.
+  const { releases } = await call('releases.list', { siteUid: north });
+  const early = releases.find(({ label }) => label === '/twice inconclusive')!;
+  setReleaseReadiness(service.context.stores.workspace, early.id, { isFinal: false, readyDate: null });
+  expect((await told(north)).at(-1)).toEqual(['/twice inconclusive', 'inconclusive', undefined]);
   // Every page there is visited twice as often, so that it isn't known what the release did.
   await log(busy, '/new');
   expect(await told(busy)).toEqual([['/new', null, undefined]]);

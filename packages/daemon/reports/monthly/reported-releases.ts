@@ -22,7 +22,10 @@ export function reportedReleases(
   const judged = judgedSite(stores, site);
   const outcomeOf = (release: ReleaseRow): Outcome => {
     const card = includeDraftVerdicts || release.verdict === null ? verdictCard(judged, release) : null;
-    if (release.verdict !== null) return signed(release.verdict, card ?? signedReadBack(release));
+    if (release.verdict !== null) {
+      const isShared = card !== null && sharesItsWeeks(judged, release, card);
+      return signed(release.verdict, card ?? signedReadBack(release), isShared);
+    }
     if (!card) return UNKNOWN;
     if (!includeDraftVerdicts || !card.isFinal || card.metricTests.length === 0) return undecided(card);
     return isDoubtful(card, sharesItsWeeks(judged, release, card)) ? UNKNOWN : decided(card);
@@ -55,9 +58,10 @@ function isDoubtful({ verdict, metricTests }: ReadBack, isShared: boolean): bool
 
 /**
  * To a client, "worked" means more visits. Where they say something else than the owner signed, or than the whole weeks
- * have shown since, the report claims neither, and leaves out the figures that would belie that too.
+ * have shown since, the report claims neither, and leaves out the figures that would belie that too. Nor does it claim
+ * what only the whole weeks show, where another release may have earned it.
  */
-function signed(verdict: Verdict, readBack: ReadBack): Outcome {
+function signed(verdict: Verdict, readBack: ReadBack, isShared: boolean): Outcome {
   const { preClicks, postClicks, preDailyClicksAvg, postDailyClicksAvg } = readBack;
   // Where days are missing, only their averages can be compared.
   const isWhole = preClicks !== null && postClicks !== null;
@@ -65,7 +69,7 @@ function signed(verdict: Verdict, readBack: ReadBack): Outcome {
   const isKnown = before !== null && after !== null;
   const now = readBack.verdict;
   const isBelied =
-    (isCall(verdict) && isCall(now) && now !== verdict) ||
+    (isCall(now) && now !== verdict && (isCall(verdict) || isShared)) ||
     (now === 'worked' && isKnown && after <= before) ||
     (now === 'regressed' && isKnown && after >= before) ||
     (now === 'inconclusive' && haveClicksMoved(readBack.metricTests));

@@ -15,6 +15,9 @@ export interface Season {
   isChristmas: boolean;
 }
 
+/** Businesses that close over Christmas keep a quarter of their figures. Less than this is no season. */
+const LEAST_LEFT_AT_CHRISTMAS = 1 / 8;
+
 /** Two counts of the same differ by the root of both together; by twice as much one time in twenty. */
 export const ROOTS_OF_ONE = 2;
 /** The worst of many pages falls by so much in one week of twenty. */
@@ -31,7 +34,7 @@ export function isByChance({ previous, current }: Counts, roots: number, drift =
 
 /**
  * Whether a change is no larger than chance and the season bring. Around Christmas everybody's figures fall by half and
- * rise again, so that nothing can be said of these weeks before the site has been through them once.
+ * rise again, so that only the loss of nearly everything says something before the site has been through them once.
  */
 export function isUsual(
   counts: Counts,
@@ -40,7 +43,10 @@ export function isUsual(
   drift = 0,
 ): boolean {
   if (isByChance(counts, roots, drift)) return true;
-  if (yearBefore === null || !isTelling(yearBefore, counts)) return isChristmas;
+  if (yearBefore === null || !isTelling(yearBefore, counts)) {
+    const least = counts.previous * LEAST_LEFT_AT_CHRISTMAS;
+    return isChristmas && counts.current >= least - roots * Math.sqrt(least);
+  }
   // One more click in each, since no share can be told of none.
   const [before, after] = [yearBefore.previous + 1, yearBefore.current + 1];
   const { previous, current } = counts;

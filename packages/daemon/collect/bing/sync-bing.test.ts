@@ -97,6 +97,16 @@ test('a site is found by its domain among those of the key, and linked', async (
   expect((await call('site.aiVisibility', { siteUid })).bing).toMatchObject({ siteUrl: URL_THERE });
 });
 
+test('a site in a folder is not told to verify the domain, which is verified already', async () => {
+  const { call, internet, service } = await startWorld({ dueTasks: [] });
+  const siteUid = siteIn(service.context.stores.workspace, { url: 'https://tidewell.example/shop/' });
+  const listed = [{ Url: 'https://tidewell.example/', IsVerified: true }];
+  internet.host('ssl.bing.com', () => Response.json({ d: listed }));
+  await call('bing.saveApiKey', { apiKey: KEY });
+  const reason = expect.stringContaining('no verified site at https://tidewell.example/shop/.');
+  expect(await call('bing.sync', { siteUid })).toMatchObject({ synced: false, reason });
+});
+
 function refused(code: number): Response {
   return Response.json({ ErrorCode: code, Message: 'No.' }, { status: 400 });
 }

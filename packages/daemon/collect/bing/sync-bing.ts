@@ -39,7 +39,8 @@ export async function syncBing(
     site,
   );
   if (!siteUrl) {
-    const wanted = site.bing_site_url?.trim() || site.domain;
+    const isFolder = (URL.parse(site.url)?.pathname ?? '/') !== '/';
+    const wanted = site.bing_site_url?.trim() || (isFolder ? site.url : site.domain);
     return notSynced(
       siteUid,
       `the saved key reaches no verified site at ${wanted}. Verify it there, then sync again.`,

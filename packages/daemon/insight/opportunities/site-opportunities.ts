@@ -31,8 +31,18 @@ export function siteOpportunities(
   const { workspace } = stores;
   const site = requireSite(workspace, { siteUid });
   const diagnosis = searchDiagnosis(stores, site, Math.min(rangeDays, MOST_DAYS), now);
-  const findings = Object.keys(LENS_KINDS)
-    .flatMap((findingKind) => worstFindings(workspace, siteUid, findingKind, MOST_FINDINGS))
+  const stored = Object.keys(LENS_KINDS).map((findingKind) =>
+    worstFindings(workspace, siteUid, findingKind, MOST_FINDINGS),
+  );
+  // Other problems of the same kind take up room in the list, too.
+  const cutShort = new Set(
+    stored
+      .filter((each) => each.length === MOST_FINDINGS)
+      .flat()
+      .map(({ id }) => id),
+  );
+  const findings = stored
+    .flat()
     .flatMap(lensFinding)
     .sort((a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity));
   const { days, startDate, endDate } = diagnosis.window;
@@ -47,7 +57,7 @@ export function siteOpportunities(
     quickWinBasis: diagnosis.basis,
     cannibalisation: diagnosis.cannibalisation,
     findings,
-    topActions: topActions(diagnosis, findings),
+    topActions: topActions(diagnosis, findings, cutShort),
     lastSnapshotAt: lastFinishedRunAt(workspace, siteUid, 'daily_free'),
     provenance: snapshotProvenance(workspace, siteUid),
   };
@@ -90,6 +100,7 @@ interface Candidate extends Omit<TopAction, 'rank'> {
 function topActions(
   { quickWins, cannibalisation }: Pick<SearchDiagnosis, 'quickWins' | 'cannibalisation'>,
   findings: readonly LensFinding[],
+  cutShort: ReadonlySet<LensFinding['id']>,
 ): TopAction[] {
   // What is wrong on many pages is one thing to do.
   const faults = [...Map.groupBy(findings, ({ kind, title }) => `${kind} ${title}`).values()]
@@ -97,9 +108,7 @@ function topActions(
     .map((alike): Candidate => {
       const { kind, title, detail, affectedUrl } = alike[0]!;
       const pages = new Set(alike.map((finding) => finding.affectedUrl)).size;
-      // Other problems of the same kind take up room in the list, too.
-      const isWhole = findings.filter((finding) => finding.kind === kind).length < MOST_FINDINGS;
-      const more = isWhole ? '' : ' or more';
+      const more = alike.some(({ id }) => cutShort.has(id)) ? ' or more' : '';
       return {
         about: pages === 1 ? affectedUrl : title,
         kind,

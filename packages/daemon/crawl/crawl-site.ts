@@ -27,7 +27,7 @@ import { isOffline } from '../site-checks/own-connection.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { requireToday } from '../sure-clock.ts';
 import { type CrawledSite, Crawler } from './crawler.ts';
-import { findProblems } from './find-problems.ts';
+import { findProblems, mayStillHold } from './find-problems.ts';
 import { findStarvedPages } from './find-starved-pages.ts';
 import type { SearchedPage } from './searched-pages.ts';
 import { visitRivals } from './visit-rivals.ts';
@@ -118,8 +118,12 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
   const starved = isWhole ? ofRun(findStarvedPages(crawled, searched)) : [];
   joinWrites(workspace.db, () => {
     if (pages.length === 0) return;
-    const kept = openProblems(workspace, siteUid).filter(({ pageUrl }) =>
-      addresses.mayBeAsBefore(pageUrl, isWhole),
+    const keyOf = ({ pageUrl, title }: FindingInput) => `${pageUrl} ${title}`;
+    const found = new Set(problems.map(keyOf));
+    const kept = openProblems(workspace, siteUid).filter(
+      (problem) =>
+        addresses.mayBeAsBefore(problem.pageUrl, isWhole) ||
+        (!isWhole && !found.has(keyOf(problem)) && mayStillHold(problem, crawled)),
     );
     replaceFindingsForKind(workspace, siteUid, 'crawl', [...problems, ...kept]);
     if (isWhole) replaceFindingsForKind(workspace, siteUid, 'link_starvation', starved);

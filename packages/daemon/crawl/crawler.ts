@@ -37,6 +37,8 @@ export interface CrawledPage {
   canonical: string | null;
   /** Null when there is none, or when nobody could see what scripts make of the page. */
   gap: ScriptedGap | null;
+  /** Its scripts may put there what its HTML lacks, and nobody could see. */
+  isUnseen: boolean;
 }
 
 export interface CrawledSite {
@@ -142,7 +144,7 @@ export class Crawler {
   /** Answers whether every page has been read that a link leads to. */
   async #readOn(): Promise<boolean> {
     const { maxPages, maxDepth = Number.POSITIVE_INFINITY } = this.#options;
-    const { safePoint, progress, signal } = this.#helpers;
+    const { service, safePoint, progress, signal } = this.#helpers;
     const latest = performance.now() + LONGEST_CRAWL_MS;
     let isWhole = true;
     for (let next = this.#addresses.next(); next; next = this.#addresses.next()) {
@@ -157,6 +159,7 @@ export class Crawler {
       safePoint();
       await this.#visit(next);
       if ((this.#refusal?.times ?? 0) >= MOST_REFUSALS && !(await this.#isOpenBeside(next))) {
+        if (next.gaveNoAnswer && !(await isOnline(service, signal))) throw offline();
         this.#missing.push(this.#refusal!.why);
         return false;
       }
@@ -182,7 +185,8 @@ export class Crawler {
     try {
       return await this.#rules.allows(url);
     } catch (error) {
-      this.#refuse(problemOf(error));
+      // It counts for nothing in a row: each link to the site's other spelling, where nothing answers, comes here.
+      this.#refusal = { why: problemOf(error), times: this.#refusal?.times ?? 0 };
       return null;
     }
   }
@@ -234,6 +238,7 @@ export class Crawler {
       hasDescription: (served.description ?? shown?.description ?? null) !== null,
       canonical: served.canonical,
       gap: shown && scriptedGap(served, shown),
+      isUnseen: shown === null,
     });
     const isWhole = !answer.isCut && !served.hasMoreLinks;
     this.#options.observe({

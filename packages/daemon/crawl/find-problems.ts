@@ -31,13 +31,13 @@ export function findProblems({ pages, addresses }: CrawledSite): FindingInput[] 
   return [...ofPages, ...serverErrors(addresses), ...linkProblems(pages, addresses)];
 }
 
-function ownProblems({ url, title, hasDescription, gap }: CrawledPage): FindingInput[] {
+function ownProblems({ url, title, hasDescription, gap, isUnseen }: CrawledPage): FindingInput[] {
   const found: FindingInput[] = [];
   if (url.startsWith('http:')) {
     found.push(finding('not_secure', url, 'Browsers warn visitors of it. It should redirect to https.'));
   }
-  if (title === null) found.push(finding('missing_title', url, 'Search engines make one up.'));
-  if (!hasDescription)
+  if (title === null && !isUnseen) found.push(finding('missing_title', url, 'Search engines make one up.'));
+  if (!hasDescription && !isUnseen)
     found.push(finding('missing_description', url, 'Search engines choose a part of its text.'));
   if (gap?.words) {
     const { scripted, shown } = gap.words;
@@ -67,6 +67,28 @@ function sharedTitle(page: CrawledPage, sharing: readonly CrawledPage[]): Findin
       others: others.slice(0, MOST_NAMED),
     }),
   ];
+}
+
+/**
+ * Whether an earlier problem of a page that was read again rests on another page, which a crawl that ended early didn't
+ * get to: where a link leads, or who else has its title.
+ */
+export function mayStillHold(
+  { pageUrl, evidence = {} }: FindingInput,
+  { pages, addresses }: CrawledSite,
+): boolean {
+  const place = pages.findIndex(({ url }) => url === pageUrl);
+  if (place < 0) return false;
+  const {
+    links = [],
+    others = [],
+    title,
+  } = evidence as Record<'links' | 'others', string[]> & { title: string };
+  const isSameTitle = title === cutText(pages[place]!.title ?? '', LONGEST_QUOTE);
+  return (
+    links.some((url) => addresses.isOpenLink(url, place)) ||
+    (isSameTitle && others.some((url) => addresses.mayBeAsBefore(url, false)))
+  );
 }
 
 function serverErrors(addresses: KnownAddresses): FindingInput[] {

@@ -75,6 +75,13 @@ export class KnownAddresses {
     return isWhole ? known?.gaveNoAnswer === true : (known?.status ?? null) === null;
   }
 
+  /** Whether a page, by its place in the crawl, links to an address of which nobody knows yet where it ends. */
+  isOpenLink(url: string, place: number): boolean {
+    const known = this.#known.get(url);
+    const ending = known?.linkedFrom.includes(place) ? this.endOf(known) : null;
+    return ending !== null && ending.end.status === null;
+  }
+
   /** The addresses that pages link to, but that are another page's by now. */
   countRedirects(): number {
     return [...this.all].filter(({ leadsTo, linkedFrom }) => leadsTo !== null && linkedFrom.length > 0)

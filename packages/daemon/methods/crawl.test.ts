@@ -186,6 +186,24 @@ test('a crawl leaves alone what an earlier one found on pages that it didn’t s
   expect(untitled()).toEqual([]);
 });
 
+test('a crawl during which this computer goes offline says nothing about the site', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const others = Array.from({ length: 6 }, (_, place) => `/${place}`);
+  const siteUid = siteWith(world, {
+    '/': page('Home', links('/last', ...others)),
+    '/last': () => {
+      world.internet.remove(HOST);
+      world.internet.remove('www.googleapis.com');
+      return new Response(page('Last', ''), { headers: { 'content-type': 'text/html' } });
+    },
+  });
+  await world.call('crawl.run', { siteUid, async: false });
+  const { workspace } = world.service.context.stores;
+  const [run] = listCollectionRuns(workspace, siteUid);
+  expect(run).toMatchObject({ status: 'failed', summary_json: expect.stringContaining('"offline"') });
+  expect(listLatestPageContentHashes(workspace, siteUid)).toHaveLength(2);
+});
+
 test('pages for members only keep no crawl from the others, unless the whole site is shut by then', async () => {
   const world = await startWorld({ dueTasks: [] });
   const shut = () => new Response('', { status: 403 });
@@ -205,6 +223,25 @@ test('pages for members only keep no crawl from the others, unless the whole sit
   expect(await crawl()).toMatchObject({ status: 'partial', pagesCrawled: 1 });
 });
 
+test('a short crawl forgets no broken link or shared title whose other end it didn’t get to', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const pages: Pages = { '/': page('Home', links('/a', '/gone')), '/a': page('Home', '') };
+  const siteUid = siteWith(world, pages);
+  const ofHome = () =>
+    listCrawlFindings(workspace, siteUid)
+      .filter(({ page_url }) => new URL(page_url).pathname === '/')
+      .map(({ evidence_json }) => JSON.parse(evidence_json).rule)
+      .sort();
+  await world.call('crawl.run', { siteUid, async: false });
+  expect(ofHome()).toEqual(['broken_link', 'duplicate_title']);
+  await world.call('crawl.run', { siteUid, async: false, maxPages: 1 });
+  expect(ofHome()).toEqual(['broken_link', 'duplicate_title']);
+  pages['/'] = page('Welcome', links('/a'));
+  await world.call('crawl.run', { siteUid, async: false, maxPages: 1 });
+  expect(ofHome()).toEqual([]);
+});
+
 test('where pages linked to is forgotten once no change is told by it any more, and nothing else of them', async () => {
   const world = await startWorld({ dueTasks: [] });
   const siteUid = siteWith(world, { '/': page('Home', links('/a')), '/a': page('A', '') });
@@ -219,6 +256,17 @@ test('where pages linked to is forgotten once no change is told by it any more, 
     ['Home', '["/a"]'],
     ['Home', null],
   ]);
+});
+
+test('links to a spelling of the host that nobody answers at end no crawl', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const unanswered = Array.from({ length: 6 }, (_, place) => `https://www.${HOST}/${place}`);
+  const siteUid = siteWith(world, {
+    '/': page('Home', links(...unanswered, '/gone', '/about')),
+    '/about': page('About', ''),
+  });
+  const { result } = await world.call('crawl.run', { siteUid, async: false });
+  expect(result).toMatchObject({ status: 'ok', pagesCrawled: 2 });
 });
 
 test('a crawl answers at once, and ends when cancelled', async () => {
@@ -244,7 +292,7 @@ test('a crawl answers at once, and ends when cancelled', async () => {
 
 test('without a browser, pages are read as they are served, and the crawl says so', async () => {
   const world = await startWorld({ dueTasks: [] });
-  const siteUid = siteWith(world, { '/': page('Home', '<script>document.write("More")</script>') });
+  const siteUid = siteWith(world, { '/': '<script>document.title = "Home"</script>' });
   // On Windows the client would look for a pipe.
   await world.call('daemon.ping');
   const platform = Object.getOwnPropertyDescriptor(process, 'platform')!;
@@ -253,6 +301,8 @@ test('without a browser, pages are read as they are served, and the crawl says s
   Object.defineProperty(process, 'platform', { ...platform, value: 'win32' });
   const { result } = await world.call('crawl.run', { siteUid, async: false });
   expect(result).toMatchObject({ status: 'partial', outcome: 'completed', pagesCrawled: 1 });
+  // Its scripts may well give it a title.
+  expect(listCrawlFindings(world.service.context.stores.workspace, siteUid)).toEqual([]);
   const { items } = await world.call('triage.list');
   expect(items.map(({ detail }) => detail)).toContainEqual(expect.stringContaining('No Chromium'));
 });

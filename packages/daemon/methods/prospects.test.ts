@@ -251,6 +251,22 @@ test('a site that turns programs away is not called broken, and Google still mea
   expect(isDue(owedPitches, world.service.context)).toBe(false);
 });
 
+test('a bare domain that only leads to the secure “www.” is not called insecure', async () => {
+  const { world, price, confirm, list } = await startPitching({ withLogin: false });
+  const leadOn = ({ url }: { url: string }) =>
+    Response.redirect(`https://www.bare.example${new URL(url).pathname}`);
+  world.internet.host('bare.example', leadOn, { isTrusted: false });
+  world.internet.host(
+    'www.bare.example',
+    () => new Response(home, { headers: { 'content-type': 'text/html' } }),
+  );
+  await confirm((await price({}, 'bare.example')).preview!.previewId);
+  const [prospect] = await list();
+  expect(prospect).toMatchObject({ httpStatus: 200, site: { url: 'https://www.bare.example' } });
+  const { latestPitchPath: path } = prospect!;
+  expect(path === null ? '' : readFileSync(path, 'utf8')).not.toContain('not secure');
+});
+
 test('a site without a secure connection that asks not to be listed is still looked at, and its page says so', async () => {
   const { world, price, confirm, list } = await startPitching({ withLogin: false });
   world.internet.host(

@@ -62,24 +62,30 @@ async function readOn(url: string, helpers: Helpers): Promise<HomePage> {
   if (!page.problem) return { ...page, url, isSecure: true };
   if (!NOT_SECURE.includes(page.problem.reason)) return { ...page, url, isSecure: null };
   const plain = await readAt(url.replace(/^https:/, 'http:'), helpers);
-  return plain.problem ? { ...page, url, isSecure: null } : { ...plain, url, isSecure: false };
+  if (plain.problem) return { ...page, url, isSecure: null };
+  const { protocol, origin } = new URL(plain.url);
+  // Many a bare domain does nothing but lead to the secure "www.".
+  return protocol === 'https:'
+    ? { ...plain, url: origin, isSecure: true }
+    : { ...plain, url, isSecure: false };
 }
 
+/** Answers with the address that the page came from. */
 async function readAt(
   url: string,
   { service: { http }, signal }: Helpers,
-): Promise<Omit<HomePage, 'isSecure' | 'url'>> {
+): Promise<Omit<HomePage, 'isSecure'>> {
   const rules = new CrawlerRules(http, signal);
   let mayGoogleRead: boolean | null = null;
   try {
     mayGoogleRead = await rules.allows(url, 'Googlebot');
     const answer = await visitPage(http, rules, url, signal);
-    if (answer) return { ...whatItSays(answer), mayGoogleRead, problem: refusalIn(answer) };
+    if (answer) return { ...whatItSays(answer), url: answer.url, mayGoogleRead, problem: refusalIn(answer) };
     const isKeptOut = (await rules.allows(url)) !== null;
-    return { ...NOTHING_SEEN, mayGoogleRead, problem: isKeptOut ? KEPT_OUT : RULES_UNKNOWN };
+    return { ...NOTHING_SEEN, url, mayGoogleRead, problem: isKeptOut ? KEPT_OUT : RULES_UNKNOWN };
   } catch (error) {
     if (!(error instanceof HttpFailure) || NOWHERE.includes(error.reason)) throw error;
-    return { ...NOTHING_SEEN, mayGoogleRead, problem: { reason: error.reason, text: error.message } };
+    return { ...NOTHING_SEEN, url, mayGoogleRead, problem: { reason: error.reason, text: error.message } };
   }
 }
 

@@ -27,7 +27,7 @@ test.each([
 
 test('the area code tells landlines apart, and an ABN is no phone number', () => {
   expect(hasPhoneNumber('(07) 5550 0142', '03 5550 0142')).toBe(false);
-  expect(phoneNumbersIn('ABN 51 824 753 556, +61 (0)3 5550 0142 or 0412.345.678')).toEqual([
+  expect(phoneNumbersIn('13 HIGH ST, ABN 51 824 753 556, +61 (0)3 5550 0142 or 0412.345.678')).toEqual([
     '+61 (0)3 5550 0142',
     '0412.345.678',
   ]);

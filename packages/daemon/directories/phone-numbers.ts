@@ -10,7 +10,9 @@ const KEYS = ['abc', 'def', 'ghi', 'jkl', 'mno', 'pqrs', 'tuv', 'wxyz'];
 
 /** The numbers in a text, as they are written there. */
 export function phoneNumbersIn(text: string): string[] {
-  return [...inDigits(text).matchAll(ANY_NUMBER)].map(([number]) => number.replaceAll(/\s+/g, ' '));
+  // "13 HIGH ST" is far more often a house than a number in letters.
+  const numbers = inDigits(text.replaceAll(/\b13(?=[ -]?[A-Z])/g, ''));
+  return [...numbers.matchAll(ANY_NUMBER)].map(([number]) => number.replaceAll(/\s+/g, ' '));
 }
 
 /** Whether a text has a number in any of the usual spellings, which for a landline may leave out the area code. */

@@ -19,7 +19,8 @@ const PERSONAL = new RegExp(
 /** Headings that sound like a customer's, over what can stand in any description. */
 const NO_CUSTOMER =
   /\b(?:service|item|product|task|material|suburb|city|state|type|group|category|source|status|number|no|id)\b/;
-const FINISHED = /\b(?:complete|completed|invoiced|paid|closed|archived|finished|done)\b/i;
+const FINISHED =
+  /\b(?:invoiced|paid|closed|archived)\b|(?<!\b(?:not|not yet|to be) )\b(?:complete|completed|finished|done)\b/i;
 const MAX_SUMMARY_LENGTH = 1_000;
 
 /** One row of an export as a job, or why it is none; either way how many personal details stood in it. */

@@ -101,6 +101,20 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ],
   ],
   [
+    'a robots.txt that names a sitemap by its old address too',
+    plain,
+    {
+      '/robots.txt': () => new Response('Sitemap: /old.xml\nSitemap: /pages.xml'),
+      '/old.xml': () => redirect('/pages.xml'),
+      '/pages.xml': () => new Response('<urlset><url/><url/></urlset>'),
+    },
+    [
+      'ok',
+      'ok: The home page answers.',
+      'ok: Search engines may list the home page. Its sitemap lists 2 pages.',
+    ],
+  ],
+  [
     'a robots.txt that names more sitemaps than are fetched',
     plain,
     {
@@ -299,6 +313,10 @@ test('what the home page does wrong stands in the Inbox once, until it is put ri
     { triage_id: `finding:${siteUid}:health:noindex`, severity: 'high', kind: 'site_regression' },
   ]);
   world.internet.host('shop.example', serving(nothing));
+  await world.call('runs.snapshot', { siteUid });
+  expect(entries()).toMatchObject([{ triage_id: `finding:${siteUid}:health:http_error` }]);
+  const areYouHuman = () => new Response('<meta name="robots" content="noindex,nofollow">', { status: 403 });
+  world.internet.host('shop.example', serving(areYouHuman));
   await world.call('runs.snapshot', { siteUid });
   expect(entries()).toMatchObject([{ triage_id: `finding:${siteUid}:health:http_error` }]);
 });

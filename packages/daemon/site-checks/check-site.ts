@@ -55,7 +55,8 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: CheckHelpe
   const { status, url, redirects, headers } = answer;
   clearSiteUnreachable(workspace, site.site_uid, isoUtcNow());
   const head = readHead(answerText(answer), url);
-  const noIndex = findNoIndex(head, headers, new Date());
+  // What a site sends in place of the page, to a program that it turns away, is mostly to be left out itself.
+  const noIndex = status < 400 ? findNoIndex(head, headers, new Date()) : null;
   saveFindings(workspace, site, answer, noIndex, runId);
 
   const secure = [url, site.url].find((address) => address.startsWith('https:'));

@@ -60,7 +60,9 @@ export async function checkSitemaps(
 /** Where nobody named a sitemap, many sites answer with some page. */
 export function sitemapsInWords({ fetched, listed, isCut }: CheckedSitemaps, isNamed: boolean): string {
   // Some robots.txt name a list of sitemaps and those on it, whose pages would count twice.
-  const sitemaps = fetched.filter(({ url }) => !listed.has(url));
+  const unlisted = fetched.filter(({ url }) => !listed.has(url));
+  // Others name one by its old address too.
+  const sitemaps = [...new Map(unlisted.map((each) => [each.final_url ?? each.url, each])).values()];
   const found = sitemaps.filter(({ http_status, error }) => http_status === 200 && error === null);
   if (found.length === 0) {
     const answered = sitemaps.every(({ http_status: status }) => status !== null && status < 500);

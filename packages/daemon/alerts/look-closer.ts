@@ -1,4 +1,6 @@
 import { get } from '#engine/storage/query.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
+import { openAlerts } from '#engine/storage/workspace/alerts.ts';
 import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import { getLatestSiteFetch, type SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
@@ -103,6 +105,11 @@ function pagesDue({ stores }: Stored, site: SiteRow): string[] {
   for (const fetch of recentFetches(stores.workspace, site, 'url', now)) {
     latest.getOrInsert(fetch.url, fetch);
   }
+  // Nobody clicks on a page that is long gone, and after days without a look no fetch tells of it either.
+  const alerted = openAlerts(stores.workspace, site.site_uid)
+    .filter(({ kind }) => kind === 'dead_url')
+    .map(({ evidence_json }) => ({ url: String(safeJsonObject(evidence_json).url) }))
+    .filter(({ url }) => URL.canParse(url) && !latest.has(url));
   const missing = [...latest.values()].filter((fetch) => typeof deadBecause(fetch, site) === 'string');
   const unclear = [...latest.values()].filter((fetch) => deadBecause(fetch, site) === null);
   const isFresh = (url: string) => {
@@ -110,5 +117,5 @@ function pagesDue({ stores }: Stored, site: SiteRow): string[] {
     return fetch !== undefined && now.getTime() - Date.parse(fetch.fetched_at) < PAGES_EVERY_MS;
   };
   const rest = trafficPages({ stores }, site).filter(({ url }) => !isFresh(url));
-  return [...new Set([...missing, ...rest, ...unclear].map(({ url }) => url))];
+  return [...new Set([...missing, ...alerted, ...rest, ...unclear].map(({ url }) => url))];
 }

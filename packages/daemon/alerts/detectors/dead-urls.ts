@@ -4,6 +4,7 @@ import type { AlertSeverity } from '#shared/daemon-registry/outputs/alerts.ts';
 import { parsePageUrl } from '#shared/page-url.ts';
 import { plural } from '#shared/plain-number.ts';
 import { sumOf } from '#shared/sum.ts';
+import { alertKey } from '../alert-key.ts';
 import { type TrafficPage, trafficPages } from '../traffic-pages.ts';
 import { type FileProblem, isGone, judgeFile, recentFetches } from './fetched-files.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
@@ -11,6 +12,8 @@ import { isAnswering } from './site-down.ts';
 
 /** The share of the clicks of the site's best pages from which the loss of one is urgent. */
 const LARGE_SHARE = 0.1;
+/** Other addresses of a home page, which sites send on to its own. */
+const HOME_FILE = /^\/(home|(index|default)\.\w+)$/i;
 
 export const deadUrls: Detector = {
   name: 'dead_urls',
@@ -37,10 +40,13 @@ export const deadUrls: Detector = {
         open,
       );
     });
+    // After days without a look, some pages have their turn before others.
+    const lookedAt = new Set(fetches.map(({ url }) => alertKey('dead_url', site.site_uid, url)));
+    const notLookedAt = keysOf(open).filter((key) => !lookedAt.has(key));
     return {
       evaluatedAt,
       conditions: judged.flatMap(({ conditions }) => conditions),
-      undecided: judged.flatMap(({ undecided }) => undecided),
+      undecided: [...notLookedAt, ...judged.flatMap(({ undecided }) => undecided)],
       quiet: judged.flatMap(({ quiet }) => quiet),
     };
   },
@@ -64,8 +70,11 @@ export function deadBecause(fetch: SiteFetchRow, site: SiteRow): string | false 
   const { url, http_status: status, final_url: finalUrl } = fetch;
   if (isGone(fetch)) return `answers with HTTP ${status}`;
   if (status === null || status >= 400) return null;
-  const isHome = (address: string) =>
-    ['/', parsePageUrl(site.url)?.path].includes(parsePageUrl(address)?.path);
+  const home = parsePageUrl(site.url)?.path;
+  const isHome = (address: string) => {
+    const path = parsePageUrl(address)?.path ?? '';
+    return path === '/' || path === home || HOME_FILE.test(path);
+  };
   return finalUrl !== null && isHome(finalUrl) && !isHome(url) && 'redirects to the home page';
 }
 

@@ -1,3 +1,4 @@
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import { plural } from '#shared/plain-number.ts';
@@ -79,7 +80,7 @@ export function judgeRobots(
       severity: 'high',
       find: readable((robots, fetch) => {
         if (!known || fetch.body === baseline!.body || isShutOut(robots, 'Googlebot')) return false;
-        pages ??= trafficPages();
+        pages ??= withAlerted(trafficPages(), open);
         const blocked = pages.filter(
           ({ url }) => isAllowed(known, url, fetch) && !isAllowed(robots, url, fetch),
         );
@@ -96,6 +97,13 @@ export function judgeRobots(
     },
   ];
   return judgeFile(file, tests, open);
+}
+
+/** Pages lose their clicks once they are blocked, which doesn't end the alert on them. */
+function withAlerted(pages: TrafficPage[], open: readonly AlertRow[]): TrafficPage[] {
+  const alert = open.find(({ kind }) => kind === 'robots_blocks_pages');
+  const alerted = (safeJsonObject(alert?.evidence_json).pages ?? []) as TrafficPage[];
+  return [...alerted, ...pages.filter(({ url }) => !alerted.some((page) => page.url === url))];
 }
 
 /** Whether no page is left, not even where the file makes an exception. */

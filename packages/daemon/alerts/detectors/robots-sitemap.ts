@@ -12,8 +12,12 @@ import { hasCollapsed, judgeSitemap } from './judge-sitemap.ts';
 import { cannotRun, type Detector, type Judgement, keysOf } from './judgement.ts';
 import { isAnswering } from './site-down.ts';
 
-/** What is found by comparing with the version that the owner knows. */
-const COMPARED: readonly string[] = ['robots_removed', 'robots_blocks_pages'] satisfies AlertKind[];
+/** What a version shows that later ones aren't compared with before the owner has accepted it. */
+const CONTESTED: readonly string[] = [
+  'robots_removed',
+  'robots_disallow_all',
+  'robots_blocks_pages',
+] satisfies AlertKind[];
 /** Sitemaps that were not fetched with the others are no longer in use. */
 const IN_USE_MS = 8 * HOUR_MS;
 
@@ -42,9 +46,10 @@ export const robotsAndSitemap: Detector = {
     ];
     const conditions = judged.flatMap((file) => file.conditions);
     const quiet = judged.flatMap((file) => file.quiet);
-    const contested = [...conditions.map(({ kind }) => kind), ...quiet.map(({ subject }) => subject)];
+    const found = [...conditions.map(({ kind }) => kind), ...quiet.map(({ subject }) => subject!)];
+    const contested = found.filter((kind) => CONTESTED.includes(kind));
     const isKnown =
-      !contested.some((kind) => COMPARED.includes(kind!)) || hasAccepted(workspace, open, COMPARED);
+      robots.baseline === null || contested.every((kind) => hasAccepted(workspace, open, [kind]));
     return {
       evaluatedAt,
       conditions,

@@ -12,6 +12,7 @@ import {
 } from '../../backup/backup-schedule.ts';
 import { type Condition, condition } from '../../conditions/condition.ts';
 import type { Stored } from '../../service-context.ts';
+import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 
 export function backupConditions({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
   return [...staleBackup({ stores }, sites), ...shortOfRoom({ stores })];
@@ -33,7 +34,7 @@ function staleBackup({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): C
       detail:
         newest === null
           ? 'If this computer is lost, everything collected is lost with it.'
-          : `It was made on ${plainDate(newest)}, longer ago than the ${limit} you allow.`,
+          : `It was made on ${plainDate(newest, { timeZone: workspaceTimeZone() })}, longer ago than the ${limit} you allow.`,
       occurrence: newest,
       focus: inboxFocus.backup,
     }),

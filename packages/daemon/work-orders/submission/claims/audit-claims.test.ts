@@ -367,6 +367,20 @@ test.each([
   ],
   [
     {
+      warranty: '7 years',
+      team: [{ name: 'Sam', role: 'Licensed plumber', phone: '0412 345 678', jobs: '12000' }],
+      services: [
+        { name: 'Hot water repair', note: 'Workmanship guaranteed', response: '1 day' },
+        { name: 'Cancelled booking', price: '$50' },
+      ],
+    },
+    `+ Cancelled booking fee $50
+    + 7-year workmanship warranty
+    ~ Plumbing licence 48213
+    - Licensed plumber 12000`,
+  ],
+  [
+    {
       phone_no: '02 6553 1234',
       licence_no: '48213',
       gas_licence: 'Gas Licence No. 77001',

@@ -54,6 +54,12 @@ const LICENSED_TRADE = new RegExp(
 const NEXT_LICENCE = new RegExp(
   `^(?:\\s?\\([^()\\n]{1,40}\\))?\\s?(?:,|&|/|and)\\s?([A-Z]{1,5}[ -]?\\d{3,10}[A-Z]?|[1-9]\\d{4,8}[A-Z]?)${NUMBER_ENDS}`,
 );
+/** Beside "Plumbing licence" or "Licensed plumber", a phone number, a date or a count of jobs is no licence. */
+const KEY_OF_NUMBER =
+  /(?<!\b(?:phone|mobile|tel|fax|abn|acn|street|unit) )\b(?:numbers?|no|nr|id|ref|reference|value)$/;
+/** Beside "Workmanship guaranteed", "response": "1 day" is no warranty. */
+const KEY_OF_TERM =
+  /\b(?:terms?|length|period|duration|years?|months?|cover|details?|description|text|value)$/;
 const IS_LICENCE = new RegExp(`\\b(?:licen[cs]\\w*|${REGISTERS})\\b`, 'i');
 
 const PHONE =
@@ -104,7 +110,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
         .sort(byPlace),
     stated({ key, label, text }) {
       if (/\b(?:expir\w*|dates?|since|until|years?|holders?|class)\b/.test(key)) return [];
-      if (!IS_LICENCE.test(`${key} ${label} ${text}`)) return [];
+      if (!IS_LICENCE.test(`${key} ${KEY_OF_NUMBER.test(key) ? label : ''} ${text}`)) return [];
       return said(text, new RegExp(`^${LICENCE_NUMBER}$|\\b${LICENCE_NUMBER}\\b`, 'gi'), ([number]) =>
         lettersOf(number),
       );
@@ -127,7 +133,7 @@ export const CLAIM_KINDS: readonly ClaimKind[] = [
       return [...first, ...second, ...further].sort(byPlace);
     },
     stated({ key, label, text }) {
-      if (!/\b(?:warrant|guarantee)/i.test(`${key} ${label} ${text}`)) return [];
+      if (!/\b(?:warrant|guarantee)/i.test(`${key} ${KEY_OF_TERM.test(key) ? label : ''} ${text}`)) return [];
       const unit = /\b(?:year|month|day)s?\b/.exec(key)?.[0];
       return durations(/^\d{1,3}$/.test(text) && unit ? `${text} ${unit}` : text, ANY_DURATION);
     },

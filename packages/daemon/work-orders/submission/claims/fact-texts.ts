@@ -17,9 +17,19 @@ export interface FactText {
 const OF_NO_USE =
   /\b(?:no(?! ?\d*$)|not|never|excl\w*|except|outside(?! (?:\w+ )?hours)|old|former|previous|expired|cancelled|wrong|competitors?|suppliers?)\b/;
 
-/** What one of a list says of itself where it holds no more. In the name of a place or a service, "old" says nothing. */
-const HOLDS_NO_MORE =
-  /\b(?:expired|cancelled|former|previous|competitors?|suppliers?|old (?:phone|mobile|number|licence|price|fee|call ?out)|(?:not|never|no longer) (?:served|serviced|offered|valid|current|used|in use))\b/;
+/**
+ * What one of a list says of itself where it holds no more. "Cancelled booking" has a fee, and what is "free for previous
+ * customers" has a price.
+ */
+const HOLDS_NO_MORE = new RegExp(
+  `(?<=^|, )(?:${[
+    '(?:licen[cs]e )?(?:expired|cancelled)',
+    '(?:expired|cancelled)(?: \\w+)? licen[cs]e',
+    'former|previous|competitors?|suppliers?',
+    '(?:former|previous|old|competitors?|suppliers?)(?: \\w+)? (?:phone|mobile|number|licen[cs]e|price|fee|call ?out)',
+    '(?:\\w+ ){0,2}(?:not|never|no longer) (?:served|serviced|offered|valid|current|used|in use)',
+  ].join('|')})(?=,|$)`,
+);
 
 export function factTexts(facts: FactValues): FactText[] {
   return Object.entries(facts)
@@ -31,7 +41,9 @@ function textsOf(factKey: string, key: string, value: unknown, label = ''): Fact
   if (value === null) return [];
   if (typeof value !== 'object') return [{ factKey, key, label, text: String(value).normalize('NFKC') }];
   if (Array.isArray(value))
-    return value.flatMap((each) => textsOf(factKey, key, each, `${label} ${labelsIn(each)}`));
+    return value.flatMap((each) =>
+      textsOf(factKey, key, each, [label, labelsIn(each)].filter(Boolean).join(', ')),
+    );
   return Object.entries(value).flatMap(([part, each]) =>
     textsOf(factKey, `${key} ${readable(part)}`, each, label),
   );
@@ -40,10 +52,10 @@ function textsOf(factKey: string, key: string, value: unknown, label = ''): Fact
 /** What one of a list is called in itself: {"name": "Call-out", "price": 89}. */
 function labelsIn(value: unknown): string {
   if (value === null || typeof value !== 'object') return '';
-  const labels = Object.values(value).filter(
-    (each) => typeof each === 'string' && /^[^\d$]{1,60}$/.test(each),
-  );
-  return readable(labels.join(' '));
+  return Object.values(value)
+    .filter((each) => typeof each === 'string' && /^[^\d$]{1,60}$/.test(each))
+    .map((each) => readable(each).trim())
+    .join(', ');
 }
 
 function readable(key: string): string {

@@ -63,6 +63,8 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     piece.from = Math.min(cut, start);
     piece.isFurther = true;
   }
+  /** A price above "Hot water: 5-year warranty" is that of hot water. */
+  const areTerms = said.some(({ extracted }) => /\b(?:years?|months?|lifetime|for life)\b/i.test(extracted));
   /** Up to where the text has named those before. */
   let taken = 0;
   /**
@@ -83,7 +85,7 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
       .slice(to, Math.min(to + NEAR, next))
       .split(PIECE_ENDS)
       .slice(0, MOST_PIECES_AROUND)) {
-      if (ANOTHER_TERM.test(piece)) break;
+      if (areTerms && ANOTHER_TERM.test(piece)) break;
       end += piece.length + 1;
       const found = tellingWords(piece, common);
       if (found.size === 0) continue;

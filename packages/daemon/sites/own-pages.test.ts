@@ -71,3 +71,22 @@ test.each([
     others: ['https://shop.fern.example'],
   });
 });
+
+test('a site that moved has its new address, also where the old one was clicked once more months later', async () => {
+  const { stores } = (await startWorld()).service.context;
+  const property = 'sc-domain:fern.example';
+  const siteUid = siteIn(stores.workspace, { url: 'https://old.fern.example/', gsc_property: property });
+  activateSource(stores.gsc, siteUid, property);
+  const atOld = (date: string) => (date < '2026-07-01' ? 20 : Number(date === '2026-10-10'));
+  addSearchDays(stores, siteUid, 'https://', {
+    last: '2026-12-04',
+    count: 200,
+    day: (date) => ({
+      pages: { 'old.fern.example/': atOld(date), 'new.fern.example/': date < '2026-07-01' ? 0 : 20 },
+    }),
+  });
+  expect(propertyOrigins(stores, getSite(stores.workspace, siteUid)!)).toEqual({
+    own: ['https://new.fern.example', 'https://old.fern.example'],
+    others: [],
+  });
+});

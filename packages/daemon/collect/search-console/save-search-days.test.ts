@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { all } from '#engine/storage/query.ts';
+import { datesListedEarlier } from '#engine/storage/warehouse/coverage.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
@@ -50,20 +51,20 @@ test('what Google has listed of a day stays when it corrects the total and lists
   const workspace = workspaceStore();
   const { source } = activateSource(gsc, 'site', 'sc-domain:northside.example.com');
   const nothing = { answers: [], rowCount: 0 };
-  const save = (clicks: number, ...keys: string[][]) => {
+  const save = (fetchedAt: string, clicks: number, ...keys: string[][]) => {
     const total = { clicks, impressions: 90, position: 3 };
     const [queries = nothing, pages = nothing, queryPages = nothing] = keys.map((each) => ({
       answers: [Buffer.from(JSON.stringify({ rows: [{ keys: each, ...total }] }))],
       rowCount: 1,
     }));
     const day = { date: '2026-11-01', propertyTotal: total, pageTotal: total, queries, pages, queryPages };
-    const more = { filterScope: UNFILTERED, fetchedAt: '2026-12-01T00:00:00Z', settledThrough: day.date };
+    const more = { filterScope: UNFILTERED, fetchedAt, settledThrough: day.date };
     const fetched = { siteUid: 'site', sourceId: source!.source_id, ...more, days: [day] };
     expect(saveSearchDays({ gsc, workspace, dataDir: '' }, fetched)).toEqual([]);
   };
   const page = 'https://northside.example.com/';
-  save(4, ['plumber'], [page], ['plumber', page]);
-  save(5);
+  save('2026-11-04T00:00:00Z', 4, ['plumber'], [page], ['plumber', page]);
+  save('2026-11-05T00:00:00Z', 5);
   const clicks = all(
     gsc.db,
     `SELECT total.clicks AS total, query.clicks AS query, page.clicks AS page, both.clicks AS both
@@ -72,4 +73,12 @@ test('what Google has listed of a day stays when it corrects the total and lists
      WHERE anchor_kind = 'property'`,
   );
   expect(clicks).toEqual([{ total: 5, query: 4, page: 4, both: 4 }]);
+  // It is read again until Google lists them.
+  const corrected = () => {
+    const days = { startDate: '2026-11-01', endDate: '2026-11-01' };
+    return [...datesListedEarlier(gsc, source!.source_id, days, '2026-12-01T00:00:00Z')];
+  };
+  expect(corrected()).toEqual(['2026-11-01']);
+  save('2026-11-06T00:00:00Z', 5, ['plumber'], [page], ['plumber', page]);
+  expect(corrected()).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import {
+  datesListedEarlier,
   datesWithoutPages,
   datesWithoutSearches,
   hasSearches,
@@ -119,9 +120,10 @@ function changedDays(
     );
   const before = { property: storedBy('property', filterScope), page: storedBy('page', UNFILTERED) };
   const yesterday = isoUtcNow(new Date(Date.now() - ABOUT_A_DAY_MS));
-  const incomplete = datesWithoutPages(gsc, sourceId, { startDate, endDate }, yesterday).union(
-    datesWithoutSearches(gsc, sourceId, { startDate: addDays(endDate, -LONGEST_DAYS), endDate }, yesterday),
-  );
+  const lately = { startDate: addDays(endDate, -LONGEST_DAYS), endDate };
+  const incomplete = datesWithoutPages(gsc, sourceId, { startDate, endDate }, yesterday)
+    .union(datesWithoutSearches(gsc, sourceId, lately, yesterday))
+    .union(datesListedEarlier(gsc, sourceId, lately, yesterday));
   const hasChanged = (date: string) => {
     const page = totals.page.get(date);
     // What Google once showed and doesn't any more is kept: it forgets days, but never had none of them.

@@ -264,3 +264,24 @@ export function datesWithoutSearches(
   );
   return new Set(rows.map(({ date }) => date));
 }
+
+/** The days whose total was corrected before a time, while Google left out the searches or pages that make it up. */
+export function datesListedEarlier(
+  store: GscStore,
+  sourceId: number,
+  { startDate, endDate }: Period,
+  fetchedBefore: string,
+): Set<string> {
+  const rows = all<{ date: string }>(
+    store.db,
+    `SELECT DISTINCT date FROM gsc_partition_log AS total JOIN gsc_partition_log AS listed
+       USING (source_id, date, search_type, filter_scope)
+     WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
+       AND (total.grain, listed.grain) IN (
+         VALUES ('property_anchor', 'query'), ('page_anchor', 'page'), ('page_anchor', 'query_page')
+       )
+       AND listed.fetched_at < total.fetched_at AND total.fetched_at < :fetchedBefore`,
+    { sourceId, startDate, endDate, fetchedBefore },
+  );
+  return new Set(rows.map(({ date }) => date));
+}

@@ -99,7 +99,10 @@ export function wereClicked(
   return clicked !== null;
 }
 
-/** The first and the last day on which any of some pages was clicked; null where none ever was. */
+/**
+ * From when until when some pages were clicked; null where none ever was. A few late clicks don't count: Google shows an
+ * address that was given up now and then for months.
+ */
 export function getClickedDays(
   store: GscStore,
   { siteUid, sourceId }: PropertyScope,
@@ -107,8 +110,12 @@ export function getClickedDays(
 ): { first: string; last: string } | null {
   const { first, last } = get<{ first: string | null; last: string | null }>(
     store.db,
-    `SELECT min(date) AS first, max(date) AS last FROM gsc_daily_page
-     WHERE site_uid = :siteUid AND source_id = :sourceId AND clicks > 0 AND page_id IN (${PAGES_BELOW})`,
+    `SELECT min(date) AS first, min(date) FILTER (WHERE so_far >= 0.95 * total) AS last FROM (
+       SELECT date, sum(sum(clicks)) OVER (ORDER BY date) AS so_far, sum(sum(clicks)) OVER () AS total
+       FROM gsc_daily_page
+       WHERE site_uid = :siteUid AND source_id = :sourceId AND clicks > 0 AND page_id IN (${PAGES_BELOW})
+       GROUP BY date
+     )`,
     { siteUid, sourceId, ranges: rangesBelow(addresses) },
   )!;
   return first === null || last === null ? null : { first, last };

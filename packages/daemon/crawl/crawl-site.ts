@@ -1,6 +1,5 @@
 import { steadyTime } from '#engine/storage/control/noted-time.ts';
 import { all } from '#engine/storage/query.ts';
-import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import {
   type CollectionRunFinish,
   finishCollectionRun,
@@ -9,6 +8,7 @@ import {
 import {
   type CrawlFindingRow,
   type FindingInput,
+  foundBefore,
   replaceFindingsForKind,
 } from '#engine/storage/workspace/crawl-findings.ts';
 import {
@@ -123,7 +123,7 @@ function saveCrawl(crawled: Crawled, runId: number, siteUid: string, workspace: 
     const kept = openProblems(workspace, siteUid).filter(
       (problem) =>
         addresses.mayBeAsBefore(problem.pageUrl, isWhole) ||
-        (!isWhole && !found.has(keyOf(problem)) && mayStillHold(problem, crawled)),
+        (!found.has(keyOf(problem)) && mayStillHold(problem, crawled)),
     );
     replaceFindingsForKind(workspace, siteUid, 'crawl', [...problems, ...kept]);
     if (isWhole) replaceFindingsForKind(workspace, siteUid, 'link_starvation', starved);
@@ -151,16 +151,7 @@ function openProblems({ db }: WorkspaceStore, siteUid: string): FindingInput[] {
      WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL AND detected_at >= :since`,
     { siteUid, since: isoUtcNow(new Date(Date.now() - KEPT_MS)) },
   );
-  return rows.map((row) => ({
-    id: row.id,
-    runId: row.run_id,
-    pageUrl: row.page_url,
-    severity: row.severity,
-    title: row.title,
-    detail: row.detail,
-    evidence: safeJsonObject(row.evidence_json),
-    detectedAt: row.detected_at,
-  }));
+  return rows.map(foundBefore);
 }
 
 function cutShort(error: unknown, { signal }: JobHelpers): CollectionRunFinish {

@@ -154,7 +154,9 @@ export class Crawler {
         isWhole = false;
         continue;
       }
-      if (!(await this.#allows(next))) continue;
+      const isAllowed = await this.#allows(next);
+      if (isAllowed === null) next.leadsTo = this.#besideHome(next);
+      if (!isAllowed) continue;
       await pause(await this.#rules.pauseMs(next.url, this.#lastTookMs), null, { signal });
       safePoint();
       await this.#visit(next);
@@ -178,6 +180,13 @@ export class Crawler {
     if (!answer || !isPage(answer)) return false;
     this.#refusal = null;
     return true;
+  }
+
+  /** A page at a spelling of the host that can't be reached is looked for at the home page's, or it would seem gone. */
+  #besideHome({ url, depth }: KnownAddress): string | null {
+    const { pathname, search } = new URL(url);
+    const { origin } = new URL(this.#pages[0]!.url);
+    return this.#addresses.add(origin + pathname + search, depth)?.url ?? null;
   }
 
   /** Null when nobody can tell: then the address is left alone. */

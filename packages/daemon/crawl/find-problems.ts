@@ -70,25 +70,36 @@ function sharedTitle(page: CrawledPage, sharing: readonly CrawledPage[]): Findin
 }
 
 /**
- * Whether an earlier problem of a page that was read again rests on another page, which a crawl that ended early didn't
- * get to: where a link leads, or who else has its title.
+ * Whether an earlier problem of a page that was read again rests on what this crawl didn't see: what scripts make of
+ * the page, or another page, which a crawl that ended early didn't get to. That is where a link leads, or who else has
+ * its title.
  */
 export function mayStillHold(
   { pageUrl, evidence = {} }: FindingInput,
-  { pages, addresses }: CrawledSite,
+  { pages, addresses, isWhole }: CrawledSite,
 ): boolean {
   const place = pages.findIndex(({ url }) => url === pageUrl);
   if (place < 0) return false;
   const {
+    rule,
     links = [],
     others = [],
     title,
-  } = evidence as Record<'links' | 'others', string[]> & { title: string };
+  } = evidence as Record<'links' | 'others', string[]> & Record<'rule' | 'title', string>;
+  if (restsOnScripts(rule, pages[place]!)) return true;
+  if (isWhole) return false;
   const isSameTitle = title === cutText(pages[place]!.title ?? '', LONGEST_QUOTE);
   return (
     links.some((url) => addresses.isOpenLink(url, place)) ||
     (isSameTitle && others.some((url) => addresses.mayBeAsBefore(url, false)))
   );
+}
+
+function restsOnScripts(rule: string, { isUnseen, title, hasDescription }: CrawledPage): boolean {
+  if (!isUnseen) return false;
+  if (rule === 'missing_description') return !hasDescription;
+  if (rule === 'missing_title' || rule === 'duplicate_title') return title === null;
+  return rule === 'scripted_text' || rule === 'scripted_head';
 }
 
 function serverErrors(addresses: KnownAddresses): FindingInput[] {

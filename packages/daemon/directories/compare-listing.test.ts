@@ -31,6 +31,7 @@ test('the area code tells landlines apart, and an ABN is no phone number', () =>
     '+61 (0)3 5550 0142',
     '0412.345.678',
   ]);
+  expect(phoneNumbersIn('13 22 13 Today, 1300 55 12 13 Later')).toEqual(['13 22 13', '1300 55 12 13']);
 });
 
 const ADDRESS = 'Shop 3/12 High Street, Belmont VIC 3216';

@@ -10,8 +10,8 @@ const KEYS = ['abc', 'def', 'ghi', 'jkl', 'mno', 'pqrs', 'tuv', 'wxyz'];
 
 /** The numbers in a text, as they are written there. */
 export function phoneNumbersIn(text: string): string[] {
-  // "13 HIGH ST" is far more often a house than a number in letters.
-  const numbers = inDigits(text.replaceAll(/\b13(?=[ -]?[A-Z])/g, ''));
+  // "13 HIGH ST" is far more often a house than a number in letters. The 13 stays: "13 22 13 Open all day" ends in one.
+  const numbers = inDigits(text.replaceAll(/\b13(?=[ -]?[A-Z])/g, '$&,'));
   return [...numbers.matchAll(ANY_NUMBER)].map(([number]) => number.replaceAll(/\s+/g, ' '));
 }
 

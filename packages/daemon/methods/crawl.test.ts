@@ -264,9 +264,11 @@ test('links to a spelling of the host that nobody answers at end no crawl', asyn
   const siteUid = siteWith(world, {
     '/': page('Home', links(...unanswered, '/gone', '/about')),
     '/about': page('About', ''),
+    // It is there all the same, and what an earlier crawl found on it isn't over.
+    '/5': page('Five', ''),
   });
   const { result } = await world.call('crawl.run', { siteUid, async: false });
-  expect(result).toMatchObject({ status: 'ok', pagesCrawled: 2 });
+  expect(result).toMatchObject({ status: 'ok', pagesCrawled: 3 });
 });
 
 test('a crawl answers at once, and ends when cancelled', async () => {
@@ -302,7 +304,14 @@ test('without a browser, pages are read as they are served, and the crawl says s
   const { result } = await world.call('crawl.run', { siteUid, async: false });
   expect(result).toMatchObject({ status: 'partial', outcome: 'completed', pagesCrawled: 1 });
   // Its scripts may well give it a title.
-  expect(listCrawlFindings(world.service.context.stores.workspace, siteUid)).toEqual([]);
+  const { workspace } = world.service.context.stores;
+  expect(listCrawlFindings(workspace, siteUid)).toEqual([]);
+  // Unless a crawl with a browser saw that they don't.
+  const title = 'The page has no title';
+  const seen = { pageUrl: `https://${HOST}/`, severity: 'medium', title, detail: '' } as const;
+  replaceFindingsForKind(workspace, siteUid, 'crawl', [{ ...seen, evidence: { rule: 'missing_title' } }]);
+  await world.call('crawl.run', { siteUid, async: false });
+  expect(listCrawlFindings(workspace, siteUid)).toMatchObject([{ title }]);
   const { items } = await world.call('triage.list');
   expect(items.map(({ detail }) => detail)).toContainEqual(expect.stringContaining('No Chromium'));
 });

@@ -104,8 +104,9 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     'a robots.txt that names a sitemap by its old address too',
     plain,
     {
-      '/robots.txt': () => new Response('Sitemap: /old.xml\nSitemap: /pages.xml'),
+      '/robots.txt': () => new Response('Sitemap: /old.xml\nSitemap: /pages.xml\nSitemap: /all.xml'),
       '/old.xml': () => redirect('/pages.xml'),
+      '/all.xml': () => new Response('<sitemapindex><sitemap><loc>/pages.xml</loc></sitemap></sitemapindex>'),
       '/pages.xml': () => new Response('<urlset><url/><url/></urlset>'),
     },
     [
@@ -312,10 +313,13 @@ test('what the home page does wrong stands in the Inbox once, until it is put ri
   expect(entries()).toEqual([
     { triage_id: `finding:${siteUid}:health:noindex`, severity: 'high', kind: 'site_regression' },
   ]);
+  const areYouHuman = () => new Response('<meta name="robots" content="noindex,nofollow">', { status: 403 });
+  world.internet.host('shop.example', serving(areYouHuman));
+  await world.call('runs.snapshot', { siteUid });
+  expect(entries()).toHaveLength(2);
   world.internet.host('shop.example', serving(nothing));
   await world.call('runs.snapshot', { siteUid });
   expect(entries()).toMatchObject([{ triage_id: `finding:${siteUid}:health:http_error` }]);
-  const areYouHuman = () => new Response('<meta name="robots" content="noindex,nofollow">', { status: 403 });
   world.internet.host('shop.example', serving(areYouHuman));
   await world.call('runs.snapshot', { siteUid });
   expect(entries()).toMatchObject([{ triage_id: `finding:${siteUid}:health:http_error` }]);

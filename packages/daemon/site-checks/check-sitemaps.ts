@@ -49,7 +49,7 @@ export async function checkSitemaps(
         answer,
         AbortSignal.any([signal, timeIsUp]),
       );
-      for (const address of further) if (address !== url) listed.add(address);
+      for (const address of further) if (address !== url && address !== answer.url) listed.add(address);
       return found;
     };
     fetched.push(await fetchSiteFile(service, site, 'sitemap', request, content));
@@ -60,7 +60,7 @@ export async function checkSitemaps(
 /** Where nobody named a sitemap, many sites answer with some page. */
 export function sitemapsInWords({ fetched, listed, isCut }: CheckedSitemaps, isNamed: boolean): string {
   // Some robots.txt name a list of sitemaps and those on it, whose pages would count twice.
-  const unlisted = fetched.filter(({ url }) => !listed.has(url));
+  const unlisted = fetched.filter(({ url, final_url }) => !listed.has(url) && !listed.has(final_url ?? url));
   // Others name one by its old address too.
   const sitemaps = [...new Map(unlisted.map((each) => [each.final_url ?? each.url, each])).values()];
   const found = sitemaps.filter(({ http_status, error }) => http_status === 200 && error === null);

@@ -1,9 +1,16 @@
-import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import {
+  type FindingInput,
+  foundBefore,
+  listCrawlFindings,
+  replaceFindingsForKind,
+} from '#engine/storage/workspace/crawl-findings.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import type { NoIndex } from '../sources/web/find-no-index.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
+
+const UNWANTED = 'The home page asks search engines to leave it out';
 
 /** Puts what is wrong with a home page that answers into the Inbox, and takes out what no longer is. */
 export function saveFindings(
@@ -15,7 +22,13 @@ export function saveFindings(
 ): void {
   const findings = [wrongStatus(answer), noIndex && unwanted(noIndex)].filter((finding) => finding !== null);
   const found = findings.map((finding) => ({ ...finding, runId, pageUrl: answer.url }));
-  replaceFindingsForKind(workspace, siteUid, 'health', found);
+  // Whoever is turned away doesn't see the page, which may still ask to be left out.
+  const before = TURNED_AWAY.includes(answer.status)
+    ? listCrawlFindings(workspace, siteUid, { findingKind: 'health' }).filter(
+        ({ title }) => title === UNWANTED,
+      )
+    : [];
+  replaceFindingsForKind(workspace, siteUid, 'health', [...found, ...before.map(foundBefore)]);
 }
 
 type HomePageFinding = Omit<FindingInput, 'pageUrl' | 'runId'>;
@@ -42,7 +55,7 @@ function wrongStatus({ status }: HttpAnswer): HomePageFinding | null {
 function unwanted({ where, says }: NoIndex): HomePageFinding {
   return {
     severity: 'high',
-    title: 'The home page asks search engines to leave it out',
+    title: UNWANTED,
     detail: `${where === 'page' ? 'Its robots meta tag' : 'Its header X-Robots-Tag'} says "${says}".`,
     // The Inbox tells the two kinds of finding apart by this member.
     evidence: { metaRobots: says, where },

@@ -2,6 +2,7 @@ import type { Optional } from '#shared/optional.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
 import { all, get, type Params, run } from '../query.ts';
+import { safeJsonObject } from '../safe-json-object.ts';
 import { writeTx } from '../write-tx.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -33,6 +34,20 @@ export type FindingInput = {
   evidence: Record<string, unknown>;
   detectedAt: string;
 }>;
+
+/** A stored finding, to be stored again as it is. */
+export function foundBefore(row: CrawlFindingRow): FindingInput {
+  return {
+    id: row.id,
+    runId: row.run_id,
+    pageUrl: row.page_url,
+    severity: row.severity,
+    title: row.title,
+    detail: row.detail,
+    evidence: safeJsonObject(row.evidence_json),
+    detectedAt: row.detected_at,
+  };
+}
 
 const INSERT_FINDING = `
   INSERT INTO crawl_findings (id, site_uid, run_id, page_url, finding_kind, severity, title, detail,

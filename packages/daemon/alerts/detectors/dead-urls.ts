@@ -72,8 +72,9 @@ export function deadBecause(fetch: SiteFetchRow, site: SiteRow): string | false 
   if (status === null || status >= 400) return null;
   const home = parsePageUrl(site.url)?.path;
   const isHome = (address: string) => {
-    const path = parsePageUrl(address)?.path ?? '';
-    return path === '/' || path === home || HOME_FILE.test(path);
+    const { path = '', search = '' } = parsePageUrl(address) ?? {};
+    // Some sites have all their pages at "/index.php?page=prices".
+    return path === '/' || path === home || HOME_FILE.test(path + search);
   };
   return finalUrl !== null && isHome(finalUrl) && !isHome(url) && 'redirects to the home page';
 }

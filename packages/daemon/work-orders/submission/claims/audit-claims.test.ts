@@ -373,8 +373,10 @@ test.each([
         { name: 'Hot water repair', note: 'Workmanship guaranteed', response: '1 day' },
         { name: 'Cancelled booking', price: '$50' },
       ],
+      licences: [{ name: 'Gas licence (expired)', number: '77001' }],
     },
     `+ Cancelled booking fee $50
+    - Gas licence 77001
     + 7-year workmanship warranty
     ~ Plumbing licence 48213
     - Licensed plumber 12000`,

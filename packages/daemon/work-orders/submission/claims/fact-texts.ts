@@ -23,10 +23,10 @@ const OF_NO_USE =
  */
 const HOLDS_NO_MORE = new RegExp(
   `(?<=^|, )(?:${[
-    '(?:licen[cs]e )?(?:expired|cancelled)',
+    '(?:(?:\\w+ ){0,3}licen[cs]e )?(?:expired|cancelled)',
     '(?:expired|cancelled)(?: \\w+)? licen[cs]e',
     'former|previous|competitors?|suppliers?',
-    '(?:former|previous|old|competitors?|suppliers?)(?: \\w+)? (?:phone|mobile|number|licen[cs]e|price|fee|call ?out)',
+    '(?:former|previous|old|competitors?|suppliers?)(?: \\w+)? (?:phone|mobile|number|licen[cs]e|price|fee|call ?out(?: fee)?)',
     '(?:\\w+ ){0,2}(?:not|never|no longer) (?:served|serviced|offered|valid|current|used|in use)',
   ].join('|')})(?=,|$)`,
 );

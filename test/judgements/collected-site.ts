@@ -31,7 +31,8 @@ type Row = PageSearches & { page: string };
 export function collectedSite(stores: Stores, site: MadeUpSite, collected: Collected): string {
   const { gsc, workspace } = stores;
   const { shareAtHome, neighbours = [] } = collected;
-  const property = `sc-domain:${[site, ...neighbours].at(-1)!.slug}.example`;
+  // A shared one holds what lies below its domain.
+  const property = `sc-domain:${neighbours.length > 0 ? '' : `${site.slug}.`}example`;
   const { site_uid: siteUid } = upsertSite(workspace, {
     slug: site.slug,
     name: site.slug,

@@ -277,7 +277,7 @@ test('a setting that keeps a source from being read is asked for until it is rig
     target: { view: 'settings', tab: 'profile', siteUid, focus: 'setting:ga4_property_id' },
   });
   await change('12345');
-  expect(await problems()).toEqual(['run_failed run:2']);
+  expect(await problems()).toEqual([]);
   expect(await checkOf(world, siteUid, 'ga4')).toMatchObject({ state: 'unknown' });
   await change(null);
   await world.call('runs.snapshot', { siteUid });

@@ -54,10 +54,10 @@ export function runConditions(
   const othersOf = Map.groupBy(others, ({ site_uid }) => site_uid);
   return latest.flatMap((run) => {
     const site = sites.get(run.site_uid);
-    const missing = missingOf(run);
     const told = othersOf.get(run.site_uid) ?? [];
+    const missing = missingOf(run)?.filter((each) => !isPutRight(each, run, told));
     const isUnreachable = told.some(({ kind }) => kind === 'site_unreachable');
-    if (!site || missing === null || isUnreachable || hasComeSince(workspace, run)) return [];
+    if (!site || !missing?.length || isUnreachable || hasComeSince(workspace, run)) return [];
     const untold = missing.filter((each) => !isTold(each, run.site_uid, told));
     const name = RUNS[run.run_kind];
     return condition(site, {
@@ -82,6 +82,12 @@ export function runKey(siteUid: string, kind: CollectionRunKind): string {
 function isTold({ reason }: Missing, siteUid: string, others: readonly Condition[]): boolean {
   const key = `finding:${siteUid}:${reason}:`;
   return SIGN_IN_REASONS.includes(reason) || others.some(({ id }) => `${id}:`.startsWith(key));
+}
+
+/** Whether a setting that kept a snapshot from a source was changed since. Paid checks make no entry for theirs. */
+function isPutRight(missing: Missing, run: CollectionRunRow, others: readonly Condition[]): boolean {
+  const isSetting = run.run_kind === 'daily_free' && missing.reason.startsWith('site_settings:');
+  return isSetting && !isTold(missing, run.site_uid, others);
 }
 
 /** Null when nothing is wrong: it was cut short, or waits only for Google's limits. */

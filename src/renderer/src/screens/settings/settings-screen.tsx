@@ -5,13 +5,13 @@ import { inWords } from '../../bridge/in-words.ts';
 import { useFocusNearby } from '../../components/keyboard/use-focus-nearby.ts';
 import { Answer } from '../../components/pieces/answer.tsx';
 import { Banner } from '../../components/pieces/banner.tsx';
-import { NoticeBanners } from '../../components/pieces/notice-banners.tsx';
 import { Columns } from '../../components/pieces/section.tsx';
 import { EmptyState } from '../../components/pieces/section-state.tsx';
 import { usePortfolio } from '../../components/site/use-portfolio.ts';
 import { GROUP_COMPONENTS, type GroupProps } from './group-components.ts';
 import { GroupNavigation } from './group-navigation.tsx';
 import { isSiteGroup, type SettingsGroupId, settingsGroupInfo } from './groups.ts';
+import { NoticesInView } from './notices-in-view.tsx';
 import { SettingsHead } from './settings-head.tsx';
 import styles from './settings-screen.module.css';
 import { useAppSettings } from './use-app-settings.ts';
@@ -48,9 +48,7 @@ export function SettingsScreen({ activeSiteUid, group, onSelectGroup, ...props }
           </header>
           {/* What was said is over with another group or site, unless a removed site makes way by itself. */}
           <NoticeBoard about={`${group} ${pickedSite}`}>
-            <div className={styles.notices}>
-              <NoticeBanners />
-            </div>
+            <NoticesInView />
             <GroupContent group={group} siteUid={siteUid} {...props} />
           </NoticeBoard>
           {settings.error && (

@@ -4,9 +4,9 @@ import { useNotices } from '../../../acts/notices.ts';
 import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Answer } from '../../../components/pieces/answer.tsx';
 import { Banner } from '../../../components/pieces/banner.tsx';
-import { NoticeBanners } from '../../../components/pieces/notice-banners.tsx';
 import { Section } from '../../../components/pieces/section.tsx';
 import { StatusBadge } from '../../../components/pieces/status-badge.tsx';
+import { NoticesInView } from '../notices-in-view.tsx';
 import { useAppSettings } from '../use-app-settings.ts';
 import { ConnectedAccount } from './connected-account.tsx';
 import { GOOGLE_ACCESS, isSignedIn } from './google-access.ts';
@@ -50,7 +50,7 @@ function Card() {
       {...keptFocus}
     >
       <div className={styles.card}>
-        <NoticeBanners />
+        <NoticesInView />
         <Answer query={settings} unread="The Google sign-in could not be read">
           {(settings) => (
             <>

@@ -43,7 +43,8 @@ test('an order is written in the window, which follows the agent that takes it a
   );
   const areDisabled = () => Promise.all(acts.map((act) => act.isDisabled()));
   expect(await areDisabled()).toEqual([false, false, false]);
-  await acts[0]!.click();
+  // The second press falls beside the question that the first has opened.
+  await acts[0]!.dblclick();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Release lease' }).click();
   await expect.poll(areDisabled).toEqual([true, true, true]);
   release();

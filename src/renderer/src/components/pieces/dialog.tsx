@@ -36,7 +36,10 @@ export function Dialog({
     // biome-ignore lint/a11y/noStaticElementInteractions: for the mouse only; the keyboard has Escape.
     <div
       className={styles.veil}
-      onMouseDown={({ target, currentTarget }) => target === currentTarget && onClose()}
+      onMouseDown={({ target, currentTarget, detail }) =>
+        // The second press of a double one is still meant for the button that opened the dialog.
+        target === currentTarget && detail < 2 && onClose()
+      }
       // In React's eyes it lies inside its host, which may be a form: an answer here must not send that again.
       onSubmit={(event) => event.stopPropagation()}
     >

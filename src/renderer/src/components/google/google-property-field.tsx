@@ -80,7 +80,7 @@ export function GooglePropertyField({
       <TextField
         id={id}
         label={label}
-        hint={hintFor(propertyVisibility(kind, value, state), canOpen, words.list, state.note)}
+        hint={hintFor(whatIsWrong(kind, value, state), canOpen, words.list, state.note)}
         mono
         value={value}
         onChange={(text) => {
@@ -154,12 +154,21 @@ function holdsEvery(words: readonly string[]) {
   };
 }
 
-function hintFor(isSeen: boolean | null, canOpen: boolean, list: string, note: string | null): ReactNode {
-  if (isSeen === false) {
+function whatIsWrong(kind: GooglePropertyKind, value: string, state: GoogleProperties): string | null {
+  // It stands where people look first.
+  if (kind === 'ga4' && /^G-/i.test(value.trim())) {
+    return 'This is a measurement ID. The property ID is a number: Google Analytics shows it under Admin, Property details.';
+  }
+  return propertyVisibility(kind, value, state) === false
+    ? 'Not in the signed-in account’s list: collection fails until that account is given access.'
+    : null;
+}
+
+function hintFor(wrong: string | null, canOpen: boolean, list: string, note: string | null): ReactNode {
+  if (wrong) {
     return (
-      <span className={styles.unseen}>
-        <TriangleAlert /> Not in the signed-in account’s list: collection fails until that account is given
-        access.
+      <span className={styles.wrong}>
+        <TriangleAlert /> {wrong}
       </span>
     );
   }

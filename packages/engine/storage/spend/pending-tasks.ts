@@ -1,6 +1,5 @@
 import { expiryAfter } from '#dfs/expiry.ts';
 import { safeMicros, wholeMicros } from '#dfs/micros.ts';
-import { computerTimeZone } from '#shared/computer-time-zone.ts';
 import { DFS_COLLECT_NEXT_STEP } from '#shared/dfs-collect-next-step.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
@@ -181,7 +180,7 @@ export function assertNotAmbiguous(
   if (task?.status !== 'ambiguous' || allowOverride) return;
   const { task_id, cache_key, sample_index, receipt_expires_at } = task;
   if (isLiveHoldRow(spend, task)) {
-    const until = plainDateTime(receipt_expires_at, { timeZone: computerTimeZone() }) ?? receipt_expires_at;
+    const until = plainDateTime(receipt_expires_at) ?? receipt_expires_at;
     throw new AppError(
       'conflict',
       'An earlier live request for this may already have been answered by DataForSEO (the answer never came ' +

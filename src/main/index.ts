@@ -59,10 +59,10 @@ async function run(args: string[], prepare: ApplicationOptions['prepare']): Prom
     ([otherDir, otherBuild, ...laterArgs]) => {
       if (otherDir !== dataDir)
         return `${PRODUCT_NAME} is already open on ${dataDir}. Close its window first.`;
-      // A link still opens here: whoever follows one wants its place.
+      application.launchedAgain(laterArgs);
+      // Whoever follows a link has its place now.
       if (otherBuild !== build && laterArgs.length === 0)
         return `${PRODUCT_NAME} was updated, and its open window is still the old version. Close that window, then start ${PRODUCT_NAME} again.`;
-      application.launchedAgain(laterArgs);
       return undefined;
     },
   );

@@ -84,9 +84,9 @@ function AwayPanel({ phase, message, since, onRetry }: ConnectionSnapshot & Offl
         out of date. Actions that need the daemon are paused.
         {phase === 'offline' &&
           ` If this keeps happening, open the log, or run \`${OWN_COMMAND} doctor\` in a terminal for a diagnosis.`}
-        {logPath !== null && ` The log is at ${logPath}`}
         {minutesAway > 0 && ` Unreachable for ${plural(minutesAway, 'minute')}.`}
       </p>
+      {logPath !== null && <p className={`small muted ${styles.more}`}>The log is at {logPath}</p>}
       <span id={REASON_ID} hidden>
         {OFFLINE_ACTION_REASON}
       </span>

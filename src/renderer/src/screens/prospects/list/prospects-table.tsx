@@ -47,6 +47,7 @@ function columnsOf(
     {
       id: 'prospect',
       heading: 'Prospect',
+      least: 160,
       cell({ site }) {
         const isOpen = site.site_uid === selectedUid;
         const Chevron = isOpen ? ChevronDown : ChevronRight;

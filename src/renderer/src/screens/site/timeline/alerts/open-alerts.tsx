@@ -44,7 +44,11 @@ function Investigate({ siteUid, openedAt }: Pick<AlertRecord, 'siteUid' | 'opene
   const focus = isFresh ? inboxFocus.investigationWeek : null;
   if (!openTarget) return null;
   return (
-    <LinkButton arrow onClick={() => openTarget({ view: 'site', siteUid, lens: 'investigation', focus })}>
+    <LinkButton
+      arrow
+      data-offline-ok=""
+      onClick={() => openTarget({ view: 'site', siteUid, lens: 'investigation', focus })}
+    >
       Investigate what was lost
     </LinkButton>
   );

@@ -52,7 +52,7 @@ export async function callTool(
   try {
     const tool = Object.hasOwn(TOOLS, name) ? TOOLS[name]! : null;
     const answer = tool
-      ? await answerWith(tool, checkedInput(service, caller, name, tool, args), ask)
+      ? withoutPackage(await answerWith(tool, checkedInput(service, caller, name, tool, args), ask))
       : await refuseUnknown(name, ask);
     const { untrustedColumns } = (answer ?? {}) as { untrustedColumns?: string[] };
     const isOwn = OWN_WORDS.has(name) || untrustedColumns?.length === 0;
@@ -75,6 +75,14 @@ async function answerWith(tool: AgentTool, input: Fields, ask: Ask): Promise<unk
   const answer = await ask(tool.method, (isEmpty && takesNothing ? undefined : input) as never);
   const { nextOffset, ...rest } = answer as Fields;
   return nextOffset === undefined ? answer : { ...rest, nextCursor: nextOffset };
+}
+
+/** An order's brief and facts are read with its package, and would fill an agent's memory with each step after that. */
+function withoutPackage(answer: unknown): unknown {
+  const { workOrder } = (answer ?? {}) as { workOrder?: Fields };
+  if (!workOrder) return answer;
+  const { brief_md: _brief, facts_snapshot_json: _facts, ...order } = workOrder;
+  return { ...(answer as Fields), workOrder: order };
 }
 
 /** An agent that tries what only the owner may do learns what to ask the owner for. */

@@ -10,6 +10,7 @@ import { siteHistory } from './tools/site-history.ts';
 import { sitesFind } from './tools/sites-find.ts';
 import { wait } from './tools/wait.ts';
 import { weeklyReview } from './tools/weekly-review.ts';
+import { workOrderGet } from './tools/work-order-get.ts';
 import { workOrderList } from './tools/work-order-list.ts';
 
 /** All that agents can do, by the names that the instructions use. */
@@ -77,10 +78,7 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
   status: { about: "The service's own state. Not for waiting: use wait.", method: 'daemon.status' },
   wait,
   work_order_list: workOrderList,
-  work_order_get: {
-    about: 'Everything needed to carry out one Work Order: brief, playbook, verified facts, pages, checks.',
-    method: 'workOrders.get',
-  },
+  work_order_get: workOrderGet,
   work_order_submission: {
     about: "What became of a Work Order's submission, with its questions and its lease.",
     method: 'workOrders.submission',

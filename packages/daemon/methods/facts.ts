@@ -6,6 +6,7 @@ import { saveDecision } from '../facts/save-decision.ts';
 import { saveFact } from '../facts/save-fact.ts';
 import { saveRecord } from '../facts/save-record.ts';
 import { syncFactsFile } from '../facts/sync-facts-file.ts';
+import { jobsOfAgents } from '../proof/proven-jobs.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import { requireSite } from '../sites/require-site.ts';
@@ -14,9 +15,12 @@ export const factHandlers = {
   'facts.list': ({ siteUid }, { stores: { workspace } }) => {
     requireSite(workspace, { siteUid });
     const fits = roomInAnswer();
+    const ofAgents = jobsOfAgents(workspace, siteUid);
     return {
       facts: listVerifiedFacts(workspace, siteUid).filter(fits),
-      localProof: listLocalProofItems(workspace, siteUid).filter(fits),
+      localProof: listLocalProofItems(workspace, siteUid)
+        .map((job) => ({ ...job, only_by_agent: ofAgents.has(job.id) }))
+        .filter(fits),
     };
   },
   'facts.upsert': (fact, service, caller) => ({ fact: saveFact(service, fact, caller, 'facts.upsert') }),

@@ -8,7 +8,7 @@ import { required } from '../server/required.ts';
 import type { Stored } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { jobDigest } from './job-digest.ts';
-import { isToCome, jobsOfAgents } from './proven-jobs.ts';
+import { isToCome, jobsOfAgentsByDigest } from './proven-jobs.ts';
 
 /** Adds one job done in one place. The owner's word for a job that an agent had recorded makes it the owner's. */
 export function addProof(
@@ -32,7 +32,7 @@ export function addProof(
   }
   const locality = required(job.locality, 'locality');
   const summary = required(job.summary, 'summary');
-  const same = jobsOfAgents(workspace, site.site_uid).get(jobDigest(locality, day, summary));
+  const same = jobsOfAgentsByDigest(workspace, site.site_uid).get(jobDigest(locality, day, summary));
   return upsertLocalProofItem(workspace, {
     ...job,
     id: caller.role === 'owner' ? same?.[0] : undefined,

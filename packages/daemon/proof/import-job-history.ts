@@ -11,7 +11,7 @@ import { dayOfSite } from '../sites/day-of-site.ts';
 import { requireSite } from '../sites/require-site.ts';
 import { jobDigest } from './job-digest.ts';
 import { PROOF_SOURCES } from './job-history-columns.ts';
-import { jobsOfAgents } from './proven-jobs.ts';
+import { jobsOfAgentsByDigest } from './proven-jobs.ts';
 
 /** Stored in a few milliseconds, between which others are answered. */
 const JOBS_AT_ONCE = 200;
@@ -33,7 +33,7 @@ export function importJobHistory(
     const { detectedFormat, rowsParsed, jobs, piiFieldsStripped, leftOut } = history;
     const source = PROOF_SOURCES[detectedFormat];
     const recordedBy = actorOf(caller);
-    const ofAgents = jobsOfAgents(workspace, siteUid);
+    const ofAgents = jobsOfAgentsByDigest(workspace, siteUid);
     for (let at = 0; at < jobs.length; at += JOBS_AT_ONCE) {
       joinWrites(workspace.db, () => {
         for (const job of jobs.slice(at, at + JOBS_AT_ONCE)) {

@@ -30,12 +30,18 @@ export function isToCome(site: SiteRow, day: string): boolean {
   return day > dayOfSite(site, now) && day > dayOfSite(null, now);
 }
 
-/** The ids of the jobs that only agents have recorded, by what they say. */
-export function jobsOfAgents(workspace: WorkspaceStore, siteUid: string): Map<string, string[]> {
-  const recorders = listProofRecorders(workspace, siteUid);
+/** The ids of the jobs that only agents have recorded. */
+export function jobsOfAgents(workspace: WorkspaceStore, siteUid: string): Set<string> {
+  const recorders = [...listProofRecorders(workspace, siteUid)];
+  return new Set(recorders.flatMap(([id, recorder]) => (recorder === 'owner' ? [] : id)));
+}
+
+/** The same, by what the jobs say. */
+export function jobsOfAgentsByDigest(workspace: WorkspaceStore, siteUid: string): Map<string, string[]> {
+  const ofAgents = jobsOfAgents(workspace, siteUid);
   const ids = new Map<string, string[]>();
   for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
-    if ((recorders.get(id) ?? 'owner') === 'owner') continue;
+    if (!ofAgents.has(id)) continue;
     ids.getOrInsertComputed(jobDigest(locality, job_date, summary), () => []).push(id);
   }
   return ids;

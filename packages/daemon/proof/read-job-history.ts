@@ -51,7 +51,7 @@ export function readJobHistory(
 
   const known = new Map<string, number>();
   const know = (digest: string) => known.set(digest, (known.get(digest) ?? 0) + 1);
-  const ofAgents = new Set([...jobsOfAgents(workspace, siteUid).values()].flat());
+  const ofAgents = jobsOfAgents(workspace, siteUid);
   for (const { id, locality, job_date, summary } of listLocalProofItems(workspace, siteUid)) {
     // An export says of a job that an agent recorded that it was really done.
     if (!ofAgents.has(id)) know(jobDigest(locality, job_date, summary));

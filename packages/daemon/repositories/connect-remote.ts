@@ -143,7 +143,7 @@ export function assertNoProgram(address: string): void {
     'conflict',
     "The address that the site's repository gives for its remote runs a program, so it is not used.",
     { reason: 'remote_is_program' },
-    'Have the owner set the address of "origin" to one that starts with https or ssh, or to a folder.',
+    'Set the address of "origin" to one that starts with https or ssh, or to a folder.',
   );
 }
 
@@ -152,6 +152,6 @@ function needsOwnWay(): AppError {
     'provider_unavailable',
     "The place that the site's repository is pushed to did not let the service in. The repository has settings of its own for that, which are not used: they can run any program.",
     { reason: 'remote_needs_own_login' },
-    "Have the owner move them to the owner's own git settings, with `git config --global`.",
+    "Move them to the user account's own git settings, with `git config --global`.",
   );
 }

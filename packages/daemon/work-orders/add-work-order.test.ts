@@ -81,14 +81,17 @@ test('a job that only an agent has recorded proves nothing until the owner adds 
   await agent.call('facts.save', { ...job, mode: 'local_proof', reviewExcerpt: 'Great work!' });
   await expect(create()).rejects.toMatchObject({
     message: expect.stringContaining('only an agent has recorded a job there'),
-    next: expect.stringContaining('Have the owner add the job in subiaco as well'),
+    next: expect.stringContaining('The job counts once it is added'),
   });
+  const marks = async () =>
+    (await world.call('facts.list', { siteUid })).localProof.map(({ only_by_agent }) => only_by_agent);
+  expect(await marks()).toEqual([true]);
   for (const ask of [world.call, agent.call]) {
     await expect(ask('proof.add', { ...job, jobDate: '2099-01-01' })).rejects.toThrow('still to come');
   }
   const csvText = 'Suburb,Date,Description\nSubiaco,2026-11-08,A tap\nSubiaco,2026-11-08,A tap';
   expect(await world.call('proof.importCsv', { siteUid, csvText })).toMatchObject({ itemsImported: 2 });
-  expect((await world.call('facts.list', { siteUid })).localProof).toHaveLength(2);
+  expect(await marks()).toEqual([false, false]);
   expect(await create()).toMatchObject({ workOrder: { status: 'ready' }, warnings: [] });
 });
 

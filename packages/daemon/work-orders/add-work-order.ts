@@ -129,7 +129,7 @@ function checkLocality(
     message,
     { field: 'locality', reason: 'no_local_proof' },
     ofAgents
-      ? `Have the owner add the job in ${place} as well, under Facts & Proof in the site's settings.`
+      ? "The job counts once it is added under Facts & Proof in the site's settings, too."
       : `Add a job done in ${place} under Facts & Proof in the site's settings first.`,
   );
 }

@@ -31,7 +31,7 @@ import {
 } from './outputs/collection-runs.ts';
 import { appSettingsSchema, daemonPingSchema, daemonStatusSchema } from './outputs/daemon-status.ts';
 import { dfsRunResultSchema, paidConfirmResultSchema } from './outputs/dfs-runs.ts';
-import { localProofRowSchema, verifiedFactRowSchema } from './outputs/facts.ts';
+import { listedProofSchema, verifiedFactRowSchema } from './outputs/facts.ts';
 import { factsLeadsOutputSchemas } from './outputs/facts-leads-outputs.ts';
 import {
   inboxCountsSchema,
@@ -142,7 +142,7 @@ export const daemonOutputSchemas = Object.freeze({
   'releases.acceptProposal': z.object({ release: siteReleaseRecordSchema }),
   'facts.list': z.object({
     facts: z.array(verifiedFactRowSchema),
-    localProof: z.array(localProofRowSchema),
+    localProof: z.array(listedProofSchema),
   }),
 
   'runs.snapshot': snapshotStartSchema,

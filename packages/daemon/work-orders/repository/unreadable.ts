@@ -18,7 +18,7 @@ export function unreadable(failure: GitFailure): AppError {
     'conflict',
     why,
     { reason: 'repository_unreadable' },
-    "Ask the owner to look at the code folder in the site's settings.",
+    "Check the code folder that the site's settings name.",
   );
 }
 

@@ -31,6 +31,11 @@ export const localProofRowSchema = z.object({
 });
 export type LocalProofRow = z.infer<typeof localProofRowSchema>;
 
+export const listedProofSchema = localProofRowSchema.extend({
+  /** Such a job backs nothing until the owner has added it too. */
+  only_by_agent: z.boolean(),
+});
+
 /** A decision about a site as it is stored. */
 export const siteDecisionSchema = z.strictObject({
   id: z.string(),

@@ -3,7 +3,11 @@ import {
   abnValidationSchema,
   auAbnLookupResultSchema,
 } from '#shared/daemon-registry/outputs/business-numbers.ts';
-import { localProofRowSchema, verifiedFactRowSchema } from '#shared/daemon-registry/outputs/facts.ts';
+import {
+  listedProofSchema,
+  localProofRowSchema,
+  verifiedFactRowSchema,
+} from '#shared/daemon-registry/outputs/facts.ts';
 import {
   ownerRecordDeleteResultSchema,
   ownerRecordDeleteInput as serviceOwnerRecordDeleteInput,
@@ -39,7 +43,10 @@ export const factsCalls = {
   'site.factsAndProof': call(
     'Reads the verified facts of a site and the jobs that prove its work.',
     oneSite,
-    z.object({ facts: z.array(verifiedFactRowSchema), proofItems: z.array(localProofSchema) }),
+    z.object({
+      facts: z.array(verifiedFactRowSchema),
+      proofItems: z.array(listedProofSchema.omit({ asset_path: true })),
+    }),
   ),
   'site.saveFact': call(
     'Saves a fact with where it came from.',

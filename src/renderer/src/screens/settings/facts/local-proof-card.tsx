@@ -48,7 +48,16 @@ export function LocalProofCard({ siteUid }: { siteUid: string }) {
           {
             id: 'summary',
             heading: 'Summary',
-            cell: ({ summary }) => <span className={styles.text}>{summary}</span>,
+            cell: ({ summary, only_by_agent }) => (
+              <>
+                <span className={styles.text}>{summary}</span>
+                {only_by_agent && (
+                  <p className="small muted">
+                    Recorded by an agent: it backs no claim until you add the same job.
+                  </p>
+                )}
+              </>
+            ),
           },
           {
             id: 'actions',

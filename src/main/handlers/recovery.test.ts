@@ -102,8 +102,12 @@ test('a store that is lost is started again empty, once its name was typed', asy
   rmSync(join(world.dataDir, 'gsc.db'));
   const again = (confirmation: string) => ask('recovery.reinitialiseStore', { store: 'gsc', confirmation });
   await expect(again('Reinitialise gsc')).rejects.toThrow('Type "reinitialise gsc" to confirm.');
+  // What was being looked at before is no answer after it.
+  const before = ask('recovery.status', {});
   expect(await again(' reinitialise gsc ')).toMatchObject({ file: 'gsc.db', connected: false });
-  expect(await ask('recovery.status', {})).toMatchObject({ needed: false, resets: [{ store: 'gsc' }] });
+  const after = ask('recovery.status', {});
+  await before;
+  expect(await after).toMatchObject({ needed: false, resets: [{ store: 'gsc' }] });
 });
 
 test('a store that is locked is not called damaged', async () => {

@@ -1,6 +1,7 @@
 import { findBackups } from '#engine/backup/find-backups.ts';
 import { inBackupProcess } from '#engine/backup/in-backup-process.ts';
 import { defaultRestoreTarget } from '#engine/backup/restore-backup.ts';
+import type { StoreInspection } from '#engine/daemon/inspect-stores.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { problemFromInspection } from '#engine/daemon/storage-problem.ts';
 import { reinitialiseMissingStore } from '#engine/storage/generations/reinitialise-missing-store.ts';
@@ -20,7 +21,17 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
   let moving: Promise<unknown> = Promise.resolve();
   const statusOnceMoved = async () => {
     await moving;
-    return recoveryStatus(daemon);
+    return recoveryStatus(daemon, inspect);
+  };
+  /** Shared by all who ask, until something is repaired: the window asks at each try to reach the service. */
+  let inspecting: Promise<StoreInspection> | null = null;
+  const inspect = (dataDir: string) => {
+    if (inspecting) return inspecting;
+    const begun = inBackupProcess('inspectStores', dataDir).finally(() => {
+      if (inspecting === begun) inspecting = null;
+    });
+    inspecting = begun;
+    return begun;
   };
   return {
     'recovery.status': async () => {
@@ -64,8 +75,11 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
       assertServiceStopped(daemon, 'switching folders');
       const { dataDir } = daemon.getConnectionInfo();
       daemon.setRestoring(true);
-      const switching = inBackupProcess('switchFolders', { restoredDir, liveDataDir: dataDir }).finally(() =>
-        daemon.setRestoring(false),
+      const switching = inBackupProcess('switchFolders', { restoredDir, liveDataDir: dataDir }).finally(
+        () => {
+          inspecting = null;
+          daemon.setRestoring(false);
+        },
       );
       moving = switching.catch(() => {});
       return { ...(await switching), connected: await connect() };
@@ -75,6 +89,7 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
       assertServiceStopped(daemon, 'starting a store again');
       const { dataDir } = daemon.getConnectionInfo();
       const { file, reinitialisedAt } = await reinitialiseMissingStore({ dataDir, store });
+      inspecting = null;
       return { file, reinitialisedAt, connected: await connect() };
     },
     'recovery.openLog': async () => {
@@ -90,10 +105,10 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
   } satisfies Partial<AppHandlers>;
 }
 
-async function recoveryStatus(daemon: Daemon) {
+async function recoveryStatus(daemon: Daemon, inspect: (dataDir: string) => Promise<StoreInspection>) {
   const { connected, dataDir, lastError } = daemon.getConnectionInfo();
   const [inspection, backups] = await Promise.all([
-    inBackupProcess('inspectStores', dataDir),
+    inspect(dataDir),
     findBackups({ dataDir, limit: MOST_BACKUPS }).catch(() => []),
   ]);
   const { stores, resets, previousDataDirs } = inspection;

@@ -17,6 +17,7 @@ export async function runService(dataDir: string): Promise<BenchService> {
   const started = performance.now();
   const service = spawn(process.execPath, [entry, 'serve', '--data-dir', dataDir, '--launched-by', 'app'], {
     stdio: ['ignore', 'ignore', 'inherit'],
+    env: { MALLOC_ARENA_MAX: '2', ...process.env },
   });
   if (!(await waitForDaemon({ dataDir }, { intervalMs: 1 }))) throw new Error('The service did not start.');
   const startMs = performance.now() - started;

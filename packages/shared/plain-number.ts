@@ -1,6 +1,7 @@
 import { LOCALE } from './plain-date.ts';
 
-const decimal = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
+// It takes time to make, and the application never uses it: so its bundle can leave it out.
+const decimal = /* @__PURE__ */ new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 2 });
 
 /** A figure as people read it, with two decimals at most: "1,234.5" */
 export function plainNumber(value: number): string {

@@ -45,7 +45,7 @@ export async function spawnDetachedDaemon(options: DaemonSpawnOptions): Promise<
       detached: true,
       stdio: ['ignore', log, log],
       windowsHide: true,
-      env: { NODE_ENV: 'production', ...env },
+      env: { NODE_ENV: 'production', MALLOC_ARENA_MAX: '2', ...env },
     });
     // What goes wrong with it later shows in its exit code and its log.
     child.on('error', () => {});

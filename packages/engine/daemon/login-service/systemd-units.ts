@@ -62,6 +62,8 @@ KillSignal=SIGTERM
 # No RuntimeDirectory=: systemd would delete $XDG_RUNTIME_DIR/${PRODUCT_SLUG} (and a live daemon's socket in it) whenever
 # this unit stops. The daemon creates that directory itself with mode 0700.
 Environment=NODE_ENV=production
+# The C library would keep more memory aside for the daemon's threads than they need.
+Environment=MALLOC_ARENA_MAX=2
 # Preserve XDG_RUNTIME_DIR and SSH_AUTH_SOCK for D-Bus keyring and git operations.
 PassEnvironment=XDG_RUNTIME_DIR DBUS_SESSION_BUS_ADDRESS SSH_AUTH_SOCK
 # No PrivateTmp= or other sandbox setting that needs a namespace: in a user unit systemd builds those with a

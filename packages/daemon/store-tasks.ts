@@ -1,4 +1,4 @@
-import { shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts';
+import { overwriteRecordsOf } from './backup/overwrite-records.ts';
 import { saveSearchDays } from './collect/search-console/save-search-days.ts';
 import { markHistoryComplete, useSearchProperty } from './collect/search-console/search-source.ts';
 import { searchedPages } from './crawl/searched-pages.ts';
@@ -29,7 +29,6 @@ import { releaseCards, siteReleases } from './releases/site-releases.ts';
 import { clientReport } from './reports/monthly/client-report.ts';
 import { writeSiteTables } from './site-export/write-site-tables.ts';
 import { cleanOlderCopies } from './site-removal/older-copies.ts';
-import { overwriteRecordsOf } from './site-removal/overwrite-records.ts';
 import {
   countSiteRecords,
   countSiteSearches,
@@ -59,7 +58,6 @@ export const writingTasks = {
   useSearchProperty,
   saveSearchDays,
   markHistoryComplete,
-  shrinkWarehouse: ({ gsc }: TaskStores) => shrinkDatabase(gsc),
   deleteSiteSearches,
   overwriteDeletedSearches,
   overwriteRecordsOf,

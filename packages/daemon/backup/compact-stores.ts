@@ -1,9 +1,10 @@
-import { compactWorkspace, foldLogs, shrinkDatabase } from '#engine/storage/generations/compact-workspace.ts';
+import { compactWorkspace, foldLogs, hasUnusedRoom } from '#engine/storage/generations/compact-workspace.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
 import { joinRunning } from '../jobs/join-running.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { alone } from './alone.ts';
+import { overwriteRecords } from './overwrite-records.ts';
 
 /** For whoever reads or writes just then. The next time makes up for a log that is left. */
 const LONGEST_WAIT_MS = 5_000;
@@ -18,8 +19,8 @@ export function compactStores(
     const result = compactWorkspace(stores, { retainPreviousGenerations, dryRun });
     if (dryRun) return result;
     if (vacuum) {
-      await storeWork.write('shrinkWarehouse', undefined);
-      for (const store of [stores.control, stores.dfs, stores.workspace]) shrinkDatabase(store);
+      if (hasUnusedRoom(stores.gsc.db)) await storeWork.write('overwriteDeletedSearches', undefined);
+      await overwriteRecords(stores, storeWork, hasUnusedRoom);
     }
     return { ...result, walCheckpointedDbs: await foldLogs(stores, LONGEST_WAIT_MS) };
   };

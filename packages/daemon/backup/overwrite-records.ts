@@ -14,7 +14,11 @@ const LONGEST_WAIT_MS = 120_000;
  * Takes what was deleted out of the files of the three stores that the service itself writes to. Another thread does it,
  * so that the service goes on answering. What it wants to write meanwhile waits rather than fails.
  */
-export async function overwriteRecords(stores: WorkspaceManager, storeWork: StoreWork): Promise<void> {
+export async function overwriteRecords(
+  stores: WorkspaceManager,
+  storeWork: StoreWork,
+  isWorthwhile: (db: DatabaseSync) => boolean = () => true,
+): Promise<void> {
   const { control, dfs, workspace, layout, activeWorkspaceDbPath } = stores;
   const files: [Store, string, DatabaseSync][] = [
     ['dfs', layout.dfsDb, dfs.db],
@@ -22,6 +26,7 @@ export async function overwriteRecords(stores: WorkspaceManager, storeWork: Stor
     ['control', layout.controlDb, control.db],
   ];
   for (const [store, path, db] of files) {
+    if (!isWorthwhile(db)) continue;
     const timeout = pragma(db, 'busy_timeout');
     db.exec(`PRAGMA busy_timeout = ${LONGEST_WAIT_MS}`);
     try {

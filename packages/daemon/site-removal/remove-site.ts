@@ -28,13 +28,13 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import { alone } from '../backup/alone.ts';
+import { overwriteRecords } from '../backup/overwrite-records.ts';
 import { CRAWL_BROWSER_DIRNAME } from '../crawl/page-renderer.ts';
 import { deleteSyncToken } from '../enquiries/enquiry-source.ts';
 import type { JobHelpers } from '../jobs/job.ts';
 import { deleteSecretsOfSite } from '../publishing/publish-targets.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireIdentity } from '../sites/require-identity.ts';
-import { overwriteRecords } from './overwrite-records.ts';
 import { publishedCopies, takeDownCopies } from './published-copies.ts';
 import { backupsWith, outOfReach } from './removal-plan.ts';
 

@@ -24,4 +24,6 @@ export function deleteSiteSearches({ gsc }: TaskStores, site: SoughtSite): Treat
 
 export function overwriteDeletedSearches({ gsc }: TaskStores): void {
   overwriteDeleted(gsc.db);
+  // The whole file has gone into its log. The service would stand still for as long as it takes to bring that back.
+  gsc.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
 }

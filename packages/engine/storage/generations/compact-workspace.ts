@@ -112,10 +112,9 @@ function unreferencedBlobs({ evidenceBlobsDir }: DataDirLayout, named: ReadonlyS
     .filter(({ mtimeMs }) => mtimeMs < before);
 }
 
-/** Rewrites a database whose file has room that nothing uses. The others would only take time. */
-export function shrinkDatabase({ db }: { db: DatabaseSync }): void {
-  const unused = Number(pragma(db, 'freelist_count')) / Number(pragma(db, 'page_count'));
-  if (unused > WORTHWHILE) db.exec('VACUUM');
+/** Whether a database's file has room that nothing uses. To rewrite the others would only take time. */
+export function hasUnusedRoom(db: DatabaseSync): boolean {
+  return Number(pragma(db, 'freelist_count')) / Number(pragma(db, 'page_count')) > WORTHWHILE;
 }
 
 /** Brings the write-ahead logs into their databases. Answers those where nobody was in the way all the while. */

@@ -1,7 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { siteIdHash } from '#engine/backup/site-tombstones.ts';
 import { weeklyDigestFileName } from '#engine/reports/weekly-digest-path.ts';
@@ -111,7 +119,8 @@ test('nothing in the data folder names a removed site, and the other sites keep 
       plan.rows.filter(({ table }) => !['agent_activity_events', 'jobs'].includes(table)),
     ),
   );
-  expect(leftOf(site, dataDir)).toEqual([]);
+  expect(new Set(leftOf(site, dataDir).map(([file]) => file))).toEqual(new Set(['reports/may.html']));
+  expect(result!.cannotReach).toContain('1 file of your own in the reports folder that names the site.');
   expect(readFileSync(log, 'utf8')).toBe('1 info Started.\n3 info Ended.\n');
   expect(rowsOfOthers(world, siteUid)).toEqual(others);
   for (const { db } of [service.context.stores.workspace, service.context.stores.gsc]) {
@@ -172,6 +181,58 @@ test('what belongs to other sites stays, although the address of the removed one
   // A repeat is answered as the first time, and doesn't make a second one.
   expect((await call('workOrders.create', order)).workOrder.id).toBe(workOrder.id);
   expect((await call('jobs.get', { jobId: job.id })).job.state).toBe('succeeded');
+});
+
+test("the owner's own files among the reports stay, and what the service wrote goes wherever it lies", async () => {
+  const world = await startWorld({ seeded: true, dueTasks: [] });
+  const { call, dataDir, service } = world;
+  const { site_uid: siteUid, domain, name } = await siteOf(world);
+  const reports = join(dataDir, 'reports');
+  const write = (path: string, text: string) => {
+    mkdirSync(dirname(join(reports, path)), { recursive: true });
+    writeFileSync(join(reports, path), text);
+  };
+  const exported = async (month: string) => {
+    const { job } = await call('reports.export', { siteUid, month, format: 'html' });
+    const { result } = (await call('jobs.wait', { jobId: job.id, timeoutMs: 30_000 })).job;
+    return (result as { htmlPath: string }).htmlPath;
+  };
+  // Of these no record tells, as after the database was started again empty.
+  const unrecorded = [await exported('2026-11'), await exported('2026-11')];
+  await call('reports.exportMonth', { month: '2026-11' });
+  service.context.stores.workspace.db.exec('DELETE FROM report_exports');
+  const before = 'c0ffee00-0000-7000-8000-000000000000';
+  write(weeklyDigestFileName(before, '2026-12-06'), `<strong>${domain}</strong>`);
+  write(`briefs-${before}/menu-0a1b2c.md`, `# Menu\n\n${name}, https://${domain}/`);
+  // Of another site, whose footer names this one.
+  const [other] = (await call('sites.list')).sites.filter(({ site_uid }) => site_uid !== siteUid);
+  const othersWeekly = weeklyDigestFileName(before, '2026-11-29');
+  write(othersWeekly, `<strong>${other!.domain}</strong> <footer>${domain}</footer>`);
+  const moved = await exported('2026-10');
+  mkdirSync(join(reports, 'Sent'));
+  copyFileSync(join(reports, '2026-11/summary.txt'), join(reports, 'Sent/summary.txt'));
+  renameSync(moved, join(reports, 'Sent/For the client.html'));
+  const content = readFileSync(join(reports, 'Sent/For the client.html'), 'utf8');
+  const own = {
+    'invoice-2026-11.html': `Invoice for ${domain}`,
+    'Sent/Edited.html': content.replace('Enquiries', 'Calls'),
+    '2026-11/notes.txt': `Like ${domain}, but others`,
+    'summary.txt': `All about ${domain}`,
+  };
+  for (const [path, text] of Object.entries(own)) write(path, text);
+
+  const { result } = await call('sites.delete', {
+    siteUid,
+    confirm: `purge ${SLUG}`,
+    linksRemovedByOwner: true,
+  });
+  const left = readdirSync(reports, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(reports, join(entry.parentPath, entry.name)))
+    .filter((path) => readFileSync(join(reports, path), 'utf8').includes(domain));
+  expect(left.toSorted()).toEqual([...Object.keys(own), othersWeekly].toSorted());
+  expect(unrecorded.filter((path) => existsSync(path))).toEqual([]);
+  expect(result!.cannotReach).toContain('5 files of your own in the reports folder that name the site.');
 });
 
 test('a removal goes on after each of several kills, and counts all that it took', async () => {

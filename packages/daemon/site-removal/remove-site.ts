@@ -25,6 +25,7 @@ import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/s
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { SitePurgeResult } from '#shared/daemon-registry/outputs/site-removal.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { sumOf } from '#shared/sum.ts';
 import { alone } from '../backup/alone.ts';
@@ -44,6 +45,7 @@ type Removed = SitePurgeResult;
 const STEPS = 7;
 const STORES = 4;
 const DAMAGED_COPY = 'An older copy of the workspace that is damaged: clear it away under Backups and data.';
+const OWN_FILES = 'of your own in the reports folder';
 /** Somebody's long reading keeps a log from being emptied. */
 const LONGEST_WAIT_MS = 120_000;
 
@@ -135,7 +137,14 @@ async function deleteFiles(service: ServiceContext, site: SoughtSite, removed: R
   const { layout, workspace } = stores;
   const files = findSiteFiles(layout, workspace, olderCopies(stores), site.siteUid);
   removed.blobsKeptShared = files.blobs.intersection(files.blobsOfOthers).size;
-  removed.reportFilesDeleted += await deleteSiteReports(layout, site, files);
+  const reports = await deleteSiteReports(layout, site, files);
+  removed.reportFilesDeleted += reports.deleted;
+  // An earlier try may have told of them already.
+  removed.cannotReach = removed.cannotReach.filter((sentence) => !sentence.includes(OWN_FILES));
+  if (reports.left > 0) {
+    const name = reports.left === 1 ? 'names' : 'name';
+    removed.cannotReach.push(`${plural(reports.left, 'file')} ${OWN_FILES} that ${name} the site.`);
+  }
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
   const active = service.jobs.active();
   removed.worktreesDeleted += await deleteLeftBuilds(layout, new Set(active.map(({ id }) => id)));

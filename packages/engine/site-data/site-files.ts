@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { type Dirent, mkdtempSync, rmdirSync, statSync } from 'node:fs';
-import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { join, relative, resolve } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import type { DataDirLayout } from '../storage/data-dir.ts';
@@ -12,6 +12,7 @@ import { collectBlobRefsFromDb } from '../storage/workspace/blob-references.ts';
 import type { WorkspaceStore } from '../storage/workspace/workspace-store.ts';
 import { type SiteIdentity, siteNamer } from './site-identity.ts';
 import type { SoughtSite } from './site-rows.ts';
+import { unrecordedReport } from './unrecorded-report.ts';
 
 /** The files that a site's records name, in the workspace and its older copies. */
 export interface SiteFiles {
@@ -23,7 +24,18 @@ export interface SiteFiles {
   /** Whole paths of its reports, and of those of others */
   reports: Set<string>;
   reportsOfOthers: Set<string>;
+  /** The digests of its reports, by which they are known wherever the owner has moved them */
+  reportDigests: Set<string>;
 }
+
+export interface DeletedReports {
+  deleted: number;
+  /** Files of the owner's own that name the site, and stay */
+  left: number;
+}
+
+/** The service writes none as large, and the owner's own may be films. */
+const LARGEST_REPORT = 64 * 1024 * 1024;
 
 /** Looks into the workspace in use, and into its older copies. */
 export function findSiteFiles(
@@ -38,6 +50,7 @@ export function findSiteFiles(
     blobsOfOthers: new Set(),
     reports: new Set(),
     reportsOfOthers: new Set(),
+    reportDigests: new Set(),
   };
   addFilesOf(files, reportsDir, workspace.db, siteUid);
   for (const path of olderCopies) {
@@ -55,7 +68,9 @@ function addFilesOf(files: SiteFiles, reportsDir: string, db: DatabaseSync, site
   for (const sha256 of collectBlobRefsFromDb(db, { siteUid, others: true })) files.blobsOfOthers.add(sha256);
   // An older copy may lack the column of the PDF.
   for (const report of all<Record<string, unknown>>(db, 'SELECT * FROM report_exports')) {
-    const paths = report.site_uid === siteUid ? files.reports : files.reportsOfOthers;
+    const isOwn = report.site_uid === siteUid;
+    const paths = isOwn ? files.reports : files.reportsOfOthers;
+    if (isOwn && typeof report.blob_sha256 === 'string') files.reportDigests.add(report.blob_sha256);
     for (const file of [report.file_path, report.pdf_path]) {
       if (typeof file !== 'string') continue;
       const path = resolve(reportsDir, file);
@@ -83,30 +98,49 @@ export async function deleteSiteEvidence(
 }
 
 /**
- * Deletes the site's reports from the data directory. What the owner had saved elsewhere is left alone, and so is what
- * belongs to another site, whoever is named in it: an agency's own address stands in the reports of all its clients.
+ * Deletes what the service wrote about the site into the reports folder. The owner keeps files of their own there, which
+ * stay, and so does what belongs to another site, whoever is named in it: an agency's own address stands in the reports
+ * of all its clients.
  */
 export async function deleteSiteReports(
   { root, reportsDir }: DataDirLayout,
   site: SoughtSite,
   files: SiteFiles,
-): Promise<number> {
-  const { reports, reportsOfOthers } = files;
+): Promise<DeletedReports> {
+  const { reports, reportsOfOthers, reportDigests, blobsOfOthers } = files;
   const isNamedAfterIt = pathNamer([site]);
   const isNamedAfterOther = pathNamer(site.otherSites);
+  const isUnrecorded = unrecordedReport(site);
+  const namesSite = siteNamer(site, site.otherSites);
   const own = new Set([...reports].filter((path) => isInside(path, root) && !reportsOfOthers.has(path)));
+  let left = 0;
   for (const path of await filesIn(reportsDir)) {
     const name = relative(reportsDir, path);
-    if (reportsOfOthers.has(path) || isNamedAfterOther(name)) continue;
-    if (isNamedAfterIt(name) || (await tellsOf(path, site, files))) own.add(path);
+    if (own.has(path) || reportsOfOthers.has(path) || isNamedAfterOther(name)) continue;
+    if (isNamedAfterIt(name)) {
+      own.add(path);
+      continue;
+    }
+    const { size, mtimeMs } = await stat(path);
+    const content = size > LARGEST_REPORT ? '' : await readFile(path);
+    const digest = sha256(content);
+    if (blobsOfOthers.has(digest)) continue;
+    const text = content.toString();
+    const wasThere = mtimeMs < files.foundAt;
+    if (reportDigests.has(digest) || (wasThere && isUnrecorded(name, text))) own.add(path);
+    else if (wasThere && namesSite(text)) left += 1;
   }
   for (const path of own) await rm(path, { force: true });
-  return own.size;
+  // Briefs lie in a folder that is named after the site. It stays for as long as there is anything else in it.
+  for (const { name } of await namesIn(reportsDir)) {
+    if (isNamedAfterIt(name)) await rmdir(join(reportsDir, name)).catch(() => {});
+  }
+  return { deleted: own.size, left };
 }
 
 /** Weekly reports and briefs have no record: the id of their site is in their path, or its digest. */
 function pathNamer(sites: readonly SiteIdentity[]): (path: string) => boolean {
-  const names = sites.flatMap(({ siteUid }) => [siteUid, createHash('sha256').update(siteUid).digest('hex')]);
+  const names = sites.flatMap(({ siteUid }) => [siteUid, sha256(siteUid)]);
   return (path) => names.some((name) => path.includes(name));
 }
 
@@ -160,7 +194,11 @@ async function tellsOf(
   if (!isLikely || !siteNamer({ ...site, slug: '', name: '' }, otherSites)(content.toString('latin1')))
     return false;
   // Reports are kept among the evidence too. By that another site's is known wherever the owner has moved it.
-  return !blobsOfOthers.has(createHash('sha256').update(content).digest('hex'));
+  return !blobsOfOthers.has(sha256(content));
+}
+
+function sha256(content: string | Uint8Array): string {
+  return createHash('sha256').update(content).digest('hex');
 }
 
 async function filesIn(folder: string): Promise<string[]> {

@@ -86,19 +86,14 @@ test.each([
 
 const DATABASES = ['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'];
 
-test.each(
-  DATABASES.flatMap((file) => [
-    [file, 'renamed over', (path: string, other: string) => renameSync(other, path)] as const,
-    [file, 'deleted', (path: string) => rmSync(path)] as const,
-  ]),
-)('a service whose %s is %s ends, and keeps what it held', async (file, _, lose) => {
+test.each(DATABASES)('a service whose %s is replaced ends, and keeps what it held', async (file) => {
   const dataDir = join(temporaryFolder(), 'data');
   const { finished, client } = await serve(dataDir);
   const path = join(dataDir, file);
   const other = join(dataDir, '..', 'other.db');
   copyFileSync(path, other);
   await client.call('sites.create', site('kept'));
-  lose(path, other);
+  renameSync(other, path);
   await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
     code: 'storage_unavailable',
     message: expect.stringContaining(`replaced or deleted ${file}`),
@@ -112,6 +107,31 @@ test.each(
     expect(db.prepare('SELECT slug FROM sites').all()).toEqual([{ slug: 'kept' }]);
   }
 });
+
+test.each([
+  ...DATABASES.map((file): [string, string[]] => [file, [file]]),
+  ['the folder of generations', ['generations']],
+  // As a program does that clears up.
+  ['every database file', ['service-lock.db', ...DATABASES]],
+])(
+  'what a service held is there again once it has ended, after another program deleted %s',
+  async (_, files) => {
+    const dataDir = join(temporaryFolder(), 'data');
+    const { finished, client } = await serve(dataDir);
+    await client.call('sites.create', site('kept'));
+    for (const file of files) {
+      for (const path of globSync(join(dataDir, `${file}*`))) rmSync(path, { recursive: true });
+    }
+    await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
+      code: 'storage_unavailable',
+      next: expect.stringContaining('What was deleted is put back.'),
+    });
+    expect((await finished).code).toBe(1);
+    expect(globSync(join(dataDir, '**/*-until-*'))).toEqual([]);
+    const after = await serve(dataDir);
+    expect((await after.client.call('sites.list')).sites).toMatchObject([{ slug: 'kept' }]);
+  },
+);
 
 test('a service whose data folder was replaced ends by itself, and leaves its follower its socket', async () => {
   const dataDir = join(temporaryFolder(), 'data');

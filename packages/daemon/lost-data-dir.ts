@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { relative } from 'node:path';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
@@ -20,12 +21,15 @@ export function lostDataDir(stores: WorkspaceManager): AppError | null {
   const replaced = stores.replacedFiles();
   if (replaced.length === 0) return null;
   const files = replaced.map(({ path }) => relative(dataDir, path));
-  const copies = replaced.flatMap(({ copy }) => (copy === null ? [] : relative(dataDir, copy)));
+  const deleted = replaced.filter(({ path }) => !existsSync(path));
+  const others = replaced.filter((file) => !deleted.includes(file));
+  const copies = others.flatMap(({ copy }) => (copy === null ? [] : relative(dataDir, copy)));
   const kept = copies.length > 0 ? ` What was saved until then is kept in ${copies.join(' and ')}.` : '';
+  const back = deleted.length > 0 ? ' What was deleted is put back.' : '';
   return new AppError(
     'storage_unavailable',
     `Another program replaced or deleted ${files.join(' and ')} while the service was using it. Nothing more was saved, and the service ends.`,
     { reason: 'file_replaced', dataDir, files, copies },
-    `Keep the data folder out of folders that are synchronised.${kept}`,
+    `Keep the data folder out of folders that are synchronised.${kept}${back}`,
   );
 }

@@ -1,9 +1,12 @@
-import { globSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, globSync, renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { nameNewFile } from '../name-new-file.ts';
+import { createPrivateFolder } from '../private-folder.ts';
 import { quietly } from '../quietly.ts';
 import { backupDatabase } from '../sqlite-file.ts';
-import { fileIdentity } from './folder-identity.ts';
+import { fileIdentity } from './file-identity.ts';
 
 /** The copies in a data directory of databases that other programs replaced. Nobody but the owner knows whether they are of use. */
 export function copiesOfReplaced(dataDir: string): string[] {
@@ -40,12 +43,13 @@ export class OpenFile {
     return this.#copy;
   }
 
-  /** Keeps what the database holds beside the file that took its place. */
+  /** Keeps what the database holds beside its place. */
   async saveCopy(): Promise<void> {
     const { copy } = this;
     if (copy === null) return;
     const partial = `${copy}.partial`;
     try {
+      createPrivateFolder(dirname(copy));
       await backupDatabase(this.#db, partial);
       renameSync(partial, copy);
     } finally {
@@ -53,11 +57,15 @@ export class OpenFile {
     }
   }
 
-  /** Once all have closed the database. The next to open the file in its place would play the log into that. */
-  removeLeftLog(): void {
+  /** Gives the copy the database's place, once all have closed that and where no other file has taken it. */
+  putBack(): void {
     if (this.#hasOwnFile()) return;
-    if (this.#hasOwnLog()) quietly(() => rmSync(`${this.path}-wal`, { force: true }));
+    const log = `${this.path}-wal`;
+    // The next to open the file in its place would play the log into that.
+    if (this.#hasOwnLog()) quietly(() => rmSync(log, { force: true }));
     quietly(() => rmSync(`${this.path}-shm`, { force: true }));
+    const isFree = [this.path, log].every((path) => !existsSync(path));
+    if (isFree && this.#copy && existsSync(this.#copy)) nameNewFile(this.#copy, this.path);
   }
 
   #hasOwnFile(): boolean {

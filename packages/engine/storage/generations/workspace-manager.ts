@@ -1,19 +1,21 @@
+import { existsSync } from 'node:fs';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import { uuidv7 } from '#shared/uuidv7.ts';
 import type { WorkspaceAuthority } from '../control/authority.ts';
 import type { ControlStore } from '../control/control-store.ts';
 import { type DataDirLayout, ensureWorkspaceDirs, generationDbPath, layoutFor } from '../data-dir.ts';
 import { quietly } from '../quietly.ts';
 import type { StoreKey } from '../refusals.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
-import type { ServiceLock } from '../service-lock.ts';
+import { type ServiceLock, tryAcquire } from '../service-lock.ts';
 import type { DfsStore } from '../spend/dfs-store.ts';
 import type { GscStore } from '../warehouse/gsc-store.ts';
 import type { WorkspaceStore } from '../workspace/workspace-store.ts';
 import { verifyGenerationFile } from './check-generation.ts';
 import { type ClaimOptions, claimDataDir } from './claim-data-dir.ts';
 import { type ExtraStep, runCopiedGenerationUpgrade } from './copied-upgrade.ts';
-import { folderIdentity } from './folder-identity.ts';
+import { fileIdentity } from './file-identity.ts';
 import { listGenerationDbPaths } from './generation-files.ts';
 import { holdWrites } from './hold-writes.ts';
 import { movedAsideNote, reconcileInterruptedRestore } from './interrupted-restore.ts';
@@ -38,7 +40,7 @@ export interface WorkspaceParts extends OpenStores {
 /** An open workspace: the claim on its data directory and its four stores, from opening to closing. */
 export class WorkspaceManager {
   readonly layout: DataDirLayout;
-  readonly lock: ServiceLock | null;
+  lock: ServiceLock | null;
   readonly schemas: WorkspaceSchemas;
   readonly control: ControlStore;
   readonly dfs: DfsStore;
@@ -48,6 +50,7 @@ export class WorkspaceManager {
   closed = false;
   readonly #folder: string;
   readonly #files: Record<StoreKey, OpenFile>;
+  #lockFile: string;
   #workspace: WorkspaceStore;
   #authority: WorkspaceAuthority;
 
@@ -61,7 +64,8 @@ export class WorkspaceManager {
     this.dfs = parts.dfs;
     this.gsc = parts.gsc;
     this.mintedOwnerToken = parts.mintedOwnerToken;
-    this.#folder = folderIdentity(parts.layout);
+    this.#folder = fileIdentity(this.layout.root);
+    this.#lockFile = fileIdentity(this.layout.lockDb);
     this.#workspace = parts.workspace;
     this.#authority = parts.authority;
     this.#files = {
@@ -156,7 +160,10 @@ export class WorkspaceManager {
   /** Whether the data directory still lies where it was opened. What is written to one that was deleted is lost. */
   isInPlace(): boolean {
     try {
-      return folderIdentity(this.layout) === this.#folder;
+      if (fileIdentity(this.layout.root) !== this.#folder) return false;
+      this.#keepLock();
+      // Another folder at the same path can have the same number, and then the lock of whoever uses it.
+      return fileIdentity(this.layout.lockDb) === this.#lockFile;
     } catch {
       // A drive that can't be read just now is not gone.
       return true;
@@ -172,17 +179,44 @@ export class WorkspaceManager {
     }
   }
 
-  /** As `close`, but first keeps what those stores hold. Answers why that failed for some. */
+  /**
+   * As `close`, but first keeps what those stores hold: where no other file has taken their place, they are there again.
+   * Answers why that failed for some.
+   */
   async closeSaving(warehouseProblems: string[] = []): Promise<unknown[]> {
     const replaced = !this.closed && this.isInPlace() ? this.replacedFiles() : [];
     const copies = await Promise.allSettled(replaced.map((file) => file.saveCopy()));
-    this.close(warehouseProblems);
-    for (const file of replaced) file.removeLeftLog();
-    return copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason] : []));
+    const problems = copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason] : []));
+    this.#closeStores(warehouseProblems);
+    for (const file of replaced) {
+      try {
+        file.putBack();
+      } catch (error) {
+        problems.push(error);
+      }
+    }
+    this.lock?.release();
+    return problems;
   }
 
   /** Given what a check found wrong with the warehouse, no later opening accepts that file. */
   close(warehouseProblems: string[] = []): void {
+    this.#closeStores(warehouseProblems);
+    this.lock?.release();
+  }
+
+  /** A lock whose file was deleted keeps nobody out. With the databases deleted too, another service would begin anew. */
+  #keepLock(): void {
+    const { lockDb } = this.layout;
+    if (this.closed || !this.lock || existsSync(lockDb)) return;
+    const db = tryAcquire(lockDb, `inst_${uuidv7()}`);
+    if (!db) return;
+    this.lock.release();
+    this.lock = { db, waitedMs: 0, release: () => db.isOpen && db.close() };
+    this.#lockFile = fileIdentity(lockDb);
+  }
+
+  #closeStores(warehouseProblems: string[]): void {
     if (this.closed) return;
     this.closed = true;
     for (const store of [this.#workspace, this.gsc, this.dfs]) quietly(() => store.close());
@@ -190,7 +224,6 @@ export class WorkspaceManager {
       quietly(() => saveDamage(this.control, this.layout.gscDb, warehouseProblems));
     }
     quietly(() => this.control.close());
-    this.lock?.release();
   }
 
   /** What is written from now on would be lost if the control database named another generation, now or later. */

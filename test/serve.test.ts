@@ -11,8 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
+import { basename, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { pingDaemon, waitForDaemon } from '#engine/daemon/await-daemon.ts';
@@ -86,27 +85,41 @@ test.each([
 
 const DATABASES = ['control.db', 'dfs.db', 'gsc.db', 'generations/g0001/workspace.db'];
 
-test.each(DATABASES)('a service whose %s is replaced ends, and keeps what it held', async (file) => {
-  const dataDir = join(temporaryFolder(), 'data');
-  const { finished, client } = await serve(dataDir);
-  const path = join(dataDir, file);
-  const other = join(dataDir, '..', 'other.db');
-  copyFileSync(path, other);
-  await client.call('sites.create', site('kept'));
-  renameSync(other, path);
-  await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
-    code: 'storage_unavailable',
-    message: expect.stringContaining(`replaced or deleted ${file}`),
-  });
-  expect((await finished).code).toBe(1);
-  expect(existsSync(`${path}-wal`)).toBe(false);
-  const [copy] = globSync(`${path.slice(0, -3)}-until-*.db`);
-  using db = new DatabaseSync(copy!, { readOnly: true });
-  expect(db.prepare('PRAGMA integrity_check').get()).toEqual({ integrity_check: 'ok' });
-  if (file.endsWith('workspace.db')) {
-    expect(db.prepare('SELECT slug FROM sites').all()).toEqual([{ slug: 'kept' }]);
-  }
-});
+test.each(DATABASES)(
+  'a service whose %s is replaced ends, and says how to go back to what it held',
+  async (file) => {
+    const dataDir = join(temporaryFolder(), 'data');
+    const path = join(dataDir, file);
+    const other = join(dataDir, '..', 'other.db');
+    (await openWorkspace({ dataDir })).close();
+    copyFileSync(path, other);
+    const { finished, client } = await serve(dataDir);
+    await client.call('sites.create', site('kept'));
+    renameSync(other, path);
+    await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
+      code: 'storage_unavailable',
+      message: expect.stringContaining(`replaced or deleted ${file}`),
+    });
+    expect((await finished).code).toBe(1);
+    expect(existsSync(`${path}-wal`)).toBe(false);
+
+    const [copy] = globSync(`${path.slice(0, -3)}-until-*.db`);
+    const next = await serve(dataDir);
+    const inbox = async ({ client }: typeof next) => (await client.call('triage.list', {})).items;
+    expect(await inbox(next)).toContainEqual(
+      expect.objectContaining({
+        title: `Another program replaced ${basename(file)}`,
+        detail: expect.stringContaining(`as ${relative(dataDir, copy!)}. To go back to it, close Drumel`),
+      }),
+    );
+    await drumel(['stop', '--data-dir', dataDir]);
+    renameSync(path, other);
+    renameSync(copy!, path);
+    const back = await serve(dataDir);
+    expect((await back.client.call('sites.list')).sites).toMatchObject([{ slug: 'kept' }]);
+    expect((await inbox(back)).filter(({ kind }) => kind === 'backup_stale')).toEqual([]);
+  },
+);
 
 test.each([
   ...DATABASES.map((file): [string, string[]] => [file, [file]]),

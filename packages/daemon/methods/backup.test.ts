@@ -9,7 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { listBackupVerifications } from '#engine/storage/control/backup-verifications.ts';
@@ -293,12 +293,25 @@ test('compaction clears away what nothing needs, keeps the rest, and shrinks the
     if (id === 'g0102') writeFileSync(copy, 'no longer a database, but newer than the others');
     utimesSync(copy, 1000 + index, 1000 + index);
   }
-  const [old, young] = ['a'.repeat(64), 'b'.repeat(64)];
-  for (const digest of [old, young]) {
+  // What another program replaced, for the owner to go back to.
+  const kept = join(layout.generationsDir, 'g0100/workspace-until-20261208T140530Z.db');
+  const { id } = startCollectionRun(workspace, { siteUid: siteIn(workspace), runKind: 'daily_free' });
+  const setEvidence = (sha256: string | null) =>
+    run(workspace.db, 'UPDATE collection_runs SET payload_blob_sha256 = :sha256 WHERE id = :id', {
+      id,
+      sha256,
+    });
+  const [old, young, wanted] = ['a'.repeat(64), 'b'.repeat(64), 'c'.repeat(64)];
+  setEvidence(wanted);
+  await backupDatabase(workspace.db, kept);
+  setEvidence(null);
+  for (const digest of [old, young, wanted]) {
     mkdirSync(join(layout.evidenceBlobsDir, digest.slice(0, 2)), { recursive: true });
     writeFileSync(join(layout.evidenceBlobsDir, digest.slice(0, 2), digest), 'evidence');
   }
-  utimesSync(join(layout.evidenceBlobsDir, 'aa', old), 1000, 1000);
+  for (const digest of [old, wanted]) {
+    utimesSync(join(layout.evidenceBlobsDir, digest.slice(0, 2), digest), 1000, 1000);
+  }
   dfs.db.exec(`CREATE TABLE filler AS SELECT randomblob(2000000) AS bytes; DROP TABLE filler`);
   const before = statSync(layout.dfsDb).size;
 
@@ -310,7 +323,8 @@ test('compaction clears away what nothing needs, keeps the rest, and shrinks the
   expect(first).toMatchObject({ ...found, tombstonesRecorded: 3, removedBlobSha256s: [old] });
   expect(second).toEqual(first);
   expect(first.walCheckpointedDbs).toContain('dfs.db');
-  expect(readdirSync(layout.generationsDir)).toEqual(['g0001', 'g0101']);
+  expect(readdirSync(layout.generationsDir)).toEqual(['g0001', 'g0100', 'g0101']);
+  expect(readdirSync(join(layout.generationsDir, 'g0100'))).toEqual([basename(kept)]);
   expect(existsSync(join(layout.evidenceBlobsDir, 'bb', young))).toBe(true);
   expect(statSync(layout.dfsDb).size).toBeLessThan(Math.max(before, 2_000_000) / 2);
 });

@@ -1,7 +1,11 @@
+import { dirname, join } from 'node:path';
+import { withOwnCommand } from '#engine/install/own-command.ts';
+import { copiesOfReplaced } from '#engine/storage/generations/open-file.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import { formatBytes } from '#shared/format-bytes.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
-import { plainDate } from '#shared/plain-date.ts';
+import { plainDate, plainDateTime } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { isShort } from '../../backup/backup-room.ts';
 import {
@@ -15,7 +19,7 @@ import type { Stored } from '../../service-context.ts';
 import { workspaceTimeZone } from '../../settings/workspace-time-zone.ts';
 
 export function backupConditions({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
-  return [...staleBackup({ stores }, sites), ...shortOfRoom({ stores })];
+  return [...staleBackup({ stores }, sites), ...shortOfRoom({ stores }), ...replacedDatabases({ stores })];
 }
 
 /** A workspace is given as long to get its first backup as later ones may be old. */
@@ -56,4 +60,24 @@ function shortOfRoom({ stores }: Stored): Condition[] {
       focus: inboxFocus.backup,
     }),
   ];
+}
+
+/** What another program replaced is gone from the window, and only the owner knows whether it is missed. */
+function replacedDatabases({ stores }: Stored): Condition[] {
+  const { layout, activeWorkspaceDbPath } = stores;
+  return copiesOfReplaced(layout.root).map(({ path, database, until }) => {
+    const folder = dirname(join(layout.root, path));
+    const isInUse = [layout.root, dirname(activeWorkspaceDbPath)].includes(folder);
+    const howToGoBack = isInUse
+      ? `To go back to it, close ${PRODUCT_NAME}, run \`${CLI_NAME} stop\`, move ${database} out of that folder and give the copy its name.`
+      : `${PRODUCT_NAME} has been updated since and can no longer go back to it.`;
+    return condition(null, {
+      id: `replaced:${path}`,
+      kind: 'backup_stale',
+      severity: 'medium',
+      title: `Another program replaced ${database}`,
+      detail: `What was saved until ${plainDateTime(until, { timeZone: workspaceTimeZone() })} is kept in the data folder, as ${path}. ${withOwnCommand(howToGoBack)} If nothing is missing, the copy may be deleted.`,
+      focus: inboxFocus.backup,
+    });
+  });
 }

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CompactionResult } from '#shared/daemon-registry/outputs/maintenance.ts';
@@ -15,6 +15,7 @@ import { get, pragma } from '../query.ts';
 import { collectBlobRefsFromDb } from '../workspace/blob-references.ts';
 import { openToRead } from './check-generation.ts';
 import { listGenerationIds } from './generation-files.ts';
+import { copiesOfReplaced } from './open-file.ts';
 import type { WorkspaceManager } from './workspace-manager.ts';
 
 /** Evidence is written before the record that names it, and a restored generation may still name older evidence. */
@@ -43,6 +44,11 @@ export function compactWorkspace(
       manifest,
     });
   const named = collectBlobRefsFromDb(workspace.workspace.db);
+  // The owner may still go back to what another program replaced.
+  const keptCopies = copiesOfReplaced(layout.root).filter(({ database }) => database === 'workspace.db');
+  for (const { path } of keptCopies) {
+    for (const sha256 of evidenceOf(join(layout.root, path)) ?? []) named.add(sha256);
+  }
   const pruned: string[] = [];
   let left = retainPreviousGenerations;
   for (const id of olderGenerations(workspace)) {
@@ -55,7 +61,9 @@ export function compactWorkspace(
   const blobs = unreferencedBlobs(layout, named, before);
   if (!dryRun) {
     for (const id of pruned) {
-      rmSync(join(layout.generationsDir, id), { recursive: true, force: true });
+      const copy = keptCopies.find(({ path }) => basename(dirname(path)) === id);
+      if (copy) rmSync(generationDbPath(layout, id), { force: true });
+      else rmSync(join(layout.generationsDir, id), { recursive: true, force: true });
       tombstone('generation', id, {});
     }
     for (const { sha256, path, bytes } of blobs) {

@@ -1,5 +1,5 @@
 import { existsSync, globSync, renameSync, rmSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { nameNewFile } from '../name-new-file.ts';
@@ -8,9 +8,21 @@ import { quietly } from '../quietly.ts';
 import { backupDatabase } from '../sqlite-file.ts';
 import { fileIdentity } from './file-identity.ts';
 
+export interface KeptCopy {
+  /** Its path from the data directory on */
+  path: string;
+  /** The name of the database that it is a copy of */
+  database: string;
+  /** The moment until which it was written to */
+  until: string;
+}
+
 /** The copies in a data directory of databases that other programs replaced. Nobody but the owner knows whether they are of use. */
-export function copiesOfReplaced(dataDir: string): string[] {
-  return globSync(['*-until-*.db', 'generations/*/*-until-*.db'], { cwd: dataDir });
+export function copiesOfReplaced(dataDir: string): KeptCopy[] {
+  return globSync(['*-until-*.db', 'generations/*/*-until-*.db'], { cwd: dataDir }).flatMap((path) => {
+    const [, name, until] = /^(.+)-until-(\d{8}T\d{6}Z)\.db$/.exec(basename(path)) ?? [];
+    return until ? { path, database: `${name}.db`, until: Temporal.Instant.from(until).toString() } : [];
+  });
 }
 
 /**

@@ -58,15 +58,21 @@ test('of two services that start at once one leaves, and none follows the other 
 });
 
 test.each([
-  ['moved', (dataDir: string) => renameSync(dataDir, `${dataDir}-moved`)],
-  ['deleted', (dataDir: string) => rmSync(dataDir, { recursive: true })],
-])(
+  ['moved', (dataDir: string) => renameSync(dataDir, `${dataDir}-moved`), [], 1],
+  // It starts another one after a failure, which would make an empty workspace there.
+  [
+    'deleted under a login service',
+    (dataDir: string) => rmSync(dataDir, { recursive: true }),
+    ['--launched-by', 'systemd'],
+    0,
+  ],
+] as const)(
   'a service whose data folder is %s saves nothing more and ends, whatever is there by then',
-  async (_, lose) => {
+  async (_, lose, options, code) => {
     const parent = temporaryFolder();
     const socket = join(parent, 'daemon.sock');
     const dataDir = join(parent, 'data');
-    const first = await startDrumel(['serve', '--data-dir', dataDir, '--socket', socket]);
+    const first = await startDrumel(['serve', '--data-dir', dataDir, '--socket', socket, ...options]);
     const client = new DaemonClient({ socketPath: socket });
     await vi.waitUntil(() => client.ping().catch(() => null), 60_000);
     lose(dataDir);
@@ -76,7 +82,7 @@ test.each([
     });
     client.close();
     expect(await first.finished).toMatchObject({
-      code: 1,
+      code,
       stderr: expect.stringContaining('The data folder was moved or deleted'),
     });
     expect(existsSync(dataDir)).toBe(false);

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { type DaemonTarget, pingDaemon } from '#engine/daemon/await-daemon.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { buildOf } from '#engine/install/build-of.ts';
@@ -56,8 +57,10 @@ export default command({
       file.error('The service had to end.', fault);
       console.error(withOwnCommand(`${fault.message} ${fault.next}`));
     } else log.info('The service has stopped.');
+    // After a failure a login service starts another one, which would begin with an empty folder where this one was.
+    const isLeftAlone = launchedBy !== undefined && launchedBy !== 'app' && !existsSync(target.dataDir);
     // Everything is closed and saved. Whatever still runs has nobody left to serve.
-    process.exit(fault ? 1 : 0);
+    process.exit(fault && !isLeftAlone ? 1 : 0);
   },
 });
 

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -8,6 +8,7 @@ import type { ServiceManager } from '#engine/daemon/login-service/service-manage
 import { systemdCommand } from '#engine/daemon/login-service/service-program.ts';
 import { UnsupportedServiceManager } from '#engine/daemon/login-service/unsupported-service-manager.ts';
 import { layoutFor, standardDataDir } from '#engine/storage/data-dir.ts';
+import { noteSwitch } from '#engine/storage/generations/interrupted-switch.ts';
 import { acquireServiceLock } from '#engine/storage/service-lock.ts';
 import { freePort } from '#test/support/free-port.ts';
 import { pretendEnv } from '#test/support/pretend.ts';
@@ -213,6 +214,26 @@ test('nothing is started while a backup is switched in, after the end, or withou
   const bare = connect({ dataDir, cliEntryPath: null }).connector;
   expect(await bare.ensureConnected()).toBe(false);
   expect(bare.getConnectionInfo().lastError).toContain('CLI entry');
+});
+
+test('a data folder that was moved away is told of, and no other is begun in its place', async () => {
+  const dataDir = join(temporaryFolder(), 'data');
+  mkdirSync(dataDir, { mode: 0o700 });
+  const { stop } = await standInService(echo, { dataDir });
+  const { connector, spawnImpl, heard } = connect({ dataDir });
+  await connector.ensureConnected();
+  stop();
+  renameSync(dataDir, `${dataDir}-moved`);
+  await expect.poll(() => connector.state).toBe('offline');
+  expect(await connector.ensureConnected()).toBe(false);
+  expect(heard.at(-1)).toEqual([false, expect.stringContaining(`no longer at ${dataDir}. Put it back`)]);
+  expect(spawnImpl).not.toHaveBeenCalled();
+  expect(existsSync(dataDir)).toBe(false);
+
+  // Only a start finishes a switch to a restored backup that was cut short.
+  noteSwitch(dataDir, { restoredDir: `${dataDir}-moved`, previousDir: null });
+  expect(await connector.ensureConnected()).toBe(true);
+  expect(spawnImpl).toHaveBeenCalledOnce();
 });
 
 /** The user's own data directory, in a folder of the test's, with a login service that starts real processes. */

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type DaemonTarget, waitForDaemon, waitForDaemonExit } from '#engine/daemon/await-daemon.ts';
 import { isDefaultDataDir } from '#engine/daemon/log-paths.ts';
@@ -25,6 +26,7 @@ import {
 } from '#engine/socket/link-errors.ts';
 import { Listeners } from '#engine/socket/listeners.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
+import { switchNotePath } from '#engine/storage/generations/interrupted-switch.ts';
 import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
 import type { DaemonEvent } from '#shared/daemon-event.ts';
@@ -342,6 +344,11 @@ export class DaemonConnector {
     if (this.#refusal) throw nothingStarted(this.#refusal);
     if (this.#restoring) throw startFailure(RESTORING);
     if (!this.#settings.autoSpawn || this.#disposed) throw startFailure('Local daemon is not running.');
+    const { dataDir } = this.#settings;
+    // A service would make an empty workspace at once, and a folder that is put back would land inside it. Only a
+    // restored backup that was about to take its place is waiting for a start.
+    const wasMoved = this.#lastDaemonPid !== null && !existsSync(dataDir);
+    if (wasMoved && !existsSync(switchNotePath(dataDir))) throw startFailure(dataDirGone(dataDir));
   }
 
   async #startLoginService(): Promise<boolean> {
@@ -409,6 +416,10 @@ export class DaemonConnector {
   #daemonStatus(): Promise<RunningDaemon> {
     return this.call('daemon.status', undefined, CONTROL_CALL_MS).catch(() => null);
   }
+}
+
+function dataDirGone(dataDir: string): string {
+  return `The data folder is no longer at ${dataDir}. Put it back, and ${PRODUCT_NAME} goes on with it. Closing ${PRODUCT_NAME} and opening it again starts with an empty one.`;
 }
 
 /** The client finds that nobody is there. Why nobody could be started says more. */

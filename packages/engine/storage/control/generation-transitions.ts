@@ -8,6 +8,9 @@ import type { ControlStore } from './control-store.ts';
 export type TransitionKind = 'migration' | 'restore' | 'rollback';
 export type TransitionPhase = 'staged' | 'validated' | 'confirmed' | 'switched' | 'complete' | 'failed';
 
+/** SQLite takes a limit of -1 for none. */
+export const ALL_TRANSITIONS = -1;
+
 /** How far a move of the workspace from one generation to another has come. */
 export interface GenerationTransition {
   transition_id: string;

@@ -1,5 +1,5 @@
-import { existsSync, rmSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { filesOf } from '#test/support/files-of.ts';
@@ -27,14 +27,20 @@ async function expectWritesToLast(manager: WorkspaceManager): Promise<void> {
   expect(next.workspace.getMeta('note')).toBe('kept');
 }
 
-test('an old workspace is upgraded on a copy with all it holds, and the old generation stays as it is', async () => {
+/** A closed workspace as the first version left it. */
+async function oldWorkspace(): Promise<WorkspaceManager> {
   const manager = await openWorkspace();
   manager.close();
-  const file = manager.activeWorkspaceDbPath;
   const old = workspaceOfVersion(1);
   insertWorkspaceIdentity(old, manager.authority.workspace_id, 'g0001', true);
-  rmSync(file);
-  await backupDatabase(old, file);
+  rmSync(manager.activeWorkspaceDbPath);
+  await backupDatabase(old, manager.activeWorkspaceDbPath);
+  return manager;
+}
+
+test('an old workspace is upgraded on a copy with all it holds, and the old generation stays as it is', async () => {
+  const manager = await oldWorkspace();
+  const file = manager.activeWorkspaceDbPath;
   const before = filesOf(dirname(file));
 
   const upgraded = await openWorkspace({ dataDir: manager.layout.root });
@@ -43,6 +49,28 @@ test('an old workspace is upgraded on a copy with all it holds, and the old gene
   // With foreign keys on, rebuilding the sites would have deleted everything below them.
   expect(get(upgraded.workspace.db, 'SELECT count(*) AS kept FROM site_releases')).toEqual({ kept: 1 });
   expect(filesOf(dirname(file))).toEqual(before);
+});
+
+test('what came after an upgrade is there again, also where an older control.db was put back', async () => {
+  const { layout } = await oldWorkspace();
+  const older = readFileSync(layout.controlDb);
+  const open = async () => {
+    const manager = await openWorkspace({ dataDir: layout.root });
+    const note = manager.workspace.getMeta('note');
+    manager.workspace.setMeta('note', 'kept');
+    manager.close();
+    return [manager.authority.active_generation_id, note];
+  };
+  expect(await open()).toEqual(['g0002', null]);
+  writeFileSync(layout.controlDb, older);
+  // Copied by hand, it is still called g0002 inside.
+  cpSync(join(layout.generationsDir, 'g0002'), join(layout.generationsDir, 'g0003'), { recursive: true });
+  expect(await open()).toEqual(['g0002', 'kept']);
+  expect(await open()).toEqual(['g0002', 'kept']);
+
+  writeFileSync(layout.controlDb, older);
+  writeFileSync(generationDbPath(layout, 'g0002'), 'damaged');
+  expect(await open()).toEqual(['g0004', null]);
 });
 
 test('what is written while a workspace in use is copied is kept or refused as busy, never lost', async () => {

@@ -1,7 +1,13 @@
 import { dirname } from 'node:path';
 import type { Optional } from '#shared/optional.ts';
-import { ensureAuthority, getAuthority, type WorkspaceAuthority } from '../control/authority.ts';
+import {
+  ensureAuthority,
+  getAuthority,
+  switchActiveGeneration,
+  type WorkspaceAuthority,
+} from '../control/authority.ts';
 import { ControlStore } from '../control/control-store.ts';
+import { ALL_TRANSITIONS, listTransitions } from '../control/generation-transitions.ts';
 import { getConfig, setConfig } from '../control/service-config.ts';
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { assertSchemaOpenable } from '../inspect-schema.ts';
@@ -166,7 +172,12 @@ async function prepareActiveGeneration(
     const inspection = inspectGenerationFile(file, schema, shownAs);
     assertSchemaOpenable(inspection, schema, shownAs);
     if (!inspection.isEmpty) {
-      if (inspection.pending) return runCopiedGenerationUpgrade(layout, control, authority, schema);
+      if (inspection.pending) {
+        const later = laterGeneration(layout, control, authority, schema);
+        if (later === null) return runCopiedGenerationUpgrade(layout, control, authority, schema);
+        const switched = switchActiveGeneration(control, authority, later);
+        return prepareActiveGeneration(layout, control, switched, schema, established);
+      }
       verifyGenerationFile(file, workspaceId, activeGenerationId, schemaTargetVersion(schema));
       return authority;
     }
@@ -177,4 +188,35 @@ async function prepareActiveGeneration(
   }
   createActiveGeneration(layout, authority, schema);
   return authority;
+}
+
+/**
+ * The generation to which an update has already moved the workspace, though the control database knows nothing of it: an
+ * older one was put in its place.
+ */
+function laterGeneration(
+  layout: DataDirLayout,
+  control: ControlStore,
+  { workspace_id: workspaceId, active_generation_id: active }: WorkspaceAuthority,
+  schema: SchemaDefinition,
+): string | null {
+  const known = new Set(
+    listTransitions(control, ALL_TRANSITIONS).flatMap((each) => [
+      each.source_generation_id,
+      each.target_generation_id,
+    ]),
+  );
+  // After g9999 comes g10000.
+  const byAge = (one: string, other: string) => one.length - other.length || one.localeCompare(other);
+  const later = listGenerationIds(layout).filter((id) => byAge(id, active) > 0 && !known.has(id));
+  const isSound = (id: string) => {
+    try {
+      return (
+        verifyGenerationFile(generationDbPath(layout, id), workspaceId, id, schemaTargetVersion(schema)) > 0
+      );
+    } catch {
+      return false;
+    }
+  };
+  return later.sort(byAge).findLast(isSound) ?? null;
 }

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { getAuthority, switchActiveGeneration, type WorkspaceAuthority } from '../control/authority.ts';
 import type { ControlStore } from '../control/control-store.ts';
 import {
+  ALL_TRANSITIONS,
   type GenerationTransition,
   listPendingTransitions,
   listTransitions,
@@ -10,9 +11,6 @@ import {
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
 import { sha256File } from '../sha256-file.ts';
 import { verifyGenerationFile } from './check-generation.ts';
-
-/** SQLite takes a limit of -1 for none. */
-const ALL = -1;
 
 /** Settles what a killed process left half-way between two generations, before any of them is opened. */
 export function reconcileTransitions(
@@ -42,7 +40,7 @@ export function returnToGeneration(
   if (active !== held.active_generation_id) {
     authority = switchActiveGeneration(control, authority, held.active_generation_id);
     // The transition that led there need not be the latest by its time: a clock may have been set back.
-    const madeActive = listTransitions(control, ALL).find(
+    const madeActive = listTransitions(control, ALL_TRANSITIONS).find(
       ({ target_generation_id, phase }) => target_generation_id === active && phase !== 'failed',
     );
     if (madeActive) failAsInvalid(control, madeActive);

@@ -6,6 +6,7 @@ import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
 import { setOwnConfig } from '#engine/storage/control/service-config.ts';
 import { evidenceBlobPath } from '#engine/storage/evidence-blob-path.ts';
 import { getReportExport, recordReportExport } from '#engine/storage/workspace/report-exports.ts';
+import { MINUTE_MS } from '#shared/durations.ts';
 import { PRIVATE_REPORT_HEADERS } from '#shared/reports/private-report.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { memorySecrets } from '#test/support/memory-secrets.ts';
@@ -203,8 +204,12 @@ async function pagesWorld() {
       siteUid,
     });
     const { reportId } = exportReport(world, siteUid, slug);
-    const request = { reportId, targetId: target.id, dryRun: false };
-    return { reportId, url: (await world.call('reports.publish', request)).publishedUrl! };
+    const request = { reportId, targetId: target.id };
+    const asked = world.internet.asked.length;
+    const { warnings } = await world.call('reports.publish', request);
+    expect(world.internet.asked).toHaveLength(asked);
+    const { publishedUrl } = await world.call('reports.publish', { ...request, dryRun: false });
+    return { reportId, url: publishedUrl!, warnings };
   };
   return { world, pages, publish };
 }
@@ -260,11 +265,15 @@ test('after a restore, a report that was taken down since the backup is not put 
   storePublication(workspace, taken.reportId, inBackup);
   setOwnConfig(control, RESTORED_FROM_CONFIG_KEY, JSON.stringify({ restoredAt: isoUtcNow() }));
 
+  await world.clock.advance(MINUTE_MS);
   const added = await publish('florist');
+  expect(added.warnings).toContainEqual(expect.stringContaining('restored from a backup'));
+  expect((await publish('dentist')).warnings).toEqual(['Anyone with the link can open it.']);
   expect(await read(world, taken.url)).toBe(404);
   expect(await read(world, staying.url)).toBe(page('bakery'));
   const { publications } = await world.call('reports.publications');
-  expect(publications.map(({ url }) => url).toSorted()).toEqual([staying.url, added.url].toSorted());
+  expect(publications.map(({ url }) => url)).toEqual(expect.arrayContaining([staying.url, added.url]));
+  expect(publications).toHaveLength(3);
 });
 
 test('over SFTP a file appears whole, on a server whose key is known', async () => {

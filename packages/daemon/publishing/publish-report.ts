@@ -1,4 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import { RESTORED_FROM_CONFIG_KEY } from '#engine/daemon/inspect-stores.ts';
+import { getConfig } from '#engine/storage/control/service-config.ts';
+import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { ReportExportRow } from '#engine/storage/workspace/report-exports.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { ReportPublishResult } from '#shared/daemon-registry/report-publication.ts';
@@ -183,11 +186,20 @@ function warningsBefore({ stores }: Stored, { target, html }: Checked): string[]
         'The endpoint begins with http://, so others can read the report on its way there.',
     ].filter((warning) => warning !== false);
   }
-  const isFirst = !standingReports(stores.workspace).some(
+  const { projectName } = place.settings;
+  const inProject = standingReports(stores.workspace).filter(
     ({ publication }) => placeKey(publication.place) === placeKey(place),
   );
-  if (!isFirst) return [];
+  const { restoredAt } = safeJsonObject(getConfig(stores.control, RESTORED_FROM_CONFIG_KEY));
+  const isFirstSinceRestore =
+    typeof restoredAt === 'string' &&
+    !inProject.some(
+      ({ publication }) => publication.state === 'live' && publication.publishedAt > restoredAt,
+    );
   return [
-    `The Pages project “${place.settings.projectName}” then shows these reports alone: anything else on its site is replaced.`,
-  ];
+    isFirstSinceRestore &&
+      `Your data was restored from a backup. Reports that were published in the Pages project “${projectName}” after it was made are not known here, and their links stop working.`,
+    inProject.length === 0 &&
+      `The Pages project “${projectName}” then shows these reports alone: anything else on its site is replaced.`,
+  ].filter((warning) => warning !== false);
 }

@@ -94,7 +94,10 @@ test('a backup comes back beside the workspace, without tokens, and then takes i
     revokedAgentTokens: 1,
     purgedSites: [{ siteUid, name: 'Tidewell Plumbing' }],
   });
-  expect(restored.verification.warnings.join()).toContain('this backup holds it again');
+  const warnings = restored.verification.warnings.join();
+  for (const told of ['this backup holds it again', 'their links end', 'need their passphrase']) {
+    expect(warnings).toContain(told);
+  }
   expect(readFileSync(join(targetDir, 'evidence_blobs', digest.slice(0, 2), digest), 'utf8')).toBe(
     'what the page said',
   );

@@ -1,4 +1,4 @@
-import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { pretendEnv, pretendPlatform } from '#test/support/pretend.ts';
@@ -67,4 +67,15 @@ test('missing folders are made for the user alone, and existing ones left as the
   mkdirSync(old.reportsDir, { mode: 0o755 });
   ensureWorkspaceDirs(old);
   expect(mode(old.reportsDir)).toBe(0o755);
+});
+
+test('a data directory that is a link to a drive that is not there is told of as that', () => {
+  const folder = temporaryFolder();
+  symlinkSync(join(folder, 'drive/drumel'), join(folder, 'drumel'));
+  const told = expect.stringContaining(`a link to ${join(folder, 'drive/drumel')}, which isn't there`);
+  for (const root of ['drumel', 'drumel/below']) {
+    expect(() => ensureWorkspaceDirs(layoutFor(join(folder, root)))).toThrow(
+      expect.objectContaining({ message: told }),
+    );
+  }
 });

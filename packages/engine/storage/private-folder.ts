@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readlinkSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { AppError } from '#shared/errors/app-error.ts';
 
@@ -15,6 +15,14 @@ export function createPrivateFolder(folder: string): void {
   } catch (error) {
     const inItsPlace = statSync(folder, { throwIfNoEntry: false });
     if (inItsPlace?.isDirectory()) return;
+    if (lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink() && !inItsPlace) {
+      throw new AppError(
+        'storage_unavailable',
+        `${folder} is a link to ${readlinkSync(folder)}, which isn't there.`,
+        {},
+        'If it is on another drive, connect that, then try again.',
+      );
+    }
     if (!inItsPlace) throw error;
     // The system only says that something exists, which reads as advice to delete it.
     throw new AppError('invalid_input', `${folder} is not a folder.`, {}, 'Choose another place.');

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { createHash } from 'node:crypto';
 import { type Dirent, mkdtempSync, rmdirSync, statSync } from 'node:fs';
 import { readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises';
@@ -90,7 +91,7 @@ export async function deleteSiteEvidence(
   for (const path of await filesIn(evidenceBlobsDir)) {
     const name = path.slice(-64);
     if (files.blobsOfOthers.has(name)) continue;
-    if (!files.blobs.has(name) && !(await tellsOf(path, site, files))) continue;
+    if (!files.blobs.has(name) && !(await tellsOf(path, site, files.foundAt))) continue;
     await rm(path, { force: true });
     deleted += 1;
   }
@@ -122,10 +123,10 @@ export async function deleteSiteReports(
       continue;
     }
     const { size, mtimeMs } = await stat(path);
-    const content = size > LARGEST_REPORT ? '' : await readFile(path);
+    const content = size > LARGEST_REPORT ? Buffer.alloc(0) : await readFile(path);
     const digest = sha256(content);
     if (blobsOfOthers.has(digest)) continue;
-    const text = content.toString();
+    const text = content.toString(isUtf8(content) ? 'utf8' : 'latin1');
     const wasThere = mtimeMs < files.foundAt;
     if (reportDigests.has(digest) || (wasThere && isUnrecorded(name, text))) own.add(path);
     else if (wasThere && namesSite(text)) left += 1;
@@ -183,18 +184,11 @@ function timeOnDrive(folder: string): number {
 }
 
 /** Whether a file names the site by its id or address: its name can be a word like any other. */
-async function tellsOf(
-  path: string,
-  { otherSites, ...site }: SoughtSite,
-  { foundAt, blobsOfOthers }: SiteFiles,
-): Promise<boolean> {
-  if ((await stat(path)).mtimeMs >= foundAt) return false;
+async function tellsOf(path: string, { otherSites, ...site }: SoughtSite, before: number): Promise<boolean> {
+  if ((await stat(path)).mtimeMs >= before) return false;
   const content = await readFile(path);
   const isLikely = [site.siteUid, site.domain].some((name) => name !== '' && content.includes(name));
-  if (!isLikely || !siteNamer({ ...site, slug: '', name: '' }, otherSites)(content.toString('latin1')))
-    return false;
-  // Reports are kept among the evidence too. By that another site's is known wherever the owner has moved it.
-  return !blobsOfOthers.has(sha256(content));
+  return isLikely && siteNamer({ ...site, slug: '', name: '' }, otherSites)(content.toString('latin1'));
 }
 
 function sha256(content: string | Uint8Array): string {

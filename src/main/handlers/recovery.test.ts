@@ -54,7 +54,9 @@ test('a lost workspace comes back from its backup while no service runs', async 
   expect(restored).toMatchObject({
     sites: ['Tidewell'],
     revokedAgentTokens: 0,
-    warnings: [expect.any(String)],
+    warnings: ['Paid checks', 'Reports published', 'On another computer'].map((begin) =>
+      expect.stringMatching(new RegExp(`^${begin}`)),
+    ),
   });
   const { targetDataDir: restoredDir } = restored;
   await expect(ask('recovery.activate', { restoredDir, confirmation: 'yes' })).rejects.toThrow(

@@ -4,8 +4,16 @@ import type { MadeUpSite, SharedSearch } from '#test/judgements/made-up-site.ts'
 import { type Benchmark, median } from './support/benchmark.ts';
 import { openForJudging } from './support/judged-sites.ts';
 
-const NAMES = ['Tidewell Plumbing', 'Salt & Pepper Electrical', 'Marlow Street Dental', 'Wattlebank Physio'];
+const NAMES = [
+  'Tidewell Plumbing',
+  'Salt & Pepper Electrical',
+  "O'Marlow's Dental",
+  'Wattle-Bank Physio',
+  'J. Fenwick + Co Café',
+];
 const CLICKS = [3, 10, 30, 60];
+/** Of some only the searches in their own country are counted, which is how sites are added in the window. */
+const SHARES_AT_HOME = [undefined, 0.7, 0.9];
 const DAYS = { first: '2026-08-05', last: '2026-10-27' };
 /** How many choose the first place, of those who don't search for the business itself. */
 const RATE_OF_FIRST = 0.3;
@@ -16,12 +24,18 @@ export default {
   async measure() {
     using opened = await openForJudging();
     const { stores, read } = opened;
+    const kinds = SHARES_AT_HOME.flatMap((shareAtHome) => CLICKS.map((clicks) => ({ shareAtHome, clicks })));
     const sites = NAMES.flatMap((name, number) =>
-      CLICKS.map((clicks) => {
+      kinds.map(({ shareAtHome, clicks }) => {
         const shared = searchesOf(name, clicks);
         const pages = { '/': 0.4, '/drains/': 0.3, '/guides/': 0.3 };
-        const site: MadeUpSite = { slug: `chosen-${number}-${clicks}`, kind: 'trade', clicks, pages, shared };
-        const siteUid = collectedSite(stores, site, { ...DAYS, site: { name } });
+        const slug = `chosen-${number}-${clicks}-${shareAtHome ?? 'all'}`;
+        const site: MadeUpSite = { slug, kind: 'trade', clicks, pages, shared };
+        const siteUid = collectedSite(stores, site, {
+          ...DAYS,
+          ...(shareAtHome && { shareAtHome }),
+          site: { name },
+        });
         const now = new Date('2026-10-30T12:00:00Z');
         const { cannibalisation, quickWins } = siteOpportunities(read, { siteUid, now });
         const told = cannibalisation.map(({ query }) => query);
@@ -40,7 +54,7 @@ export default {
         };
       }),
     );
-    const wrong = sites.reduce((sum, site) => sum + site.wrong, 0) / (3 * sites.length);
+    const wrong = sites.reduce((sum, site) => sum + site.wrong, 0) / (4 * sites.length);
     const found = sites.filter(({ isFound }) => isFound).length / sites.length;
     const ends = sites.flatMap(({ tooHigh }) => tooHigh);
     const end = ends.length > 0 ? median(ends) : 1;
@@ -52,12 +66,15 @@ export default {
   },
 } satisfies Benchmark;
 
-/** Its own name, a service with a guide below it, a page that moved, and two pages that Google can't decide between. */
+/**
+ * Its own name, services with a guide that is always or sometimes below them, a page that moved, and two pages that Google
+ * can't decide between.
+ */
 function searchesOf(name: string, clicks: number): SharedSearch[] {
   const times = 2 * clicks;
   return [
     {
-      query: name.toLowerCase().replace('&', 'and'),
+      query: name.toLowerCase(),
       paths: ['/', '/contact/'],
       shown: 'in turn',
       times,
@@ -68,6 +85,15 @@ function searchesOf(name: string, clicks: number): SharedSearch[] {
       query: 'blocked drain',
       paths: ['/drains/', '/guides/drains/'],
       shown: 'together',
+      times,
+      position: 1,
+      rate: RATE_OF_FIRST,
+    },
+    {
+      query: 'gas fitter',
+      paths: ['/gas/', '/guides/gas/'],
+      shown: 'together',
+      joins: 0.45,
       times,
       position: 1,
       rate: RATE_OF_FIRST,

@@ -29,6 +29,8 @@ export interface SharedSearch {
   query: string;
   paths: readonly [string, string];
   shown: 'together' | 'in turn' | { movedOn: string };
+  /** How often the second page stands below the first, where both are shown together. Always when absent */
+  joins?: number;
   /** On an average day. */
   times: number;
   position: number;
@@ -114,7 +116,7 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
 }
 
 function sharedOn({ slug }: MadeUpSite, search: SharedSearch, busy: number, date: string): PageSearches[] {
-  const { query, paths, shown, position, rate } = search;
+  const { query, paths, shown, joins = 1, position, rate } = search;
   const chance = new Random(`${slug} ${query} ${date}`);
   const times = chance.count(busy * search.times);
   const ofFirst =
@@ -125,7 +127,7 @@ function sharedOn({ slug }: MadeUpSite, search: SharedSearch, busy: number, date
         : date < shown.movedOn
           ? times
           : 0;
-  const ofSecond = shown === 'together' ? times : times - ofFirst;
+  const ofSecond = shown === 'together' ? chance.share(times, joins) : times - ofFirst;
   const rows = [
     { path: paths[0], impressions: ofFirst, clicks: chance.share(ofFirst, rate) },
     {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ownNames } from './own-name.ts';
+import { ownNameFinder, ownNames } from './own-name.ts';
 
 test.each([
   ['Tidewell Plumbing Pty Ltd', 'tidewellplumbing.com.au', [], ['tidewellplumbing']],
@@ -12,4 +12,16 @@ test.each([
   ['marlow.com.au', 'marlow.com.au', [], ['marlow']],
 ])('%s at %s is known by %j', (name, domain, terms, names) => {
   expect(ownNames(name, domain, terms)).toEqual(names);
+});
+
+test.each([
+  ['Smith & Sons Plumbing', 'smith & sons plumbing', 'smith and sons plumbing phone'],
+  ['Salt + Pepper Hair', 'salt and pepper hair', 'salt+pepper hair'],
+  ["O'Marlow's", "o'marlow's", 'o’marlows dental'],
+  ['Wattle-Bank 24/7', 'wattlebank 24/7', 'wattle bank 24 7'],
+  ['Café Séraphine', 'café séraphine', 'cafe seraphine menu'],
+])('%s is found however it is written', (name, ...queries) => {
+  const isForOwnName = ownNameFinder({ name, domain: 'a.example' }, []);
+  expect(queries.filter((query) => !isForOwnName(query))).toEqual([]);
+  expect(isForOwnName('somebody else')).toBe(false);
 });

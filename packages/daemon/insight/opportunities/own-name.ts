@@ -1,5 +1,3 @@
-import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { queriesThatHold } from '#engine/storage/warehouse/interned-texts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
@@ -26,17 +24,15 @@ const ENDINGS =
   '(?:e?s|ers?|ors?|ing|y|e|al|ics?|ists?|istry|ians?|ions?|ations?|ants?|ancy|anc(?:ing|ers?)|therap(?:y|ists?)|practors?|ditioning|smiths?|lay(?:ing|ers?)|dress(?:ing|ers?)|ment|yers?)?';
 
 /**
- * The searches for a business by its whole name or its domain, by which its owner would tell them from others. A name
- * that is just a trade and a place, as "Perth Plumbing", is what people search for who know none.
+ * Tells the searches for a business by its whole name or its domain, by which its owner would tell them from others. A
+ * name that is just a trade and a place, as "Perth Plumbing", is what people search for who know none.
  */
-export function searchesForOwnName(
-  gsc: GscStore,
+export function ownNameFinder(
   { name, domain }: Pick<SiteRow, 'name' | 'domain'>,
   terms: readonly string[],
-): ReadonlySet<number> {
+): (query: string) => boolean {
   const names = ownNames(name, domain, terms);
-  const found = names.flatMap((own) => [...queriesThatHold(gsc, own)]);
-  return new Set(found.filter(([, query]) => names.some((own) => isNamed(query, own))).map(([id]) => id));
+  return (query) => names.some((own) => isNamed(query, own));
 }
 
 /** The names that tell a business from others, each as one word. `terms` are the places and services of its own. */
@@ -45,7 +41,7 @@ export function ownNames(name: string, domain: string, terms: readonly string[])
     .split('.')
     .slice(0, -1)
     .findLast((part) => !SHARED_LABELS.has(part));
-  const written = wordsOf(name.includes('.') && !name.includes(' ') ? '' : name.replaceAll('&', ' and '));
+  const written = wordsOf(name.includes('.') && !name.includes(' ') ? '' : name.replace(/[&+]/g, ' and '));
   const words = written.filter((word) => !LEGAL_WORDS.has(word));
   const names = [words, words.filter((word) => word !== 'and'), wordsOf(label ?? '')];
   const general = [

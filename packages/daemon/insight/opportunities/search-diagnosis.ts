@@ -25,7 +25,7 @@ import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
-import { searchesForOwnName } from './own-name.ts';
+import { ownNameFinder } from './own-name.ts';
 import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
 import { type FoundSplit, type SplitQuery, splitFreeze, splitOf, worstSplits } from './split-queries.ts';
 
@@ -102,7 +102,7 @@ interface ReadPairs {
 function readPairs(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
-  { siteUid, sourceId }: SearchProperty,
+  property: SearchProperty,
   { startDate, endDate, days }: SearchDiagnosis['window'],
 ): ReadPairs {
   const { gsc, workspace } = stores;
@@ -110,26 +110,18 @@ function readPairs(
   // Until the owner says which searches are for the brand, they are told by its name.
   const ownTerms = site.brand_exclude_regex ? null : termsOf(workspace, site);
   const rules = [ruleset, site.name, site.domain, ownTerms, propertyOrigins(stores, site).own];
-  const key = `pairs ${JSON.stringify([siteUid, sourceId, startDate, endDate, rules])}`;
+  const { siteUid, sourceId, filterScope } = property;
+  const key = `pairs ${JSON.stringify([siteUid, sourceId, filterScope, startDate, endDate, rules])}`;
   return keptUntilChanged(gsc, key, () => {
     const segments = ruleset ? getQuerySegments(gsc, siteUid, ruleset) : new Map<number, QuerySegment>();
-    const named = ownTerms ? searchesForOwnName(gsc, site, ownTerms) : new Set<number>();
+    const isForOwnName = ownTerms ? ownNameFinder(site, ownTerms) : () => false;
+    const queryOf = (id: number) => textsOf(gsc, 'query', [id]).get(id)!;
     const urlOf = remembered((id: number) => textsOf(gsc, 'page', [id]).get(id)!);
     const pageOf = remembered((id: number) => pageKey(urlOf(id)));
     const isOwnAddress = ownPages(stores, site);
     const isOwn = remembered((id: number) => isOwnAddress(urlOf(id)));
     /** A page that moved is shown no more, and competes with nothing. */
     const isStillShown = ({ last_date }: WindowPair) => last_date > addDays(endDate, -WEEK);
-    /** Null where the queries of some days are only known of one country, as pages are known of all. */
-    const shownFor = (queryIds: readonly number[]) => {
-      const [ofPairs, ofQueries] = (['query_page', 'query'] as const).map(
-        (grain) =>
-          periodCoverage(gsc, sourceId, { grain, filterScope: UNFILTERED }, { startDate, endDate }).finalDays,
-      );
-      return ofQueries! < ofPairs!
-        ? null
-        : queryImpressions(gsc, siteUid, sourceId, queryIds, startDate, endDate);
-    };
     const rates = new ClickRates();
     const reachable: WindowPair[] = [];
     const found: FoundSplit[] = [];
@@ -137,7 +129,7 @@ function readPairs(
       const pairs = ofQuery.filter(({ page_id }) => isOwn(page_id));
       reachable.push(...pairs.filter((pair) => isReachable(pair, days)));
       const queryId = ofQuery[0]!.query_id;
-      if (named.has(queryId) && isAtTop(pairs)) segments.set(queryId, 'brand');
+      if (isAtTop(pairs) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
       for (const pair of pairs) rates.add(pair);
       const split = splitOf(pairs.filter(isStillShown), urlOf, pageOf);
@@ -145,7 +137,8 @@ function readPairs(
     }
     const minImpressions = leastImpressions(reachable, days);
     const listed = reachable.filter(({ impressions }) => impressions >= leastOf(minImpressions, days));
-    const splits = worstSplits(found, shownFor(found.map(({ query_id }) => query_id)));
+    const foundIds = found.map(({ query_id }) => query_id);
+    const splits = worstSplits(found, queryImpressions(gsc, property, foundIds, startDate, endDate));
     const queryIds = [...listed, ...splits].map(({ query_id }) => query_id);
     const texts = textsOf(gsc, 'query', queryIds);
     return {
@@ -157,7 +150,7 @@ function readPairs(
       })),
       rates,
       minImpressions,
-      splits: splits.map(({ query_id, appearances: _unused, ...split }) => ({
+      splits: splits.map(({ query_id, ...split }) => ({
         ...split,
         query: texts.get(query_id)!,
       })),

@@ -3,6 +3,8 @@ import { upsertKeywordMetric } from '#engine/storage/spend/keyword-metrics.ts';
 import { listCrawlFindings, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { inboxFocus } from '#shared/inbox/inbox-focus.ts';
+import { collectedSite } from '#test/judgements/collected-site.ts';
+import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -35,7 +37,11 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   const siteUid = searchedSite(
     stores,
     'north',
-    { last: LAST, count: 28, day: () => ({ clicks: 40, queries: { 'north plumbing': 30 }, pairs }) },
+    {
+      last: LAST,
+      count: 28,
+      day: () => ({ clicks: 40, queries: { 'north plumbing': 30, 'blocked drain': 1 }, pairs }),
+    },
     { brand_exclude_regex: 'north' },
   );
   await sortQueries(service.context, siteUid);
@@ -144,6 +150,30 @@ test('one page is to be chosen only where several are shown in turn, and what is
   // Those who search for the business by its name say nothing of how often others choose the first place.
   expect(found.quickWins[0]!.estimatedAdditionalClicks.basis).toBe('default_conservative_curve');
 });
+
+test.each([{}, { shareAtHome: 0.7 }])(
+  'only pages that take each other’s place are told: %j',
+  async (counted) => {
+    const { call, service } = await startWorld();
+    const often = { times: 40, position: 1, rate: 0.3 };
+    const site: MadeUpSite = {
+      slug: 'fenwick',
+      kind: 'trade',
+      clicks: 10,
+      pages: { '/': 1 },
+      shared: [
+        { query: "o'fenwick & co. hair-craft", paths: ['/', '/contact/'], shown: 'in turn', ...often },
+        { query: 'perm', paths: ['/perms/', '/guides/perms/'], shown: 'together', joins: 0.45, ...often },
+        { query: 'colour', paths: ['/colour/', '/guides/colour/'], shown: 'in turn', ...often },
+      ],
+    };
+    const days = { first: '2026-11-07', last: LAST, daysWithoutPages: 6, ...counted };
+    const named = { name: 'O’Fenwick + Co Hair-Craft' };
+    const siteUid = collectedSite(service.context.stores, site, { ...days, site: named });
+    const { cannibalisation } = await call('site.opportunities', { siteUid });
+    expect(cannibalisation.map(({ query }) => query)).toEqual(['colour']);
+  },
+);
 
 test('a name that others search for as well is worth a better place', async () => {
   const { call, service } = await startWorld();

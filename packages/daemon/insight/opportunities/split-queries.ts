@@ -16,14 +16,13 @@ const MOST_SPLITS = 500;
 export type SplitQuery = Omit<Cannibalisation, 'frozen' | 'freezeUntil' | 'observedThrough'>;
 
 /** One whose text is still to be looked up. */
-export type FoundSplit = Omit<SplitQuery, 'query'> &
-  Pick<WindowPair, 'query_id'> & {
-    /** How often all pages were shown for it, counted one by one. */
-    appearances: number;
-  };
+type NamelessSplit = Omit<SplitQuery, 'query'> & Pick<WindowPair, 'query_id'>;
 
-/** From so many pages for each time that the site was shown, they appear below one another. */
-const PAGES_SHOWN_TOGETHER = 1.5;
+/** One of which nobody has looked yet how often its pages were shown below one another. */
+export type FoundSplit = Omit<NamelessSplit, 'severity'> & {
+  /** How often all pages were shown for it, counted one by one. */
+  appearances: number;
+};
 
 /** What Google shows of a query, if that are several pages of the site. */
 export function splitOf(
@@ -53,7 +52,6 @@ export function splitOf(
   return {
     id: `split-${first.query_id}`,
     query_id: first.query_id,
-    severity: nonPrimarySharePct >= HIGH_SPLIT_PERCENT ? 'high' : 'medium',
     totalImpressions,
     nonPrimarySharePct,
     primary,
@@ -62,22 +60,25 @@ export function splitOf(
 }
 
 /**
- * The most divided first, without those whose pages Google shows together: there the site has two places in the results,
- * and merging the pages would lose one. Where nobody knows how often the site was shown, none is called serious.
+ * The most divided first, without those whose pages Google mostly shows below one another: there the site has two places
+ * in the results, and merging the pages would lose one.
  */
 export function worstSplits(
   splits: readonly FoundSplit[],
-  shown: ReadonlyMap<number, number> | null,
-): FoundSplit[] {
-  const divided = ({ totalImpressions, nonPrimarySharePct }: FoundSplit) =>
-    totalImpressions * nonPrimarySharePct;
-  const isInTurn = ({ query_id, appearances }: FoundSplit) =>
-    appearances < PAGES_SHOWN_TOGETHER * (shown?.get(query_id) ?? Infinity);
+  /** How often the site was shown for each query, however many of its pages at once. */
+  timesShown: ReadonlyMap<number, number>,
+): NamelessSplit[] {
   return splits
-    .filter(isInTurn)
-    .sort((a, b) => divided(b) - divided(a))
+    .map(({ appearances, ...split }) => {
+      const { totalImpressions, primary, query_id } = split;
+      const below = Math.max(0, appearances - (timesShown.get(query_id) ?? 0));
+      const instead = totalImpressions - primary.impressions - below;
+      return { split, instead, percent: (100 * instead) / (totalImpressions - below) };
+    })
+    .filter(({ instead, percent }) => instead > 0 && percent >= MIN_SPLIT_PERCENT)
+    .sort((a, b) => b.instead - a.instead)
     .slice(0, MOST_SPLITS)
-    .map((split) => (shown ? split : { ...split, severity: 'medium' }));
+    .map(({ split, percent }) => ({ ...split, severity: percent >= HIGH_SPLIT_PERCENT ? 'high' : 'medium' }));
 }
 
 /** A split can be mended once none of its pages is frozen any more. */

@@ -92,17 +92,6 @@ export function textsOf({ db }: GscStore, item: SearchItem, ids: Iterable<number
   return new Map(rows.map(({ id, text }) => [id, text]));
 }
 
-/** The queries that hold a word, also where blanks divide it. */
-export function queriesThatHold({ db }: GscStore, word: string): Map<number, string> {
-  const rows = all<{ id: number; text: string }>(
-    db,
-    `SELECT query_id AS id, query_text AS text FROM gsc_queries
-     WHERE instr(replace(query_text, ' ', ''), :word) > 0`,
-    { word },
-  );
-  return new Map(rows.map(({ id, text }) => [id, text]));
-}
-
 /** Most texts were seen on an earlier day, so they are looked up first. */
 function idsInTx(
   ids: Map<string, number>,

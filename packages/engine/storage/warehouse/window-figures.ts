@@ -2,6 +2,7 @@ import type { Optional } from '#shared/optional.ts';
 import { all, flag } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
 import { type MetricRow, UNFILTERED } from './partition-rules.ts';
+import type { PropertyScope } from './property-days.ts';
 import { FIGURES, type SearchItem } from './search-item.ts';
 import { readSourceId } from './sources.ts';
 
@@ -123,21 +124,28 @@ export function windowPairs(
   return rows as unknown as Iterable<WindowPair>;
 }
 
-/** How often the site was shown for some queries, however many of its pages at once. */
+/**
+ * How often the site was shown for some queries, however many of its pages at once. Only of the days that `windowPairs`
+ * has as well, since Google lists the pages of the last ones later.
+ */
 export function queryImpressions(
   store: GscStore,
-  siteUid: string,
-  sourceId: number,
+  property: PropertyScope,
   queryIds: readonly number[],
   startDate: string,
   endDate: string,
 ): Map<number, number> {
+  const { siteUid, sourceId, filterScope } = property;
   const rows = all<{ query_id: number; impressions: number }>(
     store.db,
     `SELECT query_id, sum(impressions) AS impressions FROM gsc_daily_query
-     WHERE ${IN_WINDOW} AND query_id IN (SELECT value FROM json_each(:queryIds))
+     WHERE ${IN_WINDOW} AND query_id IN (SELECT value FROM json_each(:queryIds)) AND date IN (
+       SELECT date FROM gsc_partition_log
+       WHERE source_id = :sourceId AND date BETWEEN :startDate AND :endDate AND search_type = 'web'
+         AND filter_scope = '${UNFILTERED}' AND grain = 'query_page' AND row_count > 0
+     )
      GROUP BY query_id`,
-    { siteUid, sourceId, startDate, endDate, filterScope: UNFILTERED, queryIds: JSON.stringify(queryIds) },
+    { siteUid, sourceId, startDate, endDate, filterScope, queryIds: JSON.stringify(queryIds) },
   );
   return new Map(rows.map(({ query_id, impressions }) => [query_id, impressions]));
 }

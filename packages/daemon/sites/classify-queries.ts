@@ -1,12 +1,16 @@
+import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import {
   classifyStoredQueries,
   deleteStaleClassifications,
   getQueries,
   getUnclassifiedQueryIds,
+  getUnclassifiedQueryIdsOn,
+  type SourceDays,
 } from '#engine/storage/warehouse/query-classifications.ts';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
-import { getSite } from '#engine/storage/workspace/sites.ts';
+import { getSite, type SiteRow } from '#engine/storage/workspace/sites.ts';
 import { queryClassifier } from '#gsc-segments/query-classifier.ts';
+import type { SiteSegmentationSettings } from '#shared/daemon-registry/outputs/sites.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import { segmentationOf, segmentRules } from './segmentation.ts';
 
@@ -27,13 +31,30 @@ export function classifyQueries({ gsc, workspace }: TaskStores, siteUid: string)
   const { rulesetHash } = segmentation;
   // What earlier rules made of the queries is shown until these rules are through.
   if (site.gsc_ruleset_hash === rulesetHash) deleteStaleClassifications(gsc, siteUid, rulesetHash);
-  const queryIds = getUnclassifiedQueryIds(gsc, siteUid, rulesetHash);
-  const classify = queryClassifier(segmentRules(site, segmentation));
+  classify(gsc, site, segmentation, getUnclassifiedQueryIds(gsc, siteUid, rulesetHash));
+  return rulesetHash;
+}
+
+/** Sorts the queries of some days. Whoever stores days does it in the same transaction, so that none is read unsorted. */
+export function classifyDays({ gsc, workspace }: TaskStores, days: SourceDays): void {
+  const site = getSite(workspace, days.siteUid);
+  if (!site) return;
+  const segmentation = segmentationOf(workspace, site);
+  classify(gsc, site, segmentation, getUnclassifiedQueryIdsOn(gsc, days, segmentation.rulesetHash));
+}
+
+function classify(
+  gsc: GscStore,
+  site: SiteRow,
+  segmentation: SiteSegmentationSettings,
+  queryIds: readonly number[],
+): void {
+  if (queryIds.length === 0) return;
+  const classesOf = queryClassifier(segmentRules(site, segmentation));
   for (let start = 0; start < queryIds.length; start += BATCH) {
     const batch = getQueries(gsc, queryIds.slice(start, start + BATCH));
-    const classes = classify(batch.map((query) => query.query_text));
+    const classes = classesOf(batch.map((query) => query.query_text));
     const items = batch.map(({ query_id: queryId }, index) => ({ queryId, ...classes[index]! }));
-    classifyStoredQueries(gsc, siteUid, rulesetHash, items);
+    classifyStoredQueries(gsc, site.site_uid, segmentation.rulesetHash, items);
   }
-  return rulesetHash;
 }

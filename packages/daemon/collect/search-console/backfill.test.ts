@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { getCoverage } from '#engine/storage/warehouse/coverage.ts';
 import { getDailyReconciliation } from '#engine/storage/warehouse/daily-figures.ts';
 import { getPartitionLog } from '#engine/storage/warehouse/partition-log.ts';
-import { getUnclassifiedQueries } from '#engine/storage/warehouse/query-classifications.ts';
+import { getUnclassifiedQueries, type StoredQuery } from '#engine/storage/warehouse/query-classifications.ts';
 import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { getWindowQueryPages } from '#engine/storage/warehouse/window-figures.ts';
 import { getSite, listSites } from '#engine/storage/workspace/sites.ts';
@@ -170,7 +170,12 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
   const { world, siteUid, gsc, load, totals } = await worldWith(
     everyDay(MONTH.startDate, MONTH.endDate, [plumber]),
   );
-  after(world, 30, refusals.searchQuota);
+  const unsorted: StoredQuery[] = [];
+  after(world, 30, () => {
+    const { gsc_ruleset_hash: rulesetHash } = getSite(world.service.context.stores.workspace, siteUid)!;
+    unsorted.push(...getUnclassifiedQueries(gsc, siteUid, rulesetHash!));
+    return refusals.searchQuota();
+  });
   const { job } = await load();
   const resumeAfter = '2026-12-07T22:15:00Z';
   expect(job).toMatchObject({ state: 'interrupted', result: { paused: true, resumeAfter } });
@@ -179,8 +184,8 @@ test('it waits while the quota is used up, and then goes on by itself', async ()
   const before = totals().length;
   expect(before).toBeGreaterThan(0);
   expect(before).toBeLessThan(27);
-  const { gsc_ruleset_hash: rulesetHash } = getSite(world.service.context.stores.workspace, siteUid)!;
-  expect(getUnclassifiedQueries(gsc, siteUid, rulesetHash!)).toEqual([]);
+  // Brand and other searches are told apart from the first days on.
+  expect(unsorted).toEqual([]);
 
   after(world, 0, () => null);
   await world.clock.advance(16 * MINUTE_MS);

@@ -7,7 +7,6 @@ import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { type JobHelpers, JobPause } from '../../jobs/job.ts';
 import { saveReadiness } from '../../releases/release-readiness.ts';
-import { sortQueries } from '../../sites/follow-settings.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { collectDays } from './collect-days.ts';
 import { completeDays, MONTHS_KEPT, missingDays, startOfMonths } from './missing-days.ts';
@@ -48,12 +47,7 @@ export async function collectHistory(
   }
 
   progress({ done: 0, total: missing.length + changed.length, label: 'Collecting search history' });
-  try {
-    await collectDays(target, survey, helpers, (done) => progress({ done }));
-  } finally {
-    // Also when it was cancelled or has to wait: the days it has brought are shown, and no later look finds them new.
-    await sortQueries(service, siteUid);
-  }
+  await collectDays(target, survey, helpers, (done) => progress({ done }));
   // The property or the country was changed meanwhile, and whoever changed it wants the history of the new one.
   if (!isWanted(service, target)) return collectHistory(siteUid, months, before, keep, helpers);
   if (endDate === null) throw nothingShown(new Date());

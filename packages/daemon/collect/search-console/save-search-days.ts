@@ -14,6 +14,7 @@ import {
 } from '#engine/storage/warehouse/partition-rules.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
+import { classifyDays } from '../../sites/classify-queries.ts';
 import { MOST_ROWS, readRows, type UnreadRows } from '../../sources/google/search-rows.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 
@@ -43,11 +44,12 @@ export interface DayFailure {
   error: ErrorBody;
 }
 
-/** Stores days, each whole or not at all. Answers those that couldn't be read. */
-export function saveSearchDays({ gsc }: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
+/** Stores days, each whole or not at all, and sorts their queries. Answers those that couldn't be read. */
+export function saveSearchDays(stores: TaskStores, { days, ...source }: FetchedDays): DayFailure[] {
+  const { gsc } = stores;
   let knownIds = takeKnownIds(gsc);
-  const failures = joinWrites(gsc.db, () =>
-    days.flatMap((day) => {
+  const failures = joinWrites(gsc.db, () => {
+    const unreadable = days.flatMap((day) => {
       try {
         saveDay(gsc, source, day, knownIds);
         return [];
@@ -57,8 +59,10 @@ export function saveSearchDays({ gsc }: TaskStores, { days, ...source }: Fetched
         knownIds = noKnownIds();
         return [{ date: day.date, error: error.toEnvelope().error }];
       }
-    }),
-  );
+    });
+    classifyDays(stores, { ...source, dates: days.map(({ date }) => date) });
+    return unreadable;
+  });
   keepKnownIds(gsc, knownIds);
   return failures;
 }

@@ -55,6 +55,7 @@ async function collectSearches(site: SiteRow, helpers: CollectHelpers): Promise<
   const missing = wanted.length - collected;
   const isNews = collected > 0 || survey.changed.length > 0;
   if (isNews) {
+    // New days are stored sorted. A restored copy may hold others, and what earlier rules made of them.
     await sortQueries(service, site.site_uid);
     await saveDiagnosis(service, site.site_uid);
   }

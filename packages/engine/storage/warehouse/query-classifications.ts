@@ -75,6 +75,30 @@ export function getUnclassifiedQueryIds({ db }: GscStore, siteUid: string, rules
   return JSON.parse(list!.ids);
 }
 
+export interface SourceDays {
+  siteUid: string;
+  sourceId: number;
+  dates: readonly string[];
+}
+
+/** Those of some days alone, which takes no longer however many days are stored. */
+export function getUnclassifiedQueryIdsOn(
+  { db }: GscStore,
+  { siteUid, sourceId, dates }: SourceDays,
+  rulesetHash: string,
+): number[] {
+  return all<{ query_id: number }>(
+    db,
+    `SELECT DISTINCT query_id FROM gsc_daily_query AS day
+     WHERE site_uid = :siteUid AND source_id = :sourceId AND date IN (SELECT value FROM json_each(:dates))
+       AND NOT EXISTS (
+         SELECT 1 FROM gsc_query_classifications
+         WHERE site_uid = :siteUid AND ruleset_hash = :rulesetHash AND query_id = day.query_id
+       )`,
+    { siteUid, sourceId, dates: JSON.stringify(dates), rulesetHash },
+  ).map(({ query_id }) => query_id);
+}
+
 export function getQueries({ db }: GscStore, queryIds: number[]): StoredQuery[] {
   return all(
     db,

@@ -335,7 +335,7 @@ test('how fast the home page loads is measured with a key, by its visitors where
   };
   expect(await measured()).toMatch(/^off: Not measured, since no PageSpeed Insights key was saved/);
   await world.call('pagespeed.saveApiKey', { apiKey: pageSpeed.apiKey });
-  expect(await measured()).toMatch(/^attention: Google could not load the page/);
+  expect(await measured()).toMatch(/^attention: Google's speed test could not load the page/);
   pageSpeed.pages.set('https://north.example/', { lcpMs: 4210.4, cls: 0.02 });
   expect(await measured()).toBe("ok: On phones the main content shows after 4.2 seconds in Google's test.");
   pageSpeed.visitors.set('https://north.example', { lcpMs: 2710, inpMs: 180, cls: 0.05 });

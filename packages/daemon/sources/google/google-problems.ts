@@ -106,7 +106,7 @@ const PROBLEMS = {
   not_found: { code: 'not_found', message: '{service} has nothing under this name.' },
   page_failed: {
     code: 'provider_unavailable',
-    message: 'Google could not load the page.',
+    message: "Google's speed test could not load the page.",
     next: 'Open the page in a browser to see whether it works.',
   },
   bad_request: { code: 'invalid_input', message: '{service} refused the request as faulty.' },

@@ -193,6 +193,22 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ],
   ],
   [
+    'a page that still names the address at which it was tried out',
+    () => html('<link rel="canonical" href="https://staging.shop.example/">'),
+    {},
+    [
+      'ok',
+      'ok: The home page answers.',
+      'attention: The home page names staging.shop.example as its address, which search engines mostly list instead. It has no sitemap.',
+    ],
+  ],
+  [
+    'a page that names its own address in another spelling',
+    () => html('<link rel="canonical" href="http://www.shop.example/home">'),
+    {},
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+  ],
+  [
     'redirects in a circle',
     () => redirect('/'),
     {},

@@ -65,7 +65,7 @@ async function lookAround(site: SiteRow, answer: HttpAnswer, helpers: CheckHelpe
     secure ? checkCertificate(service, site, new URL(secure).host, signal) : null,
     saveSiteIcon(site, head, url, helpers),
   ]);
-  const { isAllowed, detail } = indexingOf(answer, noIndex, robots);
+  const { isAllowed, detail } = indexingOf(answer, head, noIndex, robots);
   saveIndexing(site, { isAllowed, detail: `${detail} ${sitemapsInWords(sitemaps, isNamed)}` }, helpers);
   return {
     site,

@@ -11,6 +11,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
 import type { HttpAnswer } from '../sources/http/http-client.ts';
 import type { NoIndex } from '../sources/web/find-no-index.ts';
+import type { PageHead } from '../sources/web/read-head.ts';
 import { TURNED_AWAY } from '../sources/web/request-page.ts';
 import { searchEngineAccess } from '../sources/web/robots-access.ts';
 import type { CheckHelpers } from './check-site.ts';
@@ -25,7 +26,12 @@ export interface Indexing {
 
 const METRIC = 'home_page_indexable';
 
-export function indexingOf(answer: HttpAnswer, noIndex: NoIndex | null, robots: SiteFetchRow): Indexing {
+export function indexingOf(
+  answer: HttpAnswer,
+  head: PageHead,
+  noIndex: NoIndex | null,
+  robots: SiteFetchRow,
+): Indexing {
   const { status, url } = answer;
   const access = searchEngineAccess(robots, url);
   if (!access) {
@@ -60,6 +66,11 @@ export function indexingOf(answer: HttpAnswer, noIndex: NoIndex | null, robots: 
     const { host } = new URL(url);
     return { isAllowed: false, detail: `The home page leads to ${host}, which search engines list instead.` };
   }
+  const named = namedElsewhere(answer, head);
+  if (named) {
+    const detail = `The home page names ${named} as its address, which search engines mostly list instead.`;
+    return { isAllowed: false, detail };
+  }
   return { isAllowed: true, detail: 'Search engines may list the home page.' };
 }
 
@@ -68,6 +79,16 @@ function isElsewhere({ url, redirects }: HttpAnswer): boolean {
   const asked = normalizeDomain(redirects[0]?.url ?? url);
   const found = normalizeDomain(url);
   return asked !== found && !found.endsWith(`.${asked}`) && !asked.endsWith(`.${found}`);
+}
+
+/**
+ * The host that a page names as its own, where it is found at another: mostly the one at which it was tried out. Search
+ * engines go by none of several that contradict each other.
+ */
+function namedElsewhere({ url, redirects }: HttpAnswer, { canonicals }: PageHead): string | null {
+  const own = [url, redirects[0]?.url].map(normalizeDomain);
+  const isElsewhere = (address: string) => !own.includes(normalizeDomain(address));
+  return canonicals[0] && canonicals.every(isElsewhere) ? new URL(canonicals[0]).host : null;
 }
 
 export function saveIndexing(

@@ -4,6 +4,8 @@ import { FlatParser } from './flat-parser.ts';
 export interface PageHead {
   /** What it asks of crawlers, each by the name it calls them; "robots" means all. */
   robots: { agent: string; content: string }[];
+  /** The addresses that it names as its own. */
+  canonicals: string[];
   /** The addresses of its icons, those made for browsers first. */
   icons: string[];
 }
@@ -11,21 +13,26 @@ export interface PageHead {
 /** Reads the HTML of a page that came from an address. */
 export function readHead(html: string, address: string): PageHead {
   const robots: PageHead['robots'] = [];
+  const canonicals: string[] = [];
   const icons = { browser: [] as string[], touch: [] as string[] };
   let base = address;
   const parser = new FlatParser({
     onopentag(tag, { name, content, rel, href, type }) {
       if (tag === 'meta' && name && content) robots.push({ agent: name.trim().toLowerCase(), content });
       if (tag === 'base' && href) base = URL.parse(href, address)?.href ?? base;
-      if (tag !== 'link' || !rel || !href || type?.includes('svg')) return;
+      if (tag !== 'link' || !rel || !href) return;
       const relations = rel.toLowerCase().split(/\s+/);
+      if (relations.includes('canonical')) canonicals.push(href);
+      if (type?.includes('svg')) return;
       if (relations.includes('icon')) icons.browser.push(href);
       else if (relations.includes('apple-touch-icon')) icons.touch.push(href);
     },
   });
   parser.end(html);
+  const addresses = (hrefs: string[]) => hrefs.flatMap((href) => URL.parse(href, base)?.href ?? []);
   return {
     robots: robots.filter(({ agent }) => agent === 'robots' || agent === 'googlebot'),
-    icons: [...icons.browser, ...icons.touch].flatMap((href) => URL.parse(href, base)?.href ?? []),
+    canonicals: addresses(canonicals).filter((address) => /^https?:/.test(address)),
+    icons: addresses([...icons.browser, ...icons.touch]),
   };
 }

@@ -72,8 +72,18 @@ function changedChecks(
   const daysAgo = (days: number) => isoUtcNow(new Date(now.getTime() - days * DAY_MS));
   return all(
     db,
-    `SELECT after.*, before.rowid AS before_id
-     FROM page_content_hashes AS after JOIN page_content_hashes AS before ON before.rowid = (
+    // From page to page by the index, which then has each one's last checks at hand. Most are years old.
+    `WITH RECURSIVE page (url) AS (
+       SELECT min(page_url) FROM page_content_hashes WHERE site_uid = :siteUid AND subject = 'site'
+       UNION ALL
+       SELECT (
+         SELECT min(page_url) FROM page_content_hashes
+         WHERE site_uid = :siteUid AND subject = 'site' AND page_url > url
+       ) FROM page WHERE url IS NOT NULL
+     )
+     SELECT after.*, before.rowid AS before_id
+     FROM page CROSS JOIN page_content_hashes AS after ON after.page_url = url
+     JOIN page_content_hashes AS before ON before.rowid = (
        SELECT rowid FROM page_content_hashes AS earlier
        WHERE earlier.site_uid = after.site_uid AND earlier.page_url = after.page_url
          AND earlier.subject = 'site' AND earlier.http_status = 200

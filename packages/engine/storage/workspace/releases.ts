@@ -68,9 +68,10 @@ export function getRelease(workspace: WorkspaceStore, id: number): ReleaseRow | 
 export function listReleases(workspace: WorkspaceStore, siteUid: string | null = null): ReleaseRow[] {
   return all(
     workspace.db,
-    `SELECT * FROM site_releases WHERE :siteUid IS NULL OR site_uid = :siteUid
+    // Written out rather than compared with null, so that the index on the site serves.
+    `SELECT * FROM site_releases ${siteUid === null ? '' : 'WHERE site_uid = :siteUid'}
      ORDER BY release_date DESC, id DESC`,
-    { siteUid },
+    siteUid === null ? {} : { siteUid },
   );
 }
 

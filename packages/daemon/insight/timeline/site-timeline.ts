@@ -37,8 +37,8 @@ export interface TimelineRequest {
 const USUAL_DAYS = 485;
 /** Whoever asks for so many days or more means all there are, from the first that is stored. */
 const ALL_DAYS = 3650;
-/** An answer has room for so many, beside ten years of days. */
-const MOST_CHANGED_PAGES = 5000;
+/** The marks of one day lie on top of each other. In all, an answer has room for so many, beside ten years of days. */
+const MOST_CHANGED_PAGES = { ofEachDay: 10, inAll: 5000 };
 
 /** A site's days, and what to read them with. The window ends with the latest day that any source has figures for. */
 export function siteTimeline(

@@ -3,6 +3,7 @@ import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
 import { pragma } from '../query.ts';
 import {
   forgetOldLinks,
+  listChangedPages,
   listLatestPageContentHashes,
   listPageContentHashes,
   pageLinkPaths,
@@ -80,6 +81,29 @@ test('observations are listed by page, by subject and by their newest', () => {
   expect(listPageContentHashes(store, siteUid, null, 100, 'competitor')).toEqual([rival, rivalBefore]);
   expect(listLatestPageContentHashes(store, siteUid)).toEqual([home, about, rival]);
   expect(listLatestPageContentHashes(store, siteUid, 'competitor')).toEqual([rival]);
+});
+
+test('each day on which pages changed is listed, however many changed on later ones', () => {
+  const store = workspaceStore();
+  const siteUid = siteIn(store);
+  const changedOn = { '03-01': 0, '03-05': 1, '03-12': 4, '03-19': 4 };
+  for (const [day, changed] of Object.entries(changedOn)) {
+    for (const page of [0, 1, 2, 3]) {
+      recordPageContentHash(store, {
+        siteUid,
+        pageUrl: `https://bakery.example/${page}`,
+        observedAt: `2026-${day}T01:00:0${page}Z`,
+        httpStatus: 200,
+        rawHtmlSha256: page < changed ? day : 'the same',
+      });
+    }
+  }
+  const listed = (inAll: number) =>
+    listChangedPages(store, siteUid, '2026-03-02', { ofEachDay: 2, inAll }).map(({ observed_at }) =>
+      observed_at.slice(5, 10),
+    );
+  expect(listed(100)).toEqual(['03-05', '03-12', '03-12', '03-19', '03-19']);
+  expect(listed(3)).toEqual(['03-05', '03-12', '03-19']);
 });
 
 test('the room of forgotten links can be used again', () => {

@@ -138,26 +138,38 @@ export function listPageContentHashes(
   );
 }
 
-/** The newest observations of the site's own pages at which their HTML differed from the time before, oldest first. */
+/**
+ * Observations of the site's own pages at which their HTML differed from the time before, oldest first: a few of each day
+ * that has any.
+ */
 export function listChangedPages(
   workspace: WorkspaceStore,
   siteUid: string,
   from: string,
-  limit: number,
+  { ofEachDay, inAll }: { ofEachDay: number; inAll: number },
 ): PageContentHashRow[] {
   return all<PageContentHashRow>(
     workspace.db,
-    `SELECT page.* FROM page_content_hashes AS page
-     WHERE site_uid = :siteUid AND subject = 'site' AND observed_at >= :from
-       AND raw_html_sha256 <> (
-         SELECT raw_html_sha256 FROM page_content_hashes AS earlier
-         WHERE earlier.site_uid = page.site_uid AND earlier.page_url = page.page_url
-           AND earlier.observed_at < page.observed_at
-         ORDER BY earlier.observed_at DESC LIMIT 1
-       )
-     ORDER BY observed_at DESC LIMIT :limit`,
-    { siteUid, from, limit },
-  ).reverse();
+    `WITH changed AS (
+       SELECT rowid AS id, observed_at,
+         row_number() OVER (PARTITION BY substr(observed_at, 1, 10) ORDER BY observed_at DESC) AS place
+       FROM page_content_hashes AS page
+       WHERE site_uid = :siteUid AND subject = 'site' AND observed_at >= :from
+         AND raw_html_sha256 <> (
+           SELECT raw_html_sha256 FROM page_content_hashes AS earlier
+           WHERE earlier.site_uid = page.site_uid AND earlier.page_url = page.page_url
+             AND earlier.observed_at < page.observed_at
+           ORDER BY earlier.observed_at DESC LIMIT 1
+         )
+     )
+     SELECT * FROM page_content_hashes WHERE rowid IN (
+       SELECT id FROM changed WHERE place <= :ofEachDay
+       -- Each day has its first before any has a second.
+       ORDER BY place, observed_at DESC LIMIT :inAll
+     )
+     ORDER BY observed_at`,
+    { siteUid, from, ofEachDay, inAll },
+  );
 }
 
 /** The newest observation of every page of a site. */

@@ -387,13 +387,16 @@ test('what robots.txt says to AI crawlers is told from what was stored', async (
 
 test('a site has the first of its icons that is a picture, and keeps it', async () => {
   const world = await startWorld();
-  const png = Buffer.from('89504e470d0a1a0a0000', 'hex');
-  const icons = '<link rel="apple-touch-icon" href="/touch.png"><link rel="shortcut icon" href="a.png">';
+  const pngOf = (pixels: string) => Buffer.from(`89504e470d0a1a0a0000000d49484452${pixels}${pixels}`, 'hex');
+  const png = pngOf('00000020');
+  const icons =
+    '<link rel="icon" href="/huge.png"><link rel="apple-touch-icon" href="/touch.png"><link rel="shortcut icon" href="a.png">';
   const siteUid = siteOf(
     world,
     'shop.example',
     serving(() => html(`<base href="/img/"><link rel="icon" href="/x.svg" type="image/svg+xml">${icons}`), {
       '/img/a.png': () => new Response('<svg onload="x()"/>', { headers: { 'content-type': 'image/png' } }),
+      '/huge.png': () => new Response(pngOf('000055f0')),
       '/touch.png': () => new Response(png, { headers: { 'content-type': 'text/plain' } }),
     }),
   );

@@ -12,20 +12,12 @@ import { dayOfSite } from '../sites/day-of-site.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import type { PageHead } from '../sources/web/read-head.ts';
 import type { CheckHelpers } from './check-site.ts';
+import { pictureType } from './picture-type.ts';
 
 const METRIC = 'favicon_blob_sha256';
 const MOST_TRIED = 4;
 const MAX_BYTES = 500_000;
 const TIMEOUT_MS = 10_000;
-
-/** What a picture is, told by its first bytes. A server may say anything, and a drawing (SVG) can hold programs. */
-const PICTURES: readonly (readonly [contentType: string, start: RegExp])[] = [
-  ['image/png', /^\x89PNG\r\n/],
-  ['image/x-icon', /^\0\0\x01\0/],
-  ['image/jpeg', /^\xff\xd8\xff/],
-  ['image/gif', /^GIF8/],
-  ['image/webp', /^RIFF.{4}WEBP/s],
-];
 
 /** Keeps a site's icon, as evidence that a figure names. */
 export async function saveSiteIcon(
@@ -84,9 +76,4 @@ async function fetchIcon(
     }
   }
   return null;
-}
-
-function pictureType(bytes: Buffer): string | null {
-  const start = bytes.toString('latin1', 0, 16);
-  return PICTURES.find(([, expected]) => expected.test(start))?.[0] ?? null;
 }

@@ -5,6 +5,7 @@ import {
   mkdirSync,
   mkdtempSync,
   rmSync,
+  statSync,
   symlinkSync,
   unlinkSync,
   writeFileSync,
@@ -113,9 +114,11 @@ alternateRefsCommand = true\n[gc]\nauto = 0\n[maintenance]\nauto = false\n[recei
     this.#links.push(link);
   }
 
-  /** It may not be there yet. Windows lets hardly anybody make links to files. */
+  /** It may not be there yet. Git would wait for good for what a named pipe has to say. */
   #linkFile(name: string): void {
     const [from, link] = [join(this.store.gitFolder, name), join(this.gitFolder, name)];
+    if (existsSync(from) && !statSync(from).isFile()) return;
+    // Windows lets hardly anybody make links to files.
     if (process.platform !== 'win32') {
       symlinkSync(from, link);
       this.#links.push(link);

@@ -152,3 +152,12 @@ test('a repository that takes the place of another one is read as it is', async 
   ]);
   expect(await head()).toBe(`${second.git('rev-parse', 'main')}\n`);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a named pipe among the files of git keeps nobody waiting',
+  async () => {
+    const { folder } = new SiteRepository({ 'a.md': 'One\n' });
+    execFileSync('mkfifo', [join(folder, '.git/packed-refs')]);
+    expect(await runGit(folder, 'log', '--format=%s', 'main')).toBe('Change the site\n');
+  },
+);

@@ -1,6 +1,5 @@
-import { existsSync, lstatSync, readdirSync, readlinkSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs';
 import { join, posix } from 'node:path';
-import { readTextIfPresent } from '#engine/storage/read-text.ts';
 import { parseJson } from '#shared/parse-json.ts';
 
 /** The packages that the repository has installed, which a fresh copy of its files lacks. */
@@ -25,6 +24,8 @@ export type ReadSubmitted = (path: string) => Promise<string | null>;
 
 /** Lock files of other programs than npm, which don't say what is installed. */
 const OTHER_LOCKS = ['pnpm-lock.yaml', 'yarn.lock', 'bun.lock'];
+/** Those of large sites have several megabytes. */
+const MOST_BYTES = 64 * 1024 * 1024;
 /** Where programs keep what they made themselves, so it belongs to each copy. */
 const CACHES = new Set(['.cache', '.vite', '.vite-temp', '.astro', '.tmp']);
 
@@ -50,20 +51,26 @@ export async function packagesMissing(
   if (missing.length > 0) return `The repository lacks packages that the change needs: ${listed(missing)}.`;
   for (const folder of folders) {
     const outdated = npmOutdated(
-      readTextIfPresent(join(repository, folder, PACKAGES, '.package-lock.json')),
+      readLock(join(repository, folder, PACKAGES, '.package-lock.json')),
       await read(posix.join(folder, 'package-lock.json')),
     );
     if (outdated.length > 0) {
       return `The repository has other versions installed than the change needs: ${listed(outdated)}.`;
     }
     for (const lock of OTHER_LOCKS) {
-      const own = readTextIfPresent(join(repository, folder, lock));
+      const own = readLock(join(repository, folder, lock));
       if ((await read(posix.join(folder, lock))) !== own) {
         return `The change needs other packages than the repository's ${lock} names.`;
       }
     }
   }
   return null;
+}
+
+/** Null when there is no such file. Whatever else has its name, such as a named pipe, could keep the service waiting for good. */
+function readLock(path: string): string | null {
+  const file = existsSync(path) ? statSync(path) : null;
+  return file?.isFile() && file.size <= MOST_BYTES ? readFileSync(path, 'utf8') : null;
 }
 
 /** The packages that npm would have to install anew, by its own notes of what is installed. */

@@ -163,9 +163,14 @@ test('what can’t be run here is not checked, and says why', async () => {
     const built = await build(scripts, change, prepare && { prepare });
     expect(built).toMatchObject({ outcome: 'not_checked', reason: expect.stringContaining(reason) });
   }
+  // An agent may have left anything there.
+  const installBesidePipe = (repository: SiteRepository) => {
+    install(repository);
+    if (process.platform !== 'win32') execFileSync('mkfifo', [join(repository.folder, 'yarn.lock')]);
+  };
   const script = { check: "node -e \"require('left'); require('fs').mkdirSync('node_modules/.vite-temp')\"" };
   const sound = { ...needs, 'package-lock.json': lock('1.0.0') };
-  expect(await build(script, sound, { prepare: install })).toMatchObject({ outcome: 'passed' });
+  expect(await build(script, sound, { afterwards: installBesidePipe })).toMatchObject({ outcome: 'passed' });
   // The change would check itself.
   const left = { 'index.js': `require('fs').writeFileSync('fooled', '')`, 'package.json': '{}' };
   const brought = Object.fromEntries(
@@ -179,4 +184,24 @@ test('what can’t be run here is not checked, and says why', async () => {
   const change = { ...sound, ...brought, 'src/a.txt': '' };
   expect(await build(honest, change, { afterwards: install })).toMatchObject({ outcome: 'passed' });
   expect(existsSync('/tmp/site')).toBe(false);
+});
+
+test('a build that fails may only lack files that the repository keeps elsewhere', async () => {
+  const picture = { 'src/.gitattributes': '# Pictures\n*.jpg filter=lfs diff=lfs merge=lfs -text\n' };
+  const theme = { '.gitmodules': '[submodule "theme"]\n\tpath = theme\n\turl = ../theme\n' };
+  for (const [files, where] of [
+    [picture, 'Git LFS'],
+    [theme, 'submodules'],
+  ] as const) {
+    const prepare = (repository: SiteRepository) => void repository.commit(files);
+    const scripts = { check: 'exit 1', build: 'true' };
+    const settings = { scripts: ['check', 'build'] };
+    expect(await build(scripts, { 'a.txt': '' }, { prepare, settings })).toMatchObject({
+      outcome: 'not_checked',
+      reason: expect.stringContaining(where),
+    });
+    expect(await build({ check: 'true' }, { 'a.txt': '' }, { prepare })).toMatchObject({ outcome: 'passed' });
+    // A change can't excuse its own failure.
+    expect(await build({ check: 'exit 1' }, files)).toMatchObject({ outcome: 'failed' });
+  }
 });

@@ -11,7 +11,7 @@ import { parseJson } from '#shared/parse-json.ts';
 import type { JobHelpers } from '../../../jobs/job.ts';
 import { commandsOf, fetchesTool, programsOf, type Scripts, scriptsIn } from './base-scripts.ts';
 import { buildEnvironment } from './build-environment.ts';
-import { exportTree, fileAt } from './export-tree.ts';
+import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
 import { isPackage, packagesMissing } from './installed-packages.ts';
 import { runCommand } from './run-command.ts';
 import { openSandbox } from './sandbox.ts';
@@ -102,9 +102,13 @@ export async function buildLocally(
       if (ended.timedOut) run.reason = 'It took longer than the time limit.';
       else if (run.outcome === 'failed' && disk.signal.aborted) {
         run.reason = `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
+      } else if (run.outcome === 'failed') {
+        // By the submitted commit, a change could excuse its own failure.
+        run.reason = await whyIncomplete(repository, base);
+        if (run.reason !== null) run.outcome = 'not_checked';
       }
       output = ended.output;
-      if (run.outcome === 'failed') break;
+      if (run.outcome !== 'passed') break;
     }
     const evidence: LocalBuildEvidence = {
       scripts: runs,

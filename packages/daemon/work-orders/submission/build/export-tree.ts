@@ -50,6 +50,21 @@ export async function fileAt(repository: string, commit: string, path: string): 
   }
 }
 
+/** Which files a tree written from this commit has no contents of, as the reason why a build fails; null when it has all. */
+export async function whyIncomplete(repository: string, commit: string): Promise<string | null> {
+  const paths = (await filesOf(repository, commit)).map(({ path }) => path);
+  if (paths.includes('.gitmodules')) return lacking('submodules');
+  for (const path of paths.filter((each) => /(^|\/)\.gitattributes$/.test(each))) {
+    const attributes = (await fileAt(repository, commit, path)) ?? '';
+    if (/^[ \t]*[^#\s].*\sfilter=lfs(\s|$)/m.test(attributes)) return lacking('Git LFS');
+  }
+  return null;
+}
+
+function lacking(where: string): string {
+  return `The repository keeps files in ${where}, which the build here goes without.`;
+}
+
 /** Without submodules, whose files are in other repositories. */
 async function filesOf(repository: string, commit: string): Promise<TreeFile[]> {
   const answer = await runGit(repository, 'ls-tree', '-r', '-z', '--full-tree', commit);

@@ -118,7 +118,7 @@ async function fetchCommit(repository: string, name: string, branch?: string): P
   return found;
 }
 
-/** Many repositories were never pushed anywhere. */
+/** Many repositories were never pushed anywhere. Those that leave out files until they are needed get these whole. */
 async function fetch(
   repository: string,
   branch?: string,
@@ -127,7 +127,8 @@ async function fetch(
   try {
     await runGitOnline(
       repository,
-      ...['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--end-of-options', 'origin', ...refs],
+      ...['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--no-filter'],
+      ...['--end-of-options', 'origin', ...refs],
     );
     return { isDone: true, problem: null };
   } catch (error) {

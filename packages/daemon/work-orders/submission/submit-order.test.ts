@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -7,6 +8,7 @@ import { upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts'
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 
@@ -247,4 +249,19 @@ test('a check ends with its order, also when refused work was handed in since', 
   expect(await world.call('workOrders.cancel', { id })).toMatchObject({ cancelledJobId: job.id });
   expect((await world.call('jobs.wait', { jobId: job.id })).job.state).toBe('cancelled');
   expect((await agent.call('workOrders.submission', { id })).workOrder.status).toBe('cancelled');
+});
+
+test('a pushed branch can be handed in where the repository gets files only as they are needed', async () => {
+  const { world, siteUid, repository, submit } = await orderedWork();
+  const { remote } = repository;
+  execFileSync('git', ['-C', remote, 'config', 'uploadpack.allowFilter', 'true']);
+  const repoPath = temporaryFolder();
+  execFileSync('git', ['clone', '-q', '--filter=blob:none', `file://${remote}`, repoPath]);
+  updateSiteRepo(world.service.context.stores.workspace, siteUid, { repoPath });
+  repository.branch('work', { 'src/menu.md': '# Menu\nSoup\n' });
+  repository.git('push', '-q', 'origin', 'work');
+  expect(await submit({ branchName: 'work', summary: 'Wrote the menu.' })).toMatchObject({
+    workOrder: { status: 'pr_open' },
+    submission: { changedFiles: ['src/menu.md'], build: { outcome: 'passed' } },
+  });
 });

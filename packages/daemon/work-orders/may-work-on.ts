@@ -8,11 +8,15 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { Caller } from '../caller.ts';
 import type { ServiceContext } from '../service-context.ts';
 
-/** The lease that keeps others from an order. One whose hours are over keeps nobody from it. */
+/**
+ * The lease that keeps others from an order. One whose hours are over keeps nobody from it, nor does one on an order that
+ * nobody has claimed, as after a crash in the middle of a claim.
+ */
 export function heldLease(
   { control }: Pick<ServiceContext['stores'], 'control'>,
-  { id, lease_expires_at: end }: WorkOrderRow,
+  { id, status, lease_expires_at: end }: WorkOrderRow,
 ): WorkOrderLeaseRow | null {
+  if (status === 'ready') return null;
   const lease = getWorkOrderLease(control, id);
   return end !== null && end <= isoUtcNow(steadyTime(control)) ? null : lease;
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { getWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
+import { getWorkOrderLease, saveWorkOrderLease } from '#engine/storage/control/work-order-leases.ts';
 import { addSubmission, changeSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import { createRelease, setReleaseFreeze } from '#engine/storage/workspace/releases.ts';
+import { getWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { agentIn } from '#test/support/agent-in.ts';
@@ -74,6 +75,24 @@ test('a lease that was taken while the clock was a year ahead ends soon after it
   expect(submission).toMatchObject({ summary: 'Call 0400 000 001' });
   await world.clock.sleep(4 * HOUR_MS);
   expect((await ben.call('workOrders.cancel', { id })).workOrder.status).toBe('cancelled');
+});
+
+test('an order that nobody has claimed is anybody’s, though a claim was cut short', async () => {
+  const { world, id, ada, ben } = await openOrder();
+  const { control, workspace } = world.service.context.stores;
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  const lease = getWorkOrderLease(control, id)!;
+  await ada.call('workOrders.claim', { id, action: 'release' });
+  // The control database has the lease, and the workspace never got the claim.
+  saveWorkOrderLease(control, {
+    ...{ workOrderId: id, siteUid: lease.site_uid, tokenId: ada.id, holder: 'Ada', now: lease.leased_at },
+    ...{ baseRef: null, baseCommit: null },
+  });
+  expect(getWorkOrder(workspace, id)).toMatchObject({ status: 'ready' });
+  expect((await ben.call('workOrders.claim', { id, action: 'claim' })).workOrder.claimed_by_agent).toBe(
+    'Ben',
+  );
+  expect(getWorkOrderLease(control, id)).toMatchObject({ token_id: ben.id });
 });
 
 test('an order is free once the token of the agent that has it is revoked', async () => {

@@ -19,7 +19,6 @@ import { followRepositories } from './releases/git/scan-repositories.ts';
 import { followReadiness } from './releases/release-readiness.ts';
 import { weeklyDigests } from './reports/weekly-digest/weekly-digests.ts';
 import { deleteOldReceipts } from './server/delete-old-receipts.ts';
-import { clockSetBack } from './site-checks/clock-set-back.ts';
 import { deleteOldChecks } from './site-checks/delete-old-checks.ts';
 import { finishRemovals } from './site-removal/finish-removals.ts';
 import { catchUpWithSettings } from './sites/follow-settings.ts';
@@ -28,8 +27,6 @@ import { settleSubmissions } from './work-orders/submission/settle-submissions.t
 
 /** Everything the service does of its own accord, in this order. Each domain adds what it has to do, and when. */
 export const dueTasks: readonly DueTask[] = [
-  // First, since the others go by the times that it corrects.
-  clockSetBack,
   // Before the alert rounds, since the next round is what sends the digest.
   morningDigest,
   nightlyBackup,

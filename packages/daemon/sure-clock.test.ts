@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import type { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { addJob } from '#engine/storage/control/jobs.ts';
@@ -10,15 +11,16 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations.ts';
 import { SpendCapError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { jobTable } from '#test/support/job-table.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { START } from '#test/world/set-clock.ts';
-import { SOON } from '#test/world/watching-world.ts';
+import { addSite, nextRound, SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { dueTasks } from './due-tasks.ts';
 import { type JobHelpers, JobPause } from './jobs/job.ts';
 import { capsFor } from './paid/spend-caps.ts';
 import { readSetting, saveSetting } from './settings/workspace-settings.ts';
-import { clockSetBack } from './site-checks/clock-set-back.ts';
+import { correctWhatIsAhead } from './times-ahead.ts';
 
 /** Everything that the tables of a store hold. */
 function contentOf(db: DatabaseSync): Record<string, unknown[]> {
@@ -55,7 +57,7 @@ test.each(['2020-01-01T00:00:00Z', '2027-12-07T22:00:00Z'])(
     const before = contents();
     for (let minute = 0; minute < 10; minute += 1) await world.clock.advance(MINUTE_MS);
     const { result } = await world.call('runs.runDue');
-    expect(result).toMatchObject({ errors: [{ message: expect.stringContaining('clock may be wrong') }] });
+    expect(result).toMatchObject({ errors: [{ message: expect.stringMatching(/clock is [\d,]+ days/) }] });
     const after = contents();
     for (const [table, rows] of Object.entries(before)) expect(after[table], table).toEqual(rows);
 
@@ -90,7 +92,7 @@ test('what was spent today counts by a clock that has jumped, and what was spent
   }
   buy(1200);
   clock.set(today);
-  await clockSetBack.run({ service: service.context } as JobHelpers);
+  correctWhatIsAhead(service.context, today);
   expect(todaySpendMicros(stores.dfs)).toBe(1200);
 });
 
@@ -190,4 +192,127 @@ test('work that was cut short waits for the right time, and so does work that wa
   passTo(3 * MINUTE_MS);
   await world.clock.advance(MINUTE_MS);
   await expect.poll(() => worked, SOON).toHaveLength(3);
+});
+
+/** Sets the clock so far from the right time, which Google goes on telling. */
+function settingOff({ internet, clock }: World): (milliseconds: number) => void {
+  let off = 0;
+  const rightTime = () => Date.now() - off;
+  const answer = () => new Response(null, { headers: { date: new Date(rightTime()).toUTCString() } });
+  internet.host('www.googleapis.com', answer);
+  return (milliseconds) => {
+    clock.set(new Date(rightTime() + milliseconds));
+    off = milliseconds;
+  };
+}
+
+test.each([
+  ['40 minutes behind', -40 * MINUTE_MS],
+  ['8 hours behind', -8 * HOUR_MS],
+  ['20 hours ahead', 20 * HOUR_MS],
+])('a clock that stays %s is gone by, and leaves what was stored before as it was', async (_, off) => {
+  const world = await startWorld({ dueTasks: [...dueTasks] });
+  const setOff = settingOff(world);
+  const { control, workspace } = world.service.context.stores;
+  world.internet.host('shop.example', () => new Response('<h1>Shop</h1>'));
+  await addSite(world, 'shop');
+  for (let round = 0; round < 3; round += 1) await nextRound(world);
+  const [entry] = (await world.call('inbox.list')).items;
+  await world.call('inbox.snooze', { key: entry!.key, until: isoUtcNow(new Date(Date.now() + 9 * DAY_MS)) });
+  const kept = () => {
+    const { site_checks, inbox_decisions, metric_observations, collection_runs } = contentOf(workspace.db);
+    return [site_checks, inbox_decisions, metric_observations, collection_runs].flat();
+  };
+  const before = kept();
+  const checkedAt = () =>
+    all<{ at: string }>(workspace.db, 'SELECT max(checked_at) AS at FROM site_checks')[0]!.at;
+
+  setOff(off);
+  await nextRound(world);
+  if (off < 0) {
+    expect(kept()).toEqual(before);
+    expect((await world.call('inbox.list')).items).toContainEqual(
+      expect.objectContaining({ key: 'clock', title: expect.stringMatching(/clock is \d+ \w+ behind$/) }),
+    );
+    await world.clock.sleep(-off);
+  }
+  for (const pause of [0, 65 * HOUR_MS]) {
+    await world.clock.sleep(pause);
+    const woke = isoUtcNow();
+    await nextRound(world);
+    await expect.poll(() => checkedAt() > woke, SOON).toBe(true);
+    // Leases end again.
+    expect(steadyTime(control)).toEqual(new Date());
+  }
+  expect(kept()).toEqual(expect.arrayContaining(before));
+  expect((await world.call('inbox.list')).items.map(({ key }) => key)).not.toContain('clock');
+});
+
+test.each([
+  ['30 hours behind', -30 * HOUR_MS],
+  ['20 days ahead', 20 * DAY_MS],
+])('by a clock that Google says is %s, only backups are made until it is set', async (words, off) => {
+  const world = await startWorld({ dueTasks: [...dueTasks] });
+  const setOff = settingOff(world);
+  const { workspace } = world.service.context.stores;
+  const folder = temporaryFolder();
+  const passphrase = 'seven lemons on a boat';
+  await world.call('backup.saveSchedule', {
+    enabled: true,
+    folder,
+    passphrase,
+    time: '02:00',
+    timeZone: 'UTC',
+  });
+  world.internet.host('shop.example', () => new Response('<h1>Shop</h1>'));
+  await addSite(world, 'shop');
+  await nextRound(world);
+  await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
+  const before = contentOf(workspace.db);
+
+  setOff(off);
+  for (const backups of [1, 2]) {
+    await world.clock.sleep(DAY_MS);
+    // Also where nobody answers any more.
+    for (let minute = 0; minute < 70; minute += 1) await world.clock.advance(MINUTE_MS);
+    await expect.poll(() => readdirSync(folder), SOON).toHaveLength(backups);
+    expect((await world.call('inbox.list')).items).toContainEqual(
+      expect.objectContaining({ kind: 'run_failed', title: `This computer's clock is ${words}` }),
+    );
+    world.internet.remove('www.googleapis.com');
+  }
+  expect(contentOf(workspace.db)).toEqual(before);
+
+  settingOff(world)(0);
+  world.clock.set(new Date(Date.now() - off));
+  await nextRound(world);
+  await expect
+    .poll(() => contentOf(workspace.db).site_checks!.length, SOON)
+    .toBeGreaterThan(before.site_checks!.length);
+  expect((await world.call('inbox.list')).items.map(({ key }) => key)).not.toContain('clock');
+  expect(readdirSync(folder)).toHaveLength(2);
+});
+
+test('what a clock that was months ahead has stored keeps one that is minutes behind in doubt for minutes only', async () => {
+  const world = await startWorld({ dueTasks: [...dueTasks] });
+  const { workspace } = world.service.context.stores;
+  world.internet.host('shop.example', () => new Response('<h1>Shop</h1>'));
+  await addSite(world, 'shop');
+  const now = new Date();
+  const last = () =>
+    all<{ at: string }>(workspace.db, `SELECT coalesce(max(checked_at), '') AS at FROM site_checks`)[0]!.at;
+  // Google agrees with any clock until it is told otherwise.
+  world.clock.set('2027-06-01T09:00:00Z');
+  await nextRound(world);
+  await expect.poll(last, SOON).toMatch(/^2027/);
+  await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
+
+  world.clock.set(now);
+  settingOff(world)(-15 * MINUTE_MS);
+  await nextRound(world);
+  await expect.poll(last, SOON).not.toMatch(/^2027/);
+  await world.clock.sleep(15 * MINUTE_MS);
+  const woke = isoUtcNow();
+  await nextRound(world);
+  await expect.poll(() => last() > woke, SOON).toBe(true);
 });

@@ -2,7 +2,7 @@ import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { saveBackupFolder } from '#engine/backup/find-backups.ts';
 import { forgetBackup } from '#engine/storage/control/backup-verifications.ts';
-import { hasClockJumped } from '#engine/storage/control/noted-time.ts';
+import { hasClockJumped, knownClockError } from '#engine/storage/control/noted-time.ts';
 import { getConfig } from '#engine/storage/control/service-config.ts';
 import { STORAGE_REINITIALISED_CONFIG_PREFIX } from '#engine/storage/generations/reinitialise-missing-store.ts';
 import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
@@ -36,6 +36,7 @@ const isTimeToAskKeyring = everyMinutes(30);
 export const nightlyBackup: DueJob = {
   name: 'nightly_backup',
   goesOnInDoubt: true,
+  goesOnByWrongClock: true,
   isDue(lastStart, service) {
     const settings = scheduleSettings(service);
     if (!settings.enabled || settings.folder === null) return false;
@@ -44,7 +45,7 @@ export const nightlyBackup: DueJob = {
     const done = [lastRun?.scheduledFor, since]
       .map((time) => Date.parse(time ?? '1970-01-01'))
       // One in the future is of a clock that has been set right since.
-      .filter((time) => time <= Date.now());
+      .filter((time) => time <= rightTime(service).getTime());
     return Math.max(0, ...done) < lastNight(service).getTime() && existsSync(settings.folder);
   },
   start(service) {
@@ -55,7 +56,12 @@ export const nightlyBackup: DueJob = {
 
 function lastNight({ stores }: Stored): Date {
   const { time, timeZone } = scheduleSettings({ stores });
-  return latestMoment(time, timeZone, new Date());
+  return latestMoment(time, timeZone, rightTime({ stores }));
+}
+
+/** By a clock that is known to be wrong, a night would have two backups, and each more takes an older night's place. */
+function rightTime({ stores }: Stored): Date {
+  return new Date(Date.now() - (knownClockError(stores.control) ?? 0));
 }
 
 export async function runNightlyBackup(
@@ -63,6 +69,7 @@ export async function runNightlyBackup(
   helpers: JobHelpers,
 ): Promise<NightlyRun> {
   const { service } = helpers;
+  const { control } = service.stores;
   const started = { scheduledFor, startedAt: isoUtcNow(), fileName: null, bytes: null, pruned: 0 };
   const end = (run: Pick<NightlyRun, 'outcome' | 'reason'> & Partial<NightlyRun>, files?: NightlyFile[]) => {
     const lastRun: NightlyRun = { ...started, finishedAt: isoUtcNow(), ...run };
@@ -92,9 +99,10 @@ export async function runNightlyBackup(
     const file = { fileName, folder, createdAt: isoUtcNow(), bytes };
     const files = [file, ...nightlyRecord(service).files];
     // By a clock that may be wrong, one night can come again and again.
-    const keep = hasClockJumped(service.stores.control) ? files.length : scheduleSettings(service).keep;
+    const isNightUnsure = hasClockJumped(control) && knownClockError(control) === null;
+    const keep = isNightUnsure ? files.length : scheduleSettings(service).keep;
     const { kept, deleted } = prune(files, keep, lastOfLostData(files, service));
-    for (const path of deleted) forgetBackup(service.stores.control, path);
+    for (const path of deleted) forgetBackup(control, path);
     // Evidence that is missing goes for good with the last older backup that has it.
     const reason = warnings.join(' ') || null;
     const shortDrive = findShortDrive(service.stores, file);

@@ -10,7 +10,6 @@ import { signInToGoogle } from '#test/world/google/sign-in.ts';
 import { SOON } from '#test/world/watching-world.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 import { keyringRefusal } from '../secrets/keyring-refusal.ts';
-import { clockSetBack } from '../site-checks/clock-set-back.ts';
 import { collectFigures } from './collect-figures.ts';
 
 async function addSite({ call, google }: World, name: string, isInReach: boolean): Promise<string> {
@@ -136,7 +135,7 @@ test('figures come again as soon as the client, the key or the account that Goog
 });
 
 test('a property without access is told of also after a sign-in by a clock that was ahead', async () => {
-  const world = await startWorld({ dueTasks: [clockSetBack, collectFigures] });
+  const world = await startWorld({ dueTasks: [collectFigures] });
   const { call, clock, google } = world;
   const now = new Date();
   clock.set('2027-06-01T09:00:00Z');

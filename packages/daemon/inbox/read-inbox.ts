@@ -9,6 +9,7 @@ import { type Decision, decisionOn } from '../conditions/decisions.ts';
 import { listUnfinishedJobs } from '../jobs/unfinished-jobs.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
 import { backupConditions } from './conditions/backup-conditions.ts';
+import { clockConditions } from './conditions/clock-conditions.ts';
 import { jobConditions, runsOfJobs } from './conditions/job-conditions.ts';
 import { groupedProposals } from './conditions/proposal-conditions.ts';
 import { questionConditions } from './conditions/question-conditions.ts';
@@ -70,6 +71,7 @@ function allConditions({ stores }: Stored, stored: Condition[], auth: AuthStatus
     ...spendConditions(dfs, sites, now),
     ...signInConditions({ stores }, auth, sites),
     ...backupConditions({ stores }, sites),
+    ...clockConditions({ stores }),
   ];
 }
 

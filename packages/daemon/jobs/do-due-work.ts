@@ -2,7 +2,7 @@ import { hasClockJumped } from '#engine/storage/control/noted-time.ts';
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
-import { CLOCK_IN_DOUBT, isClockInDoubt } from '../sure-clock.ts';
+import { isClockInDoubt, whyWorkWaits } from '../sure-clock.ts';
 import { type DueWorkDone, isDue, saveAsDone } from './due-task.ts';
 import type { JobHelpers } from './job.ts';
 
@@ -12,11 +12,11 @@ export async function doDueWork(_payload: object, helpers: JobHelpers): Promise<
   const { scheduler, stores } = service;
   const startedAt = isoUtcNow();
   const done = { collectedPendingTasks: 0, sitesSnapshotted: [], errors: [] };
-  const wasInDoubt = isClockInDoubt(stores);
+  const wasInDoubt = isClockInDoubt(service);
   const tasks = await scheduler.allowedTasks();
   if (wasInDoubt) scheduler.startDueJobs(tasks);
   if (tasks.length < scheduler.tasks.length) {
-    add(done, { errors: [{ siteUid: null, message: CLOCK_IN_DOUBT }] });
+    add(done, { errors: [{ siteUid: null, message: whyWorkWaits(service) }] });
   }
   for (const task of tasks) {
     safePoint();

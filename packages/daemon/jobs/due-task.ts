@@ -19,6 +19,8 @@ interface Due {
    * told the time for an hour. All else waits until somebody does.
    */
   goesOnInDoubt?: true;
+  /** Goes on also where somebody has told another time than the clock's. */
+  goesOnByWrongClock?: true;
 }
 
 /** Done as part of a pass over what is due, which waits for it. When it throws, the next pass tries again. */

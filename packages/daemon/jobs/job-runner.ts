@@ -218,11 +218,10 @@ export class JobRunner {
     else this.#takeBackLook = this.#context().clock.after(LOOK_AGAIN_MS, () => void this.#takeUp(left));
   }
 
-  async #mayWorkInDoubt(): Promise<boolean> {
-    const allowed = await this.#context()
-      .scheduler.allowed()
-      .catch(() => 'nothing');
-    return allowed !== 'nothing';
+  #mayWorkInDoubt(): Promise<boolean> {
+    return this.#context()
+      .scheduler.mayWork()
+      .catch(() => false);
   }
 
   #enqueue({ id, kind, site_uid }: JobRow): void {

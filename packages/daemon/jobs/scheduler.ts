@@ -1,8 +1,7 @@
-import { noteTime, steadyTime } from '#engine/storage/control/noted-time.ts';
 import type { DueRunResult } from '#shared/daemon-registry/outputs/collection-runs.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followComputerTimeZone } from '../settings/workspace-time-zone.ts';
-import { CLOCK_IN_DOUBT, isClockInDoubt, isClockSure } from '../sure-clock.ts';
+import { type ClockState, isBehind, isClockInDoubt, judgeClock, whyWorkWaits } from '../sure-clock.ts';
 import { type DueTask, isDue, saveAsDone } from './due-task.ts';
 import type { StartedJob } from './job-runner.ts';
 import { PASS_INTERVAL_MS } from './schedules.ts';
@@ -22,7 +21,8 @@ export class Scheduler {
   readonly #context: () => ServiceContext;
   #lastPass = Number.NEGATIVE_INFINITY;
   #takeBackLook = () => {};
-  #looksInDoubt = 0;
+  #clock: ClockState = 'right';
+  #looksUnanswered = 0;
 
   /** The scheduler is itself part of the context, which it therefore asks for once it is needed. */
   constructor(context: () => ServiceContext, tasks: readonly DueTask[]) {
@@ -49,27 +49,18 @@ export class Scheduler {
   /** Has what is due done now, by a job. Asked again before its end, that job is answered. */
   runDue(actor: string): StartedJob<DueRunResult> {
     // Otherwise that job starts them, once it knows more.
-    if (!isClockInDoubt(this.#context().stores)) this.startDueJobs(this.tasks);
+    if (!isClockInDoubt(this.#context())) this.startDueJobs(this.tasks);
     return this.#context().jobs.start('run_due', { payload: {}, actor });
   }
 
-  /** What may be done by the clock. Somebody is asked for the time where it is in doubt. */
-  async allowed(): Promise<'all' | 'what deletes nothing' | 'nothing'> {
-    const service = this.#context();
-    if (await isClockSure(service)) {
-      this.#looksInDoubt = 0;
-      return 'all';
-    }
-    // Read first: where the clock hasn't jumped, it is the time of that moment.
-    const lastSure = steadyTime(service.stores.control).getTime();
-    const isBehind = Date.now() < lastSure;
-    return isBehind || this.#looksInDoubt < LOOKS_TO_WAIT ? 'nothing' : 'what deletes nothing';
+  /** Whether anything may be collected and judged by the clock. Somebody is asked for the time where it is in doubt. */
+  async mayWork(): Promise<boolean> {
+    const clock = await judgeClock(this.#context());
+    return clock === 'right' || (clock === 'unknown' && this.#hasWaited());
   }
 
   async allowedTasks(): Promise<readonly DueTask[]> {
-    const allowed = await this.allowed();
-    if (allowed === 'nothing') return [];
-    return allowed === 'all' ? this.tasks : this.tasks.filter((task) => task.goesOnInDoubt);
+    return this.#tasksBy(await judgeClock(this.#context()));
   }
 
   startDueJobs(tasks: readonly DueTask[]): void {
@@ -92,22 +83,27 @@ export class Scheduler {
     // The clock may also have been set back.
     if (Math.abs(Date.now() - this.#lastPass) < PASS_INTERVAL_MS) return;
     try {
-      let { tasks } = this;
-      if (isClockInDoubt(service.stores)) {
-        tasks = await this.allowedTasks();
-        if (tasks.length === 0) {
-          if (this.#looksInDoubt === 0) service.log.warn(CLOCK_IN_DOUBT);
-          this.#looksInDoubt += 1;
-          return;
-        }
-      } else {
-        noteTime(service.stores.control);
-      }
+      const clock = await judgeClock(service);
+      if (clock !== 'right' && clock !== this.#clock) service.log.warn(whyWorkWaits(service));
+      this.#clock = clock;
+      this.#looksUnanswered = clock === 'unknown' ? this.#looksUnanswered + 1 : 0;
+      const tasks = this.#tasksBy(clock);
+      if (clock !== 'right' && tasks.length === 0) return;
       this.#lastPass = Date.now();
       if (tasks.some((task) => 'run' in task && isDue(task, service))) this.runDue('scheduler');
       else this.startDueJobs(tasks);
     } catch (error) {
       if (!service.stopping.aborted) service.log.error('The scheduled work could not be started.', error);
     }
+  }
+
+  #tasksBy(clock: ClockState): readonly DueTask[] {
+    if (clock === 'right') return this.tasks;
+    if (clock === 'wrong') return this.tasks.filter((task) => task.goesOnByWrongClock);
+    return this.#hasWaited() ? this.tasks.filter((task) => task.goesOnInDoubt) : [];
+  }
+
+  #hasWaited(): boolean {
+    return this.#looksUnanswered >= LOOKS_TO_WAIT && !isBehind(this.#context());
   }
 }

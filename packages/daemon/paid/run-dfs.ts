@@ -4,7 +4,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { requireSite } from '../sites/require-site.ts';
-import { settleClock } from '../sure-clock.ts';
+import { requireToday } from '../sure-clock.ts';
 import { dfsPayload, keywordsAsked } from './price/dfs-payload.ts';
 import { pricedRun } from './price/priced-run.ts';
 import { readAccount } from './read-account.ts';
@@ -20,7 +20,7 @@ export async function runDfs(service: ServiceContext, asked: Asked, actor: strin
   if (asked.action === 'user_data') return accountData(service, asked);
   if (asked.dryRun === false) refuseDirectPaidRun('A DataForSEO run');
   // Saved answers that are too old by now would count as free.
-  await settleClock(service);
+  await requireToday(service);
   const site = requireSite(service.stores.workspace, asked);
   // Neither changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

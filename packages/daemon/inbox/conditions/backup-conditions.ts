@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { withOwnCommand } from '#engine/install/own-command.ts';
+import { knownClockError } from '#engine/storage/control/noted-time.ts';
 import { copiesOfReplaced } from '#engine/storage/generations/open-file.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { CLI_NAME, PRODUCT_NAME } from '#shared/brand.ts';
@@ -24,6 +25,8 @@ export function backupConditions({ stores }: Stored, sites: ReadonlyMap<string, 
 
 /** A workspace is given as long to get its first backup as later ones may be old. */
 function staleBackup({ stores }: Stored, sites: ReadonlyMap<string, SiteRow>): Condition[] {
+  // By a wrong clock nobody can say how old one is.
+  if (knownClockError(stores.control) !== null) return [];
   const settings = scheduleSettings({ stores });
   const newest = newestVerifiedBackup({ stores });
   const [firstSite] = [...sites.values()].map(({ created_at }) => created_at).sort();

@@ -5,7 +5,7 @@ import { readDataForSeoLogin } from '../../auth/dataforseo-login.ts';
 import { auditPayload } from '../../prospects/audit-payload.ts';
 import { findProspect } from '../../prospects/prospect-site.ts';
 import type { ServiceContext } from '../../service-context.ts';
-import { settleClock } from '../../sure-clock.ts';
+import { requireToday } from '../../sure-clock.ts';
 import { spendHeadroom } from '../spend-headroom.ts';
 import { previewRun } from './preview-run.ts';
 
@@ -18,7 +18,7 @@ export async function priceAudit(
 ): Promise<DaemonOutput<'prospect.audit'>> {
   if (asked.dryRun === false) refuseDirectPaidRun('A prospect audit');
   // Saved answers that are too old by now would count as free.
-  await settleClock(service);
+  await requireToday(service);
   const paidChecks = await paidChecksOf(service, asked);
   // Neither of the others changes what is looked at.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

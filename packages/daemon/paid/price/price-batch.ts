@@ -4,7 +4,7 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { settleClock } from '../../sure-clock.ts';
+import { requireToday } from '../../sure-clock.ts';
 import { answerCost } from '../../visibility/bought-batches.ts';
 import { spendHeadroom } from '../spend-headroom.ts';
 import { dfsPayload } from './dfs-payload.ts';
@@ -21,7 +21,7 @@ export async function priceBatch(
 ): Promise<DaemonOutput<'visibility.runBatch'>> {
   if (asked.dryRun === false) refuseDirectPaidRun('An AI visibility batch');
   // Saved answers that are too old by now would count as free.
-  await settleClock(service);
+  await requireToday(service);
   const site = requireSite(service.stores.workspace, { siteUid: asked.siteUid });
   // None of these changes what is sent.
   const { async: _async, submitOnly: _submitOnly, dryRun: _dryRun, ...kept } = asked;

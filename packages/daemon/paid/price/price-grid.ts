@@ -4,7 +4,7 @@ import type { PaidRunPayload } from '#shared/daemon-registry/paid-preview.ts';
 import { refuseDirectPaidRun } from '#shared/refuse-direct-paid-run.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { requireSite } from '../../sites/require-site.ts';
-import { settleClock } from '../../sure-clock.ts';
+import { requireToday } from '../../sure-clock.ts';
 import { dfsPayload } from './dfs-payload.ts';
 import { pricedRun } from './priced-run.ts';
 
@@ -14,7 +14,7 @@ type Asked = DaemonInput<'geoGrid.run'>;
 export async function priceGrid(service: ServiceContext, asked: Asked): Promise<DaemonOutput<'geoGrid.run'>> {
   if (asked.dryRun === false) refuseDirectPaidRun('A Maps geo-grid sweep');
   // Saved answers that are too old by now would count as free.
-  await settleClock(service);
+  await requireToday(service);
   const site = requireSite(service.stores.workspace, { siteUid: asked.siteUid });
   // None of these changes what is sent.
   const { async: _async, idempotencyKey: _key, dryRun: _dryRun, ...kept } = asked;

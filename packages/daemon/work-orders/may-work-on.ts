@@ -40,6 +40,8 @@ export function assertMayWorkOn(stores: ServiceContext['stores'], order: WorkOrd
       ? 'The checked work on this Work Order is somebody else’s.'
       : 'Somebody else has the lease on this Work Order.',
     { reason: submitted ? 'submitted_by_other' : 'leased_to_other', id: order.id },
-    submitted ? 'Take another one.' : 'Take another one, or wait until this lease has ended.',
+    submitted
+      ? 'Take another one, or wait until the owner has made this one ready again.'
+      : 'Take another one, or wait until this lease has ended.',
   );
 }

@@ -4,7 +4,7 @@ import { madeTool, siteUid } from '../agent-tool.ts';
 
 /** Without the briefs and facts, which would fill an agent's memory: each order's own package has them. */
 export const workOrderList = madeTool({
-  about: 'The Work Orders in short. Those with the status "ready" can be claimed.',
+  about: 'The Work Orders in short. Those with the status "ready" or "abandoned" can be claimed.',
   takes: z.strictObject({
     siteUid: siteUid.exactOptional(),
     status: workOrderStatusSchema.exactOptional(),

@@ -3,6 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { all, get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
+import { refusedByStatus } from './work-order-refusals.ts';
 import { requireWorkOrder, type WorkOrderRow } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -24,7 +25,7 @@ export function claimWorkOrder(
     const claimable =
       status === 'ready' || status === 'abandoned' || (status === 'claimed' && holder === agentId);
     if (!claimable) {
-      throw new AppError('conflict', `Work Order ${id} cannot be claimed from status "${status}".`);
+      throw refusedByStatus(status, `Work Order ${id} cannot be claimed from status "${status}".`);
     }
     return get<WorkOrderRow>(
       workspace.db,
@@ -48,8 +49,8 @@ export function renewWorkOrderLease(
   return writeTx(workspace.db, () => {
     const { status, claimed_by_agent: holder } = requireWorkOrder(workspace, id);
     if (status !== 'claimed' || holder !== agentId) {
-      throw new AppError(
-        'conflict',
+      throw refusedByStatus(
+        status,
         `Work Order ${id} cannot renew lease: expected status "claimed" owned by "${agentId}".`,
       );
     }

@@ -4,6 +4,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { get, run } from '../query.ts';
 import { writeTx } from '../write-tx.ts';
 import { getRelease, type ReleaseRow } from './releases.ts';
+import { refusedByStatus } from './work-order-refusals.ts';
 import { requireWorkOrder, type WorkOrderRow, type WorkOrderStatus } from './work-orders.ts';
 import type { WorkspaceStore } from './workspace-store.ts';
 
@@ -33,7 +34,7 @@ const SUBMITTABLE: readonly WorkOrderStatus[] = ['claimed', 'ready', 'needs_inpu
 
 export function assertSubmittable({ id, status }: WorkOrderRow): void {
   if (SUBMITTABLE.includes(status)) return;
-  throw new AppError('conflict', `Work Order ${id} cannot be submitted from status "${status}".`);
+  throw refusedByStatus(status, `Work Order ${id} cannot be submitted from status "${status}".`);
 }
 
 export function submitWorkOrder(

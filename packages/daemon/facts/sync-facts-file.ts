@@ -1,10 +1,11 @@
+import { createHash } from 'node:crypto';
 import { listDeletedRecords } from '#engine/storage/workspace/deleted-records.ts';
 import { listVerifiedFacts, upsertVerifiedFact } from '#engine/storage/workspace/verified-facts.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
-import type { FactsFileSyncResult } from '#shared/daemon-registry/outputs/facts.ts';
+import type { FactsFileSyncResult, VerifiedFactRow } from '#shared/daemon-registry/outputs/facts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import type { Stored } from '../service-context.ts';
@@ -16,24 +17,49 @@ import { FACTS_FILE, FactsFile } from './facts-file.ts';
 /** Reads the facts file into the site's facts, writes them into the file, or does one after the other. */
 export function syncFactsFile(
   { stores }: Stored,
-  { siteUid, direction }: DaemonInput<'facts.syncFile'>,
+  { siteUid, direction, dryRun = false, revision }: DaemonInput<'facts.syncFile'>,
 ): FactsFileSyncResult {
   const { workspace } = stores;
   const file = new FactsFile(requireSite(workspace, { siteUid }));
   return joinWrites(workspace.db, () => {
-    const pulledCount = direction === 'push' ? 0 : pull(workspace, siteUid, file, direction);
-    const pushedCount = direction === 'pull' ? 0 : push(workspace, siteUid, file);
-    return { siteUid, filePath: file.path, direction, pulledCount, pushedCount };
+    const pulled = direction === 'push' ? [] : factsToPull(workspace, siteUid, file, direction);
+    const changes = pulled.flatMap(({ factKey, value, standing }) => {
+      const [before, after] = [standing?.value_json ?? null, JSON.stringify(value)];
+      return before === after ? [] : { factKey, before, after };
+    });
+    const seen = createHash('sha256').update(JSON.stringify(changes)).digest('hex');
+    const result = { siteUid, filePath: file.path, direction, pulledCount: pulled.length };
+    if (dryRun) return { ...result, pushedCount: 0, changes, revision: seen };
+    if (revision !== undefined && revision !== seen) throw changedSince();
+    for (const { factKey, value, standing } of pulled) {
+      upsertVerifiedFact(workspace, {
+        siteUid,
+        factKey,
+        value,
+        sourceKind: 'site_facts_file',
+        sourceRef: FACTS_FILE,
+        // The file can't say until when a fact holds, so the same fact still holds as long as it did.
+        expiresAt: standing?.value_json === JSON.stringify(value) ? standing.expires_at : null,
+      });
+    }
+    return { ...result, pushedCount: direction === 'pull' ? 0 : push(workspace, siteUid, file) };
   });
 }
 
+interface PulledFact {
+  factKey: string;
+  value: unknown;
+  /** The fact that it takes the place of. */
+  standing: VerifiedFactRow | undefined;
+}
+
 /** Facts from a more trusted source than the file stay, and what the owner deleted stays away until the file says otherwise. */
-function pull(
+function factsToPull(
   workspace: WorkspaceStore,
   siteUid: string,
   file: FactsFile,
   direction: 'pull' | 'both',
-): number {
+): PulledFact[] {
   const facts = file.facts();
   if (!facts && direction === 'pull') {
     throw new AppError(
@@ -43,26 +69,25 @@ function pull(
       'Push the facts to make one.',
     );
   }
-  const standing = new Map(listVerifiedFacts(workspace, siteUid).map((fact) => [fact.fact_key, fact]));
+  const known = new Map(listVerifiedFacts(workspace, siteUid).map((fact) => [fact.fact_key, fact]));
   const deleted = new Set(listDeletedRecords(workspace, siteUid));
-  let pulled = 0;
-  for (const [factKey, value] of facts ?? []) {
-    const fact = standing.get(factKey);
-    if (fact && FACT_SOURCE_TRUST_RANK[fact.source_kind] > FACT_SOURCE_TRUST_RANK.site_facts_file) continue;
-    if (!fact && deleted.has(factDigest(factKey, JSON.stringify(value)))) continue;
+  return [...(facts ?? [])].flatMap(([factKey, value]) => {
+    const standing = known.get(factKey);
+    if (standing && FACT_SOURCE_TRUST_RANK[standing.source_kind] > FACT_SOURCE_TRUST_RANK.site_facts_file)
+      return [];
+    if (!standing && deleted.has(factDigest(factKey, JSON.stringify(value)))) return [];
     assertShortEnough({ factKey, value }, `The fact “${cutText(factKey, 80)}” in ${FACTS_FILE}`);
-    upsertVerifiedFact(workspace, {
-      siteUid,
-      factKey,
-      value,
-      sourceKind: 'site_facts_file',
-      sourceRef: FACTS_FILE,
-      // The file can't say until when a fact holds, so the same fact still holds as long as it did.
-      expiresAt: fact?.value_json === JSON.stringify(value) ? fact.expires_at : null,
-    });
-    pulled += 1;
-  }
-  return pulled;
+    return { factKey, value, standing };
+  });
+}
+
+function changedSince(): AppError {
+  return new AppError(
+    'conflict',
+    `${FACTS_FILE} or the site's facts have changed since you were asked. Nothing was changed.`,
+    { reason: 'stale_revision' },
+    'Look at the changes again.',
+  );
 }
 
 function push(workspace: WorkspaceStore, siteUid: string, file: FactsFile): number {

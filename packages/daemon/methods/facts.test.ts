@@ -176,6 +176,25 @@ test('facts are pulled from the file where nothing better is known, and pushed o
   expect(await expiry()).toBeNull();
 });
 
+test('what the file would change is told first, and nothing else is taken from it then', async () => {
+  const { call, siteUid, facts, writeFacts } = await siteWithCode();
+  const pull = { siteUid, direction: 'pull' } as const;
+  await call('facts.upsert', { siteUid, factKey: 'phone', value: '08 1', sourceKind: 'owner_confirmed' });
+  writeFacts({ warranty: '5 years', areas: ['Perth'] });
+  await call('facts.syncFile', pull);
+  writeFacts({ phone: '08 2', warranty: '25 years', areas: ['Perth'], trade_licence: 'PL 9999' });
+  const before = await facts();
+  const { changes, revision = '' } = await call('facts.syncFile', { ...pull, dryRun: true });
+  expect(changes).toEqual([
+    { factKey: 'warranty', before: '"5 years"', after: '"25 years"' },
+    { factKey: 'trade_licence', before: null, after: '"PL 9999"' },
+  ]);
+  writeFacts({ warranty: '99 years' });
+  const stale = { details: { reason: 'stale_revision' } };
+  await expect(call('facts.syncFile', { ...pull, revision })).rejects.toMatchObject(stale);
+  expect(await facts()).toEqual(before);
+});
+
 test('what the owner deleted stays away until its file says something new', async () => {
   const { call, siteUid, facts, writeFacts } = await siteWithCode();
   const pull = () => call('facts.syncFile', { siteUid, direction: 'both' });

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { factSourceKindSchema, localProofSourceSchema, siteDecisionStatusSchema } from '../primitives.ts';
-import { optionalNullableString, optionalString, siteUidOnly } from './building-blocks.ts';
+import { optionalBoolean, optionalNullableString, optionalString, siteUidOnly } from './building-blocks.ts';
 
 export const upsertFactInputSchema = z.strictObject({
   siteUid: z.string(),
@@ -38,7 +38,14 @@ export const factFilesAndDecisionsInputSchemas = {
     format: z.enum(['auto', 'servicem8', 'tradify', 'simpro', 'generic']).exactOptional(),
   }),
   /** "pull" reads the site's facts file, "push" writes it. */
-  'facts.syncFile': z.strictObject({ siteUid: z.string(), direction: z.enum(['pull', 'push', 'both']) }),
+  'facts.syncFile': z.strictObject({
+    siteUid: z.string(),
+    direction: z.enum(['pull', 'push', 'both']),
+    /** Only tell what reading the file would change. */
+    dryRun: optionalBoolean,
+    /** What a dry run answered: whatever the file says otherwise by now is refused. */
+    revision: optionalString,
+  }),
   'facts.saveDecision': z.strictObject({
     siteUid: z.string(),
     category: z.string(),

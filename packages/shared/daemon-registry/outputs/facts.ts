@@ -50,6 +50,14 @@ export const siteDecisionSchema = z.strictObject({
 });
 export type SiteDecision = z.infer<typeof siteDecisionSchema>;
 
+/** A fact that the file has and the site hasn't, or that reads otherwise in it. Values are JSON texts. */
+export const factsFileChangeSchema = z.strictObject({
+  factKey: z.string(),
+  before: nullableString,
+  after: z.string(),
+});
+export type FactsFileChange = z.infer<typeof factsFileChangeSchema>;
+
 export const factsFileSyncResultSchema = z.strictObject({
   siteUid: z.string(),
   filePath: z.string(),
@@ -57,6 +65,9 @@ export const factsFileSyncResultSchema = z.strictObject({
   direction: z.enum(['pull', 'push', 'both']),
   pulledCount: z.number(),
   pushedCount: z.number(),
+  /** Of a dry run. */
+  changes: z.array(factsFileChangeSchema).exactOptional(),
+  revision: z.string().exactOptional(),
 });
 export type FactsFileSyncResult = z.infer<typeof factsFileSyncResultSchema>;
 

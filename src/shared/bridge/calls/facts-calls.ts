@@ -4,6 +4,7 @@ import {
   auAbnLookupResultSchema,
 } from '#shared/daemon-registry/outputs/business-numbers.ts';
 import {
+  factsFileChangeSchema,
   listedProofSchema,
   localProofRowSchema,
   verifiedFactRowSchema,
@@ -88,8 +89,20 @@ export const factsCalls = {
   ),
   'facts.syncFile': call(
     "Reads the facts file in the site's repository, writes it, or both.",
-    oneSite.extend({ direction: z.enum(['pull', 'push', 'both']).default('both') }),
-    z.object({ filePath: z.string(), pulledCount: intSchema, pushedCount: intSchema }),
+    oneSite.extend({
+      direction: z.enum(['pull', 'push', 'both']).default('both'),
+      /** Only tells what reading the file would change. */
+      dryRun: z.boolean().exactOptional(),
+      /** Of the dry run that the owner has seen. */
+      revision: z.string().exactOptional(),
+    }),
+    z.object({
+      filePath: z.string(),
+      pulledCount: intSchema,
+      pushedCount: intSchema,
+      changes: z.array(factsFileChangeSchema.strip()).exactOptional(),
+      revision: z.string().exactOptional(),
+    }),
   ),
 
   'au.validateAbn': call(

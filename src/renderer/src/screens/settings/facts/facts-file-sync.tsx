@@ -1,13 +1,15 @@
 import type { ReactNode } from 'react';
-import type { BridgeRequest } from '#bridge/bridge-types.ts';
+import type { BridgeRequest, BridgeResult } from '#bridge/bridge-types.ts';
 import { useNotices } from '../../../acts/notices.ts';
 import { useAct } from '../../../acts/use-act.ts';
 import { invoke } from '../../../bridge/invoke.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { useConfirm } from '../../../components/pieces/use-confirm.tsx';
+import { factValueText } from './fact-text.ts';
 import styles from './facts.module.css';
 
 type Direction = BridgeRequest<'facts.syncFile'>['direction'];
+type Preview = BridgeResult<'facts.syncFile'>;
 
 const PULL = (
   <p>
@@ -67,9 +69,23 @@ export function FactsFileSync({ siteUid }: { siteUid: string }) {
   const act = useAct('site-facts.json sync failed (check repo_path).');
 
   async function sync({ direction, title, body, confirmLabel }: Way) {
-    if (!(await confirm({ title, body, confirmLabel, tone: 'caution' }))) return;
+    let seen: Preview | undefined;
+    if (direction !== 'push') {
+      await act.run(async () => {
+        seen = await invoke('facts.syncFile', { siteUid, direction, dryRun: true });
+      });
+      if (!seen) return;
+    }
+    const whole = (
+      <>
+        {seen && <PulledFacts changes={seen.changes} />}
+        {body}
+      </>
+    );
+    if (!(await confirm({ title, body: whole, confirmLabel, tone: 'caution' }))) return;
     await act.run(async () => {
-      const done = await invoke('facts.syncFile', { siteUid, direction });
+      const revision = seen?.revision;
+      const done = await invoke('facts.syncFile', { siteUid, direction, ...(revision && { revision }) });
       notices.tell(
         `Synced site-facts.json (${done.filePath}): pulled ${done.pulledCount}, pushed ${done.pushedCount}.`,
       );
@@ -92,5 +108,23 @@ export function FactsFileSync({ siteUid }: { siteUid: string }) {
       ))}
       {dialog}
     </div>
+  );
+}
+
+/** Whoever works on the code can write the file, and what is pulled backs the claims of the next Work Orders. */
+function PulledFacts({ changes = [] }: Pick<Preview, 'changes'>) {
+  if (changes.length === 0) return <p>The file has no new or changed fact.</p>;
+  return (
+    <dl className={styles.changes}>
+      {changes.map(({ factKey, before, after }) => (
+        <div key={factKey}>
+          <dt className="strong">{factKey}</dt>
+          <dd>
+            {factValueText(after)}{' '}
+            <span className="muted">{before === null ? 'New' : `Before: ${factValueText(before)}`}</span>
+          </dd>
+        </div>
+      ))}
+    </dl>
   );
 }

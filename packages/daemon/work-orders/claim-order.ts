@@ -1,6 +1,7 @@
 import { listProfiles } from '#engine/storage/control/agent-profiles.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import { listWorkOrderEvents } from '#engine/storage/control/work-order-events.ts';
+import { deleteInboxDecision, listInboxDecisions } from '#engine/storage/workspace/inbox-decisions.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
@@ -17,8 +18,11 @@ import { stopSubmission } from './submission/stop-submission.ts';
 
 type Input = DaemonInput<'workOrders.claim'>;
 
-/** In these an agent that has gone would hold up an order for good, so the owner can take it back. */
-const STUCK: readonly WorkOrderStatus[] = ['submitted', 'verifying', 'needs_input'];
+/**
+ * In these an agent that has gone would hold up an order for good, or nobody could change work that has passed, so the
+ * owner can take it back.
+ */
+const STUCK: readonly WorkOrderStatus[] = ['submitted', 'verifying', 'needs_input', 'pr_open'];
 
 /** Gives an order to whoever asks, for more hours, or back to everybody. */
 export function claimOrder(
@@ -90,6 +94,9 @@ function takeBack(service: ServiceContext, id: string, log: () => void): WorkOrd
   const { stores } = service;
   const { order } = requireOrder(stores.workspace, id);
   const release = () => {
+    // What the owner decided in the Inbox was about the work so far.
+    const decision = listInboxDecisions(stores.workspace).get(`wo:${id}`);
+    if (decision) deleteInboxDecision(stores.workspace, decision);
     if (STUCK.includes(order.status)) updateWorkOrderStatus(stores.workspace, id, { status: 'claimed' });
     return releaseWorkOrderClaim(stores.workspace, id);
   };

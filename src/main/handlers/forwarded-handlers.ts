@@ -22,6 +22,8 @@ const TIMEOUTS_MS: { [Name in SharedName]?: number } = {
   'alerts.testDesktop': 60_000,
   // The service itself waits up to a minute for the other end.
   'alerts.testWebhook': 90_000,
+  // Its commits may have to be fetched.
+  'workOrders.submit': 300_000,
   // Long histories of many sites, on a slow disk.
   'releases.scanGit': 600_000,
 };

@@ -66,7 +66,7 @@ async function mergeOrder(place: GitPlace, onto: string, { title, commit }: Ship
       'conflict',
       `“${title}” conflicts with the base branch or another Work Order in ${files.slice(0, 5).join(', ')}.`,
       { reason: 'merge_conflict', files },
-      'Ship it by itself, or have its agent bring the branch up to date.',
+      'Ship it by itself, or choose “Make ready again” on it and have an agent bring the branch up to date.',
     );
   }
   return git('commit-tree', tree, '-p', onto, '-p', commit, '-m', `Merge the Work Order “${title}”`);

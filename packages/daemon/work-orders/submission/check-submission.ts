@@ -126,7 +126,10 @@ function settle(
   // First what was found: should the service end once the order has moved on, nothing of it is lost.
   changeSubmission(control, submission.id, {
     status: 'running',
-    result: { build, claimAudit, needsInputReasons },
+    result: {
+      ...{ build, claimAudit, needsInputReasons },
+      ...(canaryResult && { canaryUrl: canaryResult.url }),
+    },
   });
   // The agent has done its part, and the next word is the owner's.
   const order = routedToNeedsInput ? move() : endLease(stores, orderId, move);

@@ -2,7 +2,10 @@ import { getSiteVerification } from '#engine/storage/control/site-verification.t
 import {
   addSubmission,
   changeSubmission,
+  getAcceptedSubmission,
   getSubmission,
+  type SubmissionResult,
+  type WorkOrderSubmissionRow,
 } from '#engine/storage/control/work-order-submissions.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { assertSubmittable, submitWorkOrder } from '#engine/storage/workspace/work-order-progress.ts';
@@ -35,14 +38,20 @@ interface Handed {
   outOfScope: string[];
 }
 
-/** Takes the work on an order in, and starts its check. Work outside the order's scope is refused and kept on record. */
+/**
+ * Takes the work on an order in, and starts its check. Work outside the order's scope is refused and kept on record. The
+ * owner, who names no work, has what was handed in last checked once more.
+ */
 export async function submitOrder(
   service: ServiceContext,
-  input: Input,
+  request: Input,
   caller: Caller,
 ): Promise<DaemonOutput<'workOrders.submit'>> {
   const { stores, jobs } = service;
-  const { id } = input;
+  const { id, branchName, commitSha } = request;
+  const namesWork = [branchName, commitSha, request.summary].some((text) => text?.trim());
+  const earlier = caller.role === 'owner' && !namesWork ? getAcceptedSubmission(stores.control, id) : null;
+  const input = earlier ? { ...request, ...sameWork(earlier) } : request;
   const summary = input.summary?.trim() || null;
   assertShortEnough({ summary }, 'The summary');
   assertSaysNoToken(stores.control, summary);
@@ -54,11 +63,12 @@ export async function submitOrder(
   const submission = {
     workOrderId: id,
     siteUid: order.site_uid,
-    tokenId: caller.role === 'owner' ? null : caller.profileId,
-    actor: actorOf(caller),
+    // It stays the work of its agent, who may go on with it.
+    tokenId: earlier ? earlier.token_id : caller.role === 'owner' ? null : caller.profileId,
+    actor: earlier?.actor ?? actorOf(caller),
     baseCommit: change?.base ?? null,
     headCommit: change?.head ?? null,
-    branchName: change?.branch ?? null,
+    branchName: change?.branch ?? earlier?.branch_name ?? null,
     summary,
     changedFiles: change?.files.map(({ path }) => path) ?? [],
     outOfScope,
@@ -78,11 +88,11 @@ export async function submitOrder(
     };
     const job = jobs.start('work_order_submit', {
       payload,
-      actor: submission.actor,
+      actor: actorOf(caller),
       siteUid: order.site_uid,
     });
     const body = submission.headCommit === null ? {} : { commitSha: submission.headCommit };
-    logEvent(stores, order, submission.actor, 'submit', body);
+    logEvent(stores, order, actorOf(caller), 'submit', body);
     return {
       started: job,
       row: changeSubmission(stores.control, added.id, { status: 'queued', jobId: job.job.id })!,
@@ -103,6 +113,16 @@ export async function submitOrder(
     ...finished,
     workOrder: requireOrder(stores.workspace, id).order,
     submission: submissionSummary(getSubmission(stores.control, row.id) ?? row),
+  };
+}
+
+/** The branch may have moved on since, so the commit alone says what it was. */
+function sameWork({ head_commit, summary, result_json }: WorkOrderSubmissionRow): Partial<Input> {
+  const { canaryUrl }: Partial<SubmissionResult> = JSON.parse(result_json ?? '{}');
+  return {
+    ...(head_commit && { commitSha: head_commit }),
+    ...(summary && { summary }),
+    ...(canaryUrl && { canaryUrl }),
   };
 }
 

@@ -35,6 +35,8 @@ export interface SubmissionResult {
   build: BuildVerification;
   claimAudit: ClaimAudit;
   needsInputReasons: string[];
+  /** Where the change could be seen before it was live. */
+  canaryUrl?: string;
 }
 
 export interface NewSubmission {

@@ -40,6 +40,11 @@ export const workOrderAgentCalls = {
       lease: workOrderLeaseSchema.strip().nullable(),
     }),
   ),
+  'workOrders.submit': call(
+    'Has the work that was handed in last for a Work Order checked once more.',
+    oneOrder,
+    z.object({ submission: workOrderSubmissionSummarySchema }),
+  ),
   'workOrders.answer': call(
     "Answers an agent's question, so that the work can go on.",
     z.strictObject({

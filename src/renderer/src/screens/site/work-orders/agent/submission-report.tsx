@@ -11,10 +11,12 @@ import styles from './submission-report.module.css';
 interface SubmissionReportProps {
   submission: WorkOrderSubmissionSummary;
   order: WorkOrderItem;
+  /** What can be done about what was found */
+  children?: ReactNode;
 }
 
 /** The agent's word to the left, with a dashed rule; what was checked to the right, with a solid one. */
-export function SubmissionReport({ submission, order }: SubmissionReportProps) {
+export function SubmissionReport({ submission, order, children }: SubmissionReportProps) {
   const { baseCommit, headCommit, changedFiles, outOfScope, summary, build } = submission;
   const { label, tone } = buildOutcomeBadge(build);
   return (
@@ -52,6 +54,7 @@ export function SubmissionReport({ submission, order }: SubmissionReportProps) {
               <span className="muted">Needs input: {reason}</span>
             </Proof>
           ))}
+          {children}
         </div>
       </div>
     </>

@@ -1,4 +1,4 @@
-import { LockOpen } from 'lucide-react';
+import { LockOpen, RefreshCw } from 'lucide-react';
 import type { BridgeResult } from '#bridge/bridge-types.ts';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
 import { useNotices } from '../../../../acts/notices.ts';
@@ -50,11 +50,13 @@ export function WorkOrderAgentPanel({ workOrder, confirm }: WorkOrderAgentPanelP
           <>
             <Lease workOrder={workOrder} lease={answer.lease} confirm={confirm} />
             {answer.submission ? (
-              <SubmissionReport submission={answer.submission} order={workOrder} />
+              <SubmissionReport submission={answer.submission} order={workOrder}>
+                {status === 'needs_input' && !openQuestion(answer) && <CheckAgain id={id} />}
+              </SubmissionReport>
             ) : (
               <p className="muted">No submission yet.</p>
             )}
-            {!isFinished && <OpenQuestion id={id} events={answer.events} />}
+            {!isFinished && <OpenQuestion id={id} question={openQuestion(answer)} />}
           </>
         )}
       </Answer>
@@ -71,8 +73,9 @@ function Lease({
 }: WorkOrderAgentPanelProps & Pick<Submission, 'lease'>) {
   const act = useAct('Could not release the lease.', { on: id });
   const notices = useNotices();
-  // Its agent has gone, and no other can claim it as it is.
-  const isLeft = !lease && status === 'needs_input';
+  const hasPassed = status === 'pr_open';
+  // Nobody has it, and nobody can claim it as it is.
+  const isLeft = !lease && (status === 'needs_input' || hasPassed);
 
   async function release() {
     const holder = lease?.holder;
@@ -81,7 +84,9 @@ function Lease({
         ? {
             tone: 'caution',
             title: `Make “${title}” ready again?`,
-            body: 'Nobody has the lease on this Work Order any more. Any agent can then claim it and go on.',
+            body: hasPassed
+              ? 'Any agent can then claim it and change the work. The work has to be handed in and checked again before it can ship.'
+              : 'Nobody has the lease on this Work Order any more. Any agent can then claim it and go on.',
             confirmLabel: 'Make ready again',
           }
         : {
@@ -117,8 +122,27 @@ function Lease({
   );
 }
 
-function OpenQuestion({ id, events }: { id: string } & Pick<Submission, 'events'>) {
-  const question = events.find(({ kind, resolvedAt }) => kind === 'ask' && !resolvedAt);
+/** For when the work was fine and something else was mended: a fact, or a check on GitHub. */
+function CheckAgain({ id }: { id: string }) {
+  const act = useAct('Could not check the work again.', { on: id });
+  const notices = useNotices();
+  const check = () =>
+    act.run(async () => {
+      await invoke('workOrders.submit', { id });
+      notices.tell('The same work is being checked again.');
+    });
+  return (
+    <Button size="small" icon={RefreshCw} disabled={act.isBusy} onClick={check}>
+      Check again
+    </Button>
+  );
+}
+
+function openQuestion({ events }: Pick<Submission, 'events'>) {
+  return events.find(({ kind, resolvedAt }) => kind === 'ask' && !resolvedAt);
+}
+
+function OpenQuestion({ id, question }: { id: string; question: ReturnType<typeof openQuestion> }) {
   if (!question) return null;
   return (
     <div className={styles.asks}>

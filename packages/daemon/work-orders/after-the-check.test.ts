@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
+import { agentIn } from '#test/support/agent-in.ts';
+import { askBridge } from '#test/support/ask-bridge.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { startWorld, type World } from '#test/world/world.ts';
+
+async function siteWithAgent() {
+  const world = await startWorld({ dueTasks: [] });
+  const { workspace } = world.service.context.stores;
+  const repository = new SiteRepository({ 'menu.md': '# Menu\n', 'about.md': '# About\n' });
+  const siteUid = siteIn(workspace, { slug: 'acme', url: 'https://acme.example/' });
+  updateSiteRepo(workspace, siteUid, { repoPath: repository.folder });
+  const add = async ({ call }: Pick<World, 'call'> = world) => {
+    const { workOrder } = await call('workOrders.create', {
+      ...{ siteUid, kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
+    });
+    return workOrder.id;
+  };
+  return { world, repository, siteUid, add, ada: agentIn(world, 'Ada'), ...(await askBridge(world)) };
+}
+
+test('work that has passed can be changed once the owner has made it ready again, and is checked anew', async () => {
+  const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  const submit = () => ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  expect((await submit()).workOrder.status).toBe('pr_open');
+  const entries = async () => (await world.call('inbox.list', { siteUid })).items.map(({ title }) => title);
+  expect(await entries()).toContain('Ready to merge: Menu');
+  await world.call('inbox.dismiss', { key: `wo:${id}` });
+  const ready = { next: expect.stringContaining('once the owner has made it ready again') };
+  await expect(submit()).rejects.toMatchObject(ready);
+  await expect(ada.call('workOrders.claim', { id, action: 'claim' })).rejects.toMatchObject(ready);
+
+  expect((await ask('workOrders.releaseLease', { id })).workOrder.status).toBe('ready');
+  const bundle = () => ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] });
+  await expect(bundle()).rejects.toThrow('Not ready to be shipped');
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  repository.git('switch', '-q', 'menu');
+  repository.commit({ 'menu.md': '# Menu of today\n10-year warranty.\n' });
+  expect((await submit()).workOrder.status).toBe('needs_input');
+  const wording = repository.commit({ 'menu.md': '# What we cook today\n' });
+  expect((await submit()).workOrder).toMatchObject({ status: 'pr_open', commit_sha: wording });
+  expect(await entries()).toContain('Ready to merge: Menu');
+
+  repository.git('switch', '-q', 'main');
+  repository.commit({ 'menu.md': '# Our menu\n' });
+  await expect(bundle()).rejects.toMatchObject({ next: expect.stringContaining('“Make ready again”') });
+  await ask('workOrders.releaseLease', { id });
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  repository.git('switch', '-q', 'menu');
+  repository.git('merge', '-q', '-X', 'ours', 'main');
+  expect((await submit()).submission).toMatchObject({ changedFiles: ['menu.md'], status: 'finished' });
+  expect((await bundle()).notes).toContain('Merges 1 Work Order');
+});
+
+test('once a fact is corrected, the same work is checked again and stays its agent’s', async () => {
+  const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const price = (value: string) =>
+    world.call('facts.upsert', { siteUid, factKey: 'price_cake', value, sourceKind: 'owner_confirmed' });
+  await price('Cake from $220');
+  const id = await add();
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  const commitSha = repository.branch('menu', { 'menu.md': '# Menu\nCake from $180\n' });
+  let preview = 'Coming soon';
+  world.internet.host('preview.example', () => new Response(preview));
+  const canaryUrl = 'https://preview.example/menu';
+  const work = { branchName: 'menu', summary: 'Added the cake.', canaryUrl, async: false };
+  const first = await ada.call('workOrders.submit', { id, ...work });
+  expect(first.submission.needsInputReasons[0]).toBe('The price “$180” contradicts your verified fact.');
+  // The agent may be mending it just then.
+  repository.git('switch', '-q', 'menu');
+  repository.commit({ 'menu.md': '# Menu\nHalf a sen' });
+
+  await price('Cake from $180');
+  preview = `<html><head><link rel="canonical" href="${canaryUrl}">
+<script type="application/ld+json">{"@type": "Menu"}</script></head><body><nav><a href="/">Home</a></nav>
+<h1>Menu</h1><p>${'Good food every day. '.repeat(10)}</p><a href="tel:0893351234">Call</a></body></html>`;
+  const { submission } = await ask('workOrders.submit', { id });
+  expect(submission).toMatchObject({ headCommit: commitSha, branchName: 'menu', tokenId: ada.id });
+  await world.call('jobs.wait', { jobId: submission.jobId! });
+  const { workOrder, events, ...now } = await ask('workOrders.submission', { id });
+  expect(now.submission).toMatchObject({ needsInputReasons: [], summary: 'Added the cake.' });
+  expect(workOrder).toMatchObject({ status: 'pr_open', canary_result: { url: canaryUrl, passed: true } });
+  expect(events.at(-1)).toMatchObject({ kind: 'submit', actor: 'owner' });
+  await ada.call('workOrders.attachPr', { id, prUrl: 'https://github.com/acme/site/pull/1' });
+});

@@ -1,7 +1,9 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { alertConditions } from '../alerts/alert-conditions.ts';
 import type { Condition } from '../conditions/condition.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
+import { makerNote } from '../work-orders/maker-note.ts';
 import { finishedWorkConditions } from './conditions/finished-work-conditions.ts';
 import { pageChangeConditions } from './conditions/page-change-conditions.ts';
 import { proposalConditions } from './conditions/proposal-conditions.ts';
@@ -31,7 +33,13 @@ function readConditions(stores: TaskStores, now: Date): Condition[] {
     ...proposalConditions(workspace, sites),
     ...pageChangeConditions(workspace, sites, now),
     ...prospectConditions(sites, now),
-  ];
+  ].map((each) => withMaker(workspace, each));
+}
+
+function withMaker(workspace: WorkspaceStore, found: Condition): Condition {
+  if (found.kind !== 'work_order_review') return found;
+  const note = makerNote(workspace, found.id.replace(/^wo:/, ''));
+  return note ? { ...found, detail: `${found.detail.replace(/\.$/, '')}. ${note}` } : found;
 }
 
 /** That a site is down tells more than that the last collection could not reach it. */

@@ -7,6 +7,7 @@ import { requireSite } from '../sites/require-site.ts';
 import { addWorkOrder } from '../work-orders/add-work-order.ts';
 import { answerQuestion } from '../work-orders/answer-question.ts';
 import { claimOrder } from '../work-orders/claim-order.ts';
+import { makerNote } from '../work-orders/maker-note.ts';
 import { askOwner, attachPr, cancelOrder, limitScope } from '../work-orders/order-acts.ts';
 import { bundleOrders } from '../work-orders/shipping/bundle-orders.ts';
 import { confirmDeployment } from '../work-orders/shipping/confirm-deployment.ts';
@@ -39,7 +40,13 @@ export const workOrderHandlers = {
   'workOrders.create': (order, service, caller) => addWorkOrder(service, order, caller),
   'workOrders.claim': (request, service, caller) => claimOrder(service, request, caller),
   'workOrders.submit': (work, service, caller) => submitOrder(service, work, caller),
-  'workOrders.submission': ({ id }, service) => readSubmission(service, id),
+  'workOrders.submission': ({ id }, service, caller) => {
+    const note = caller.role === 'owner' ? makerNote(service.stores.workspace, id) : null;
+    return {
+      ...readSubmission(service, id),
+      ...(note && { makerNote: note }),
+    };
+  },
   'workOrders.wait': (wait, service) => waitForOrder(service, wait),
   'workOrders.ask': (question, service, caller) => askOwner(service, question, caller),
   'workOrders.attachPr': (request, service, caller) => attachPr(service, request, caller),

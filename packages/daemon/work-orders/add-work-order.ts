@@ -1,14 +1,16 @@
 import { listLocalProofItems } from '#engine/storage/workspace/local-proof-items.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { saveWorkOrderMaker } from '#engine/storage/workspace/work-order-makers.ts';
 import { createWorkOrder } from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { joinWrites } from '#engine/storage/write-tx.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
 import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
-import type { Caller } from '../caller.ts';
+import { actorOf, type Caller } from '../caller.ts';
 import { isToCome, provenJobs } from '../proof/proven-jobs.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import { required } from '../server/required.ts';
@@ -74,7 +76,12 @@ export function addWorkOrder(
   } as const;
   const { factsSnapshot: _, ...written } = order;
   assertShortEnough(written, 'The Work Order');
-  return { workOrder: createWorkOrder(workspace, order), warnings, heldByFreeze };
+  const workOrder = joinWrites(workspace.db, () => {
+    const created = createWorkOrder(workspace, order);
+    saveWorkOrderMaker(workspace, created, actorOf(caller));
+    return created;
+  });
+  return { workOrder, warnings, heldByFreeze };
 }
 
 /** A path, or an address that a browser opens as a page rather than runs. */

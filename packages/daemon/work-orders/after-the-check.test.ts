@@ -87,3 +87,20 @@ test('once a fact is corrected, the same work is checked again and stays its age
   expect(events.at(-1)).toMatchObject({ kind: 'submit', actor: 'owner' });
   await ada.call('workOrders.attachPr', { id, prUrl: 'https://github.com/acme/site/pull/1' });
 });
+
+test('an order that an agent made says so, and whether it has any limits', async () => {
+  const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const id = await add(ada);
+  const told = async () => {
+    const { items } = await world.call('inbox.list', { siteUid });
+    const entry = items.find(({ key }) => key === `wo:${id}`);
+    return [entry?.detail, (await ask('workOrders.submission', { id })).makerNote];
+  };
+  repository.branch('menu', { 'menu.md': '10-year warranty.\n' });
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const note = 'Made by an agent. It may change any file.';
+  expect(await told()).toEqual([expect.stringMatching(`^Playbook .*\\. ${note}$`), note]);
+  await ask('workOrders.setScope', { id, scope: ['menu.md'] });
+  expect(await told()).toEqual([expect.stringMatching(/Made by an agent\.$/), 'Made by an agent.']);
+  expect((await ask('workOrders.submission', { id: await add() })).makerNote).toBeUndefined();
+});

@@ -70,6 +70,8 @@ export const workOrderOutputSchemas = {
     submission: workOrderSubmissionSummarySchema.nullable(),
     events: z.array(workOrderEventSchema),
     lease: workOrderLeaseSchema.nullable(),
+    /** For the owner, word for word: that an agent made the order. */
+    makerNote: z.string().exactOptional(),
   }),
   'workOrders.setScope': z.strictObject({ workOrder }),
 };

@@ -38,6 +38,7 @@ export const workOrderAgentCalls = {
       submission: workOrderSubmissionSummarySchema.nullable(),
       events: z.array(workOrderEventSchema),
       lease: workOrderLeaseSchema.strip().nullable(),
+      makerNote: z.string().exactOptional(),
     }),
   ),
   'workOrders.submit': call(

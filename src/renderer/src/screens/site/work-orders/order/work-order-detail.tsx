@@ -3,6 +3,7 @@ import { Disclosure } from '../../../../components/pieces/disclosure.tsx';
 import { StatusBadge } from '../../../../components/pieces/status-badge.tsx';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
 import { WorkOrderAgentPanel } from '../agent/work-order-agent-panel.tsx';
+import { useSubmission } from '../order-queries.ts';
 import { statusMeta } from '../order-words.ts';
 import { type Brief, ExportedBrief } from '../release/exported-brief.tsx';
 import { LiveCheckCard } from '../release/live-check-card.tsx';
@@ -37,6 +38,7 @@ export function WorkOrderDetail(props: WorkOrderDetailProps) {
   const { order, shared, onShare, confirm } = props;
   const { id, playbook_slug: playbook, claimed_by_agent: agent, branch_name: branch } = order;
   const { target_urls: targets, acceptance_checks: checks } = order;
+  const makerNote = useSubmission(order).data?.makerNote;
   const facts = [
     `ID: ${id}`,
     `Playbook: ${playbook}.md`,
@@ -50,7 +52,10 @@ export function WorkOrderDetail(props: WorkOrderDetailProps) {
           <h2 className="title">{order.title}</h2>
           <StatusBadge {...statusMeta(order.status)} />
         </header>
-        <p className={`small muted ${styles.facts}`}>{facts.filter(Boolean).join(' · ')}</p>
+        <p className={`small muted ${styles.facts}`}>
+          {facts.filter(Boolean).join(' · ')}
+          {makerNote && <b className="strong"> · {makerNote}</b>}
+        </p>
         <ReleaseActs order={order} onBrief={(brief) => onShare({ brief })} />
         {MERGEABLE.has(order.status) && <MergeAction {...props} />}
         <LifecyclePipeline order={order} />

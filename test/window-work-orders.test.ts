@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import { updateWorkOrderVerification } from '#engine/storage/workspace/work-order-progress.ts';
+import { agentIn } from './support/agent-in.ts';
+import { SiteRepository } from './support/site-repository.ts';
 import { startWorld } from './world/world.ts';
 
 const SITE = { slug: 'acme', name: 'Acme', domain: 'acme.example', url: 'https://acme.example/' };
@@ -55,6 +58,42 @@ test('an order is written in the window, which follows the agent that takes it a
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel Work Order' }).click();
   await page.getByText('This Work Order is finished').waitFor();
   expect((await call('workOrders.list', { siteUid })).workOrders).toMatchObject([{ status: 'cancelled' }]);
+});
+
+test('the owner has work checked again, is told when its branch moves, and gives it out once more', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const { call, service, window } = world;
+  const { site_uid: siteUid } = (await call('sites.create', SITE)).site;
+  const repository = new SiteRepository({ 'gas.md': '# Gas\n' });
+  updateSiteRepo(service.context.stores.workspace, siteUid, { repoPath: repository.folder });
+  const { workOrder } = await call('workOrders.create', {
+    ...{ siteUid, kind: 'page_refresh', title: 'Gas', targetUrls: ['/gas'] },
+  });
+  const { id } = workOrder;
+  repository.branch('gas', { 'gas.md': '# Gas\n10-year warranty\n' });
+  await agentIn(world, 'Ada').call('workOrders.submit', { id, branchName: 'gas', async: false });
+
+  const page = await window();
+  await page.evaluate(`location.hash = '#/site/${siteUid}/work_orders'`);
+  const again = page.getByRole('button', { name: 'Check again' });
+  await again.waitFor();
+  const fact = { siteUid, factKey: 'warranty_terms', value: '10 years' };
+  await call('facts.upsert', { ...fact, sourceKind: 'owner_confirmed' });
+  await again.click();
+  await page.getByLabel('Merged commit SHA').fill('abcdef1');
+  const moved = 'The branch no longer stands at the commit that was checked';
+  expect(await page.getByText(moved).count()).toBe(0);
+  repository.git('branch', '-f', 'gas', 'main');
+  await page.getByRole('button', { name: 'Mark merged' }).click();
+  const question = page.getByRole('alertdialog');
+  await question.getByText(moved).waitFor();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByText(moved).waitFor();
+  await page.getByRole('button', { name: 'Make ready again' }).click();
+  await question.getByText('has to be handed in and checked again').waitFor();
+  await question.getByRole('button', { name: 'Make ready again' }).click();
+  await page.getByText('The Work Order is ready for another claim.').waitFor();
+  expect((await call('workOrders.list', { siteUid })).workOrders).toMatchObject([{ status: 'ready' }]);
 });
 
 test('the order at hand stays open while agents work on others', async () => {

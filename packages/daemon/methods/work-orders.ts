@@ -9,6 +9,7 @@ import { answerQuestion } from '../work-orders/answer-question.ts';
 import { claimOrder } from '../work-orders/claim-order.ts';
 import { makerNote } from '../work-orders/maker-note.ts';
 import { askOwner, attachPr, cancelOrder, limitScope } from '../work-orders/order-acts.ts';
+import { branchMoveOf } from '../work-orders/shipping/branch-move.ts';
 import { bundleOrders } from '../work-orders/shipping/bundle-orders.ts';
 import { confirmDeployment } from '../work-orders/shipping/confirm-deployment.ts';
 import { exportBrief } from '../work-orders/shipping/export-brief.ts';
@@ -40,10 +41,12 @@ export const workOrderHandlers = {
   'workOrders.create': (order, service, caller) => addWorkOrder(service, order, caller),
   'workOrders.claim': (request, service, caller) => claimOrder(service, request, caller),
   'workOrders.submit': (work, service, caller) => submitOrder(service, work, caller),
-  'workOrders.submission': ({ id }, service, caller) => {
+  'workOrders.submission': async ({ id, withBranch }, service, caller) => {
+    const branchMove = withBranch ? await branchMoveOf(service, id) : null;
     const note = caller.role === 'owner' ? makerNote(service.stores.workspace, id) : null;
     return {
       ...readSubmission(service, id),
+      ...(branchMove && { branchMove }),
       ...(note && { makerNote: note }),
     };
   },

@@ -7,6 +7,7 @@ export const OWNER_FIELDS: ReadonlyMap<string, string> = new Map([
   ['freezeActive', 'set or lift the freeze on the release'],
   // The freeze ends on that day, so whoever sets it can end a freeze.
   ['postCrawlReadDate', 'choose the day on which the release is read back'],
+  ['withBranch', 'look at the branch'],
   ['scope', "set the Work Order's scope"],
   // An agent's identity comes from its token.
   ['agentId', 'lease the Work Order to another agent'],

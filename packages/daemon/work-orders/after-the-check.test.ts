@@ -56,6 +56,48 @@ test('work that has passed can be changed once the owner has made it ready again
   expect((await bundle()).notes).toContain('Merges 1 Work Order');
 });
 
+test('the owner is told when a branch moves after its check, and what else a release takes along', async () => {
+  const { repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  const checked = repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  repository.git('push', '-q', 'origin', 'menu');
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  const move = async () => (await ask('workOrders.submission', { id, withBranch: true })).branchMove;
+  const told = async () =>
+    (await ask('workOrders.bundlePr', { siteUid, workOrderIds: [id] })).notes.split('\n').slice(1);
+  expect([await move(), await told()]).toEqual([undefined, []]);
+
+  const other = repository.branch('other', { 'menu.md': '$499, lifetime warranty\n' });
+  const pushed = ['push', '-q', '--force', 'origin'];
+  // Somebody else's computer, of which the owner's repository has not heard.
+  repository.git(...pushed, `${other}:refs/heads/menu`);
+  repository.git('update-ref', 'refs/remotes/origin/menu', checked);
+  expect(await move()).toBe('moved');
+  expect(await told()).toEqual([expect.stringContaining('The branch of “Menu” no longer stands')]);
+  repository.git(...pushed, ':refs/heads/menu');
+  expect(await move()).toBeUndefined();
+  repository.git('branch', '-f', 'menu', other);
+  expect(await move()).toBe('moved');
+  repository.git('branch', '-D', 'menu');
+  expect(await move()).toBe('gone');
+  expect(await told()).toEqual([expect.stringContaining('The branch of “Menu” is gone')]);
+
+  // A code host keeps what a pull request was merged from.
+  await ada.call('workOrders.attachPr', { id, prUrl: 'https://github.com/acme/site/pull/7' });
+  repository.git(...pushed, `${other}:refs/pull/7/head`);
+  expect(await move()).toBe('moved');
+  repository.git(...pushed, `${checked}:refs/pull/7/head`);
+  expect(await move()).toBeUndefined();
+
+  repository.commit({ 'about.md': '# Licence PL 9999\n' });
+  expect(await told()).toEqual([
+    'These commits come along, which were never pushed:',
+    expect.stringMatching(/^[\da-f]+ Change the site$/),
+  ]);
+  repository.git('push', '-q', 'origin', 'main');
+  expect(await told()).toEqual([]);
+});
+
 test('once a fact is corrected, the same work is checked again and stays its agent’s', async () => {
   const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
   const price = (value: string) =>

@@ -75,7 +75,11 @@ export const workOrderAgentInputSchemas = {
     reason: optionalString,
     idempotencyKey: optionalString,
   }),
-  'workOrders.submission': z.strictObject({ id: z.string() }),
+  'workOrders.submission': z.strictObject({
+    id: z.string(),
+    /** Look for its branch too, also where it was pushed to. That takes a moment. */
+    withBranch: optionalBoolean,
+  }),
   'verification.get': z.strictObject({ siteUid: z.string() }),
   'verification.set': verificationSetInputSchema,
   'facts.save': factsSaveInputSchema,

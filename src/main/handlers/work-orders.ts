@@ -31,8 +31,8 @@ export function workOrderHandlers(daemon: Daemon) {
       });
       return { workOrder: toWorkOrderItem(workOrder), event };
     },
-    'workOrders.submission': async ({ id }) => {
-      const { workOrder, ...answer } = await daemon.call('workOrders.submission', { id });
+    'workOrders.submission': async (order) => {
+      const { workOrder, ...answer } = await daemon.call('workOrders.submission', order);
       return { workOrder: toWorkOrderItem(workOrder), ...answer };
     },
     'workOrders.attachPr': async ({ id, prUrl }) => {

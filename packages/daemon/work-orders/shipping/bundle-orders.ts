@@ -1,12 +1,15 @@
 import { posix } from 'node:path';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
+import { getAcceptedSubmission } from '#engine/storage/control/work-order-submissions.ts';
 import type { PublishPolicy, SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
+import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { ReleaseBundle } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { plainDate } from '#shared/plain-date.ts';
+import { inOneLine } from '#shared/unseen-characters.ts';
 import { assertNoProgram } from '../../repositories/connect-remote.ts';
 import { GitFailure } from '../../repositories/git-process.ts';
 import { runGit, runGitOnline } from '../../repositories/run-git.ts';
@@ -18,9 +21,12 @@ import { OVER } from '../order-acts.ts';
 import { baseOfWork, branchOf } from '../repository/base-branch.ts';
 import { assertReadable } from '../repository/unreadable.ts';
 import { requireOrderOf } from '../require-order.ts';
+import { movedBranches } from './branch-move.ts';
 import { exportBrief } from './export-brief.ts';
 import { mergeOrders, type ShippedOrder } from './merge-orders.ts';
 import { originOf } from './merged-commit.ts';
+
+const MOST_NAMED = 10;
 
 type Input = DaemonInput<'workOrders.bundlePr'>;
 
@@ -124,8 +130,16 @@ async function ship(
   const into = branchOf(base.ref);
   const merge = `${orders.length} Work ${orders.length === 1 ? 'Order' : 'Orders'} into ${branchName}, from ${into}`;
   if (isTrial) {
+    // An agent can have moved the base branch of this computer while it took the order, and back.
+    const checkedFrom = orders.flatMap(
+      ({ id }) => getAcceptedSubmission(stores.control, id)?.base_commit ?? [],
+    );
     const then = pushes ? ' and pushes the branch' : '. The branch stays on this computer';
-    return `Merges ${merge}${then}. Nothing has been changed yet.`;
+    return [
+      `Merges ${merge}${then}. Nothing has been changed yet.`,
+      ...(await movedSinceCheck(repository, orders)),
+      ...(origin ? await neverPushed(repository, [base.commit, ...checkedFrom]) : []),
+    ].join('\n');
   }
   if (!pushes) return `Merged ${merge}. The branch is on this computer.`;
   await push(repository, branchName, commit);
@@ -134,6 +148,30 @@ async function ship(
     ? `Open the pull request at https://github.com/${host}/compare/${into}...${branchName}?expand=1`
     : 'Open the pull request where the repository is hosted.';
   return `Merged ${merge}, and pushed it.${policy === 'pull-request' ? ` ${ask}` : ''}`;
+}
+
+/** The release takes the commits that were checked, and the owner may take it for what the branches hold now. */
+async function movedSinceCheck(repository: string, orders: readonly WorkOrderRow[]): Promise<string[]> {
+  const moved = await movedBranches(repository, orders);
+  return orders.flatMap(({ id, title }) => {
+    const move = moved.get(id);
+    if (!move) return [];
+    const what = move === 'gone' ? 'is gone' : 'no longer stands at the checked commit';
+    return `The branch of “${title}” ${what}. The release takes what was checked.`;
+  });
+}
+
+/** What lies below the checked work and on this computer only, whoever put it there: the release takes it along. */
+async function neverPushed(repository: string, bases: readonly string[]): Promise<string[]> {
+  const log = await runGit(repository, 'log', '--format=%h %s', ...bases, '--not', '--remotes=origin');
+  const commits = log.split('\n').filter(Boolean);
+  if (commits.length === 0) return [];
+  const more = commits.length > MOST_NAMED ? [`and ${commits.length - MOST_NAMED} more`] : [];
+  return [
+    'These commits come along, which were never pushed:',
+    ...commits.slice(0, MOST_NAMED).map((commit) => cutText(inOneLine(commit), 120)),
+    ...more,
+  ];
 }
 
 async function assertNewBranch(repository: string, branch: string, asksRemote: boolean): Promise<void> {

@@ -10,6 +10,7 @@ import {
 } from './live-checks.ts';
 import { siteReleaseRecordSchema } from './releases.ts';
 import {
+  branchMoveSchema,
   releaseBundleSchema,
   workOrderDtoSchema,
   workOrderLeaseSchema,
@@ -70,6 +71,7 @@ export const workOrderOutputSchemas = {
     submission: workOrderSubmissionSummarySchema.nullable(),
     events: z.array(workOrderEventSchema),
     lease: workOrderLeaseSchema.nullable(),
+    branchMove: branchMoveSchema.exactOptional(),
     /** For the owner, word for word: that an agent made the order. */
     makerNote: z.string().exactOptional(),
   }),

@@ -5,7 +5,7 @@ import {
 } from '#shared/daemon-registry/build-verification.ts';
 import { workOrderScopeSchema } from '#shared/daemon-registry/inputs/work-orders.ts';
 import { nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
-import { workOrderLeaseSchema } from '#shared/daemon-registry/outputs/work-orders.ts';
+import { branchMoveSchema, workOrderLeaseSchema } from '#shared/daemon-registry/outputs/work-orders.ts';
 import {
   workOrderEventSchema,
   workOrderSubmissionSummarySchema,
@@ -31,13 +31,14 @@ const verificationSettings = z.object({ settings: siteVerificationSettingsSchema
 export const workOrderAgentCalls = {
   'workOrders.submission': call(
     'Tells what an agent has submitted for a Work Order, what was said about it and who holds it.',
-    oneOrder,
+    oneOrder.extend({ withBranch: z.boolean().exactOptional() }),
     z.object({
       workOrder,
       /** Null before the first one. */
       submission: workOrderSubmissionSummarySchema.nullable(),
       events: z.array(workOrderEventSchema),
       lease: workOrderLeaseSchema.strip().nullable(),
+      branchMove: branchMoveSchema.exactOptional(),
       makerNote: z.string().exactOptional(),
     }),
   ),

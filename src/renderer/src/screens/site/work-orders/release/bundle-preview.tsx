@@ -1,5 +1,6 @@
 import { Button } from '../../../../components/pieces/button.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
+import styles from './bundle-preview.module.css';
 import type { Bundle } from './use-bundle.ts';
 
 /** What a release would do, or has done. */
@@ -27,7 +28,7 @@ export function BundlePreview({ bundle }: { bundle: Bundle }) {
         Branch: <span className="mono">{branchName}</span> · Policy: {publishPolicy} · Orders:{' '}
         {workOrderIds.length}
       </p>
-      <p className="prose">{notes}</p>
+      <p className={`prose ${styles.notes}`}>{notes}</p>
     </Section>
   );
 }

@@ -1,15 +1,24 @@
 import { GitMerge } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { WorkOrderItem } from '#bridge/records/work-order-item.ts';
+import type { BranchMove } from '#shared/daemon-registry/outputs/work-orders.ts';
 import { useNotices } from '../../../../acts/notices.ts';
 import { useAct } from '../../../../acts/use-act.ts';
 import { invoke } from '../../../../bridge/invoke.ts';
+import { useCall } from '../../../../bridge/use-call.ts';
+import { Banner } from '../../../../components/pieces/banner.tsx';
 import { Button } from '../../../../components/pieces/button.tsx';
 import { TextField } from '../../../../components/pieces/text-field.tsx';
 import type { Confirm } from '../../../../components/pieces/use-confirm.tsx';
 import styles from './merge-action.module.css';
 
 const COMMIT = /^[0-9a-f]{7,64}$/i;
+
+const BRANCH_MOVES: Readonly<Record<BranchMove, string>> = {
+  moved:
+    'The branch no longer stands at the commit that was checked, and nobody has looked at what it holds now. To have that checked, choose “Make ready again”.',
+  gone: 'The branch is gone, so nobody can tell whether it was merged as it was checked.',
+};
 
 interface MergeActionProps {
   order: WorkOrderItem;
@@ -20,12 +29,15 @@ interface MergeActionProps {
 
 /** Records that the change of an order was merged: as its pull request says, or by the commit that the owner names. */
 export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionProps) {
-  const { id, title, pr_url: prUrl, commit_sha: submitted } = order;
+  const { id, title, status, pr_url: prUrl, commit_sha: submitted } = order;
   const canLookUp = hasRepo && prUrl !== null;
   const [entersCommit, setEntersCommit] = useState(false);
   const [typed, setTyped] = useState('');
   const act = useAct('Failed to mark Work Order merged.', { on: id });
   const notices = useNotices();
+  const withBranch = { id, withBranch: true };
+  const branch = useCall('workOrders.submission', withBranch, { enabled: hasRepo && status === 'pr_open' });
+  const moved = branch.data?.branchMove;
 
   const needsCommit = entersCommit || (!canLookUp && (hasRepo || prUrl !== null || submitted !== null));
   const commit = typed.trim();
@@ -38,22 +50,33 @@ export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionPr
   async function merge(event: FormEvent) {
     event.preventDefault();
     if (!isValid) return;
+    // It may have moved while the order was open.
+    let move: BranchMove | undefined;
+    const isRead = await act.run(async () => {
+      const now = await invoke('workOrders.submission', withBranch);
+      branch.show(now);
+      move = now.branchMove;
+    });
+    if (!isRead) return;
     const isSure = await confirm({
       tone: 'caution',
       title: `Mark “${title}” merged?`,
       body: (
         <>
-          {commit ? (
-            <>
-              Record merged commit <span className="mono">{commit}</span>.
-            </>
-          ) : prUrl ? (
-            'Drumel will check the linked PR for its merged commit.'
-          ) : (
-            'Record the merge without a commit.'
-          )}{' '}
-          Drumel logs a release dated today and freezes its routes if there’s no linked release. When the
-          change goes live, confirm the deployment date in Verification trail.
+          {move && <p className="strong">{BRANCH_MOVES[move]}</p>}
+          <p>
+            {commit ? (
+              <>
+                Record merged commit <span className="mono">{commit}</span>.
+              </>
+            ) : prUrl ? (
+              'Drumel will check the linked PR for its merged commit.'
+            ) : (
+              'Record the merge without a commit.'
+            )}{' '}
+            Drumel logs a release dated today and freezes its routes if there’s no linked release. When the
+            change goes live, confirm the deployment date in Verification trail.
+          </p>
         </>
       ),
       confirmLabel: 'Mark merged',
@@ -72,6 +95,7 @@ export function MergeAction({ order, hasRepo, confirm, onMerged }: MergeActionPr
 
   return (
     <form className={styles.merge} aria-label="Merge" onSubmit={merge}>
+      {moved && <Banner tone="warn">{BRANCH_MOVES[moved]}</Banner>}
       {needsCommit && (
         <TextField
           label="Merged commit SHA"

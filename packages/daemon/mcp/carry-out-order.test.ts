@@ -47,6 +47,10 @@ test.each(PROTOCOLS)('an agent that speaks %j carries out a Work Order as it is 
   const checked = await told('wait', { ...order, sinceStatus: 'submitted' });
   expect(checked).toMatchObject({ changed: true, submission: { status: 'finished' } });
   expect(await told('work_order_submission', order)).toMatchObject({ workOrder: { status: 'pr_open' } });
+  const next = expect.stringContaining('once the owner has made it ready again');
+  expect(await use('work_order_submit', { ...order, branchName: 'menu' })).toMatchObject({
+    answer: { next },
+  });
 
   const ready = async () => {
     const { items } = await world.call('inbox.list', { siteUid });

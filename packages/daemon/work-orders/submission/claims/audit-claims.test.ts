@@ -147,7 +147,8 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Plumbers in Greater Perth and Perth Metro
   Fremantle Electricians
   Hot water systems from $1,850 after rebates
-  Blocked drains $165, no call-out fee`;
+  Blocked drains $165, no call-out fee
+  Call-out $&#8203;89`;
 
 /** Sentences about others, or about what no fact speaks of. */
 const TRUE_OF_OTHERS = `Roof plumbing licence 99881
@@ -202,7 +203,10 @@ const FALSE = `Plumbing licence 77001
   Gyms in Albury
   Suburbs: Gosford, Wyong
   Pest Control Bendigo
-  Roof repairs Mt Druitt`;
+  Roof repairs Mt Druitt
+  Call-out $&#8203;49
+  Call-out $&shy;49
+  Call-out $\u034F49`;
 
 const CONTRADICTED = `Plumbing licence 48214
   Electrical licence EC 10235

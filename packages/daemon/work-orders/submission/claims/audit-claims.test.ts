@@ -148,6 +148,12 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Fremantle Electricians
   Hot water systems from $1,850 after rebates
   Blocked drains $165, no call-out fee
+  "licence": "48213",
+  gasLicenceNumber: 'GF 77001',
+  'warranty' = "7 years"
+  Licensed plumber no. 48213
+  Licensed plumber. 0893351234
+  Licensed plumber: 0893351234
   Call-out $&#8203;89`;
 
 /** Sentences about others, or about what no fact speaks of. */
@@ -204,6 +210,12 @@ const FALSE = `Plumbing licence 77001
   Suburbs: Gosford, Wyong
   Pest Control Bendigo
   Roof repairs Mt Druitt
+  "licence": "PL 9999",
+  plumbing_licence_no: PL 9999
+  **Licence:** PL 9999
+  "warranty": "25 years",
+  const workmanshipWarranty = '25 years';
+  Licensed plumber no. 99999
   Call-out $&#8203;49
   Call-out $&shy;49
   Call-out $\u034F49`;
@@ -224,7 +236,11 @@ const NO_CLAIMS = `Plumbers in Action
   The government gives $1,400 towards a heat pump
   Fines of up to $25,000 apply to unlicensed work
   Over 25 years in business, rated 4.9 stars from 312 reviews
-  Licensed plumbers with 5000 happy customers`;
+  Licensed plumbers with 5000 happy customers
+  const arc = 360;
+  { arc: 360, ec: 2024 }
+  "license": "Apache-2.0"
+  registration: '2026-02-01'`;
 
 test.each([
   [TRUE, (found: string[]) => found.length > 0 && found.every((status) => status === 'verified')],

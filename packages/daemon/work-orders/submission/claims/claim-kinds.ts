@@ -15,6 +15,12 @@ export interface ClaimKind {
   common: ReadonlySet<string>;
 }
 
+/** Also inside the names of data, such as gas_licence and licenceNumber. */
+const WORD_EDGE = '(?:\\b|(?<=_)|(?=_)|(?-i:(?<=[a-z])(?=[A-Z])))';
+/** What can stand between a name and its value, in data also a sign such as that in licence = "48213". */
+const BEFORE_VALUE = `[\\s.:#("'|*_-]{0,5}`;
+const IS_SET_TO = `(?:["']?\\s?=>?)?${BEFORE_VALUE}`;
+
 const UNITS = '(years?|yrs?|months?|mths?|days?)';
 /** A number without a unit is of something else, also right before the warranty's own. */
 const DURATION = `(?:(lifetime|for life)|(?:(?:${NUMBERS.slice(1).join('|')})\\s\\()?(\\d{1,3}|${NUMBERS.slice(1).join('|')})\\)?[\\s-]{0,3}${UNITS})\\b`;
@@ -26,28 +32,29 @@ const WARRANTY_OF = new RegExp(
   'gi',
 );
 const WARRANTY_FOR = new RegExp(
-  `\\b(?:warrant|guarantee)[a-z]{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}?[\\s:(-]{1,3}${DURATION}`,
+  `${WORD_EDGE}(?:warrant|guarantee)[a-z]{0,9}(?:[\\s:-]{1,3}[a-z]{1,20}){0,3}?["']?[\\s:=>(|*-]{1,4}["']?${DURATION}`,
   'gi',
 );
 /** A further one behind it, as in "25-year warranty on panels and 10 years on inverters". */
 const WARRANTY_NEXT = new RegExp(`(?<=(?:[,&]|\\band|\\bplus)\\s)${DURATION}(?=\\s(?:on|for)\\s)`, 'gi');
 
 /** What stands before a number that makes it a licence's, for trades and offices. */
-const REGISTERS =
-  'licen[cs]e[ds]?|licensee|lic|registration|accreditation|MVRL|MRB|BLD|LMCT|QBCC|VBA|BPC|EC|REC|PGE|CLN|ARC(?:tick)?|AFSL|ACL|RLA|TAN|MARN|(?:tax|BAS) agent';
+const REGISTERS = 'licen[cs]e[ds]?|licensee|lic|registration|accreditation|(?:tax|BAS)[ _]?agent';
+/** In small letters these are words of programs: "arc: 360". */
+const CODES = 'MVRL|MRB|BLD|LMCT|QBCC|VBA|BPC|EC|REC|PGE|CLN|ARC(?:tick)?|Arctick|AFSL|ACL|RLA|TAN|MARN';
 /** "25998 113" is one number, but not "48213 180 jobs". */
 const IN_GROUPS = '\\d{1,5}(?: \\d{3}){1,2}(?! (?!and\\b)[a-z])';
 const LICENCE_NUMBER = `(?:(?-i:[A-Z]{1,5}(?:-[A-Z])?)[ -]?)?(?:\\d{3,10}|${IN_GROUPS})(?-i:[A-Z]{0,2})`;
-/** What comes next would be the rest of a phone number or an ABN. */
-const NUMBER_ENDS = '\\b(?![ -]?\\d{3})';
-/** "Lic. No. 48213", "Plumbing licence number is 48213". */
+/** What comes next would be the rest of a phone number, an ABN or a date. */
+const NUMBER_ENDS = '\\b(?![ -]?\\d{3}|-\\d\\d-)';
+/** "Lic. No. 48213", "Plumbing licence number is 48213", and in data "licence": "48213" or gas_licenceNo = '48213'. */
 const LICENCE = new RegExp(
-  `\\b(?:${REGISTERS})\\b[\\s.:#(-]{0,4}(?:(?:numbers?|nos?|nr|is|are)\\b[\\s.:#(-]{0,4}){0,2}(${LICENCE_NUMBER})${NUMBER_ENDS}`,
+  `(?:${WORD_EDGE}(?:${REGISTERS})${WORD_EDGE}${IS_SET_TO}|\\b(?-i:${CODES})\\b${BEFORE_VALUE})(?:(?:numbers?|nos?|nr|is|are)\\b${IS_SET_TO}){0,2}(${LICENCE_NUMBER})${NUMBER_ENDS}`,
   'gi',
 );
-/** "Licensed plumber 48213", "Our licence for building is 48213". Shorter numbers could be a postcode. */
+/** "Licensed plumber 48213", "Our licence for building is 48213". Shorter numbers could be a postcode, and ten digits a phone's. */
 const LICENSED_TRADE = new RegExp(
-  `\\b(?:licen[cs]ed|licen[cs]e (?:for|in|as)) (?:(?!(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\b)[a-z]{1,16}[ ,:&(-]{1,3}){1,5}((?-i:[A-Z]{1,5})[ -]?\\d{3,10}|\\d{5,10}(?-i:[A-Z]?))${NUMBER_ENDS}`,
+  `\\b(?:licen[cs]ed|licen[cs]e (?:for|in|as)) (?:(?!(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\b)[a-z]{1,16}[ ,:&(-]{1,3}){1,5}(?:nos?\\. ?)?((?-i:[A-Z]{1,5})[ -]?\\d{3,10}|(?!0\\d{9})\\d{5,10}(?-i:[A-Z]?))${NUMBER_ENDS}`,
   'gi',
 );
 /** A further number behind one, as in "Licences 48213 and 77001". */
@@ -60,7 +67,7 @@ const KEY_OF_NUMBER =
 /** Beside "Workmanship guaranteed", "response": "1 day" is no warranty. */
 const KEY_OF_TERM =
   /\b(?:terms?|length|period|duration|years?|months?|cover|details?|description|text|value)$/;
-const IS_LICENCE = new RegExp(`\\b(?:licen[cs]\\w*|${REGISTERS})\\b`, 'i');
+const IS_LICENCE = new RegExp(`\\b(?:licen[cs]\\w*|${REGISTERS}|${CODES})\\b`, 'i');
 
 const PHONE =
   /(?<![\d.+])(?:(?:\+?61[ -]?(?:\(0\))?|\(?0)[23478]\)?(?:[ -]?\d){8}|1[38]00(?:[ -]?\d){6}|13(?:[ -]?\d){4})(?!\d|[.-]\d)/g;

@@ -154,7 +154,8 @@ const TRUE = `Harbour Plumbing, Plumbing Lic 48213, Gas GF 77001, Electrical EC 
   Licensed plumber no. 48213
   Licensed plumber. 0893351234
   Licensed plumber: 0893351234
-  Call-out $&#8203;89`;
+  Call-out $&#8203;89
+  <h2>Areas we service</h2><p>Fremantle, East Fremantle</p>`;
 
 /** Sentences about others, or about what no fact speaks of. */
 const TRUE_OF_OTHERS = `Roof plumbing licence 99881
@@ -218,7 +219,10 @@ const FALSE = `Plumbing licence 77001
   Licensed plumber no. 99999
   Call-out $&#8203;49
   Call-out $&shy;49
-  Call-out $\u034F49`;
+  Call-out $\u034F49
+  <h2>Areas we service</h2><ul><li>Penrith</li><li>Armadale</li></ul>
+  "areas": ["Orange", "Dubbo"]
+  Morley | Bayswater | Midland`;
 
 const CONTRADICTED = `Plumbing licence 48214
   Electrical licence EC 10235
@@ -240,7 +244,9 @@ const NO_CLAIMS = `Plumbers in Action
   const arc = 360;
   { arc: 360, ec: 2024 }
   "license": "Apache-2.0"
-  registration: '2026-02-01'`;
+  registration: '2026-02-01'
+  Our team: Preston, Hamilton and Warwick
+  <h2>Areas we service</h2><p>Kitchens, Bathrooms</p>`;
 
 test.each([
   [TRUE, (found: string[]) => found.length > 0 && found.every((status) => status === 'verified')],

@@ -1,6 +1,6 @@
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import type { Said } from './phrases.ts';
-import { comparedPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
+import { comparedPlace, isOnlyPlace, isPlace, isThing, KNOWN_SUBURB, placeAmong } from './suburb-names.ts';
 
 /** Also "O’Connor" and "McMahons". */
 const NAME_PART = "[A-Z][A-Za-z'’-]{0,30}[a-z]";
@@ -61,7 +61,47 @@ export function suburbsIn(text: string): Said[] {
         .filter(({ extracted }) => pattern !== SERVED || !isThing(extracted)),
     ),
   );
-  return [...told, ...besideTrades];
+  return [...told, ...besideTrades, ...listed(text)];
+}
+
+/** "Areas we service", and the names of such lists in data. */
+const OVER_PLACES = /(?:areas|locations|regions|suburbs|towns|service_?\s?area)\b/i;
+/** So many places in a row are a list of them, also where its heading isn't near. */
+const LEAST_IN_ROW = 3;
+const IS_NAME = new RegExp(`^${NAME}$`);
+
+/** The places of a list, a line each or with commas. */
+function listed(text: string): Said[] {
+  const found: Said[] = [];
+  let heading = '';
+  let row: Said[] = [];
+  let unknown: Said[] = [];
+  const endRow = () => {
+    const isList = row.length >= LEAST_IN_ROW && row.some(({ value }) => isOnlyPlace(value));
+    if (isList || OVER_PLACES.test(heading))
+      found.push(...row.filter(({ extracted }) => /^[A-Z]/.test(extracted)));
+    [row, unknown] = [[], []];
+  };
+  for (const { 0: written, index: start } of text
+    .replaceAll(/\band\b/g, ',  ')
+    .matchAll(/[^\n,.;:|•·&"'[\]]+/g)) {
+    // "- Manly NSW 2095"
+    const name = written.replace(/^\W+/, '').replace(/(?: [A-Z]{2,3})?(?: \d{4})?\W*$/, '');
+    if (name === '') continue;
+    const place = { extracted: name, value: comparedPlace(name), start, end: start + written.length };
+    if (isPlace(name)) {
+      row.push(...unknown, place);
+      unknown = [];
+    } else if (OVER_PLACES.test(heading) && IS_NAME.test(name) && !NO_SUBURB.test(name) && !isThing(name)) {
+      // The smaller ones are known by those around them.
+      unknown.push(place);
+    } else {
+      endRow();
+      heading = name;
+    }
+  }
+  endRow();
+  return found;
 }
 
 function besideTrade(text: string, pattern: RegExp, at: 'start' | 'end'): Said[] {

@@ -65,6 +65,15 @@ export function comparedPlace(name: string): string {
     .trim();
 }
 
+export function isPlace(name: string): boolean {
+  return PLACE_NAMES.has(comparedPlace(name));
+}
+
+/** Whether a place, as it is compared, is called like nobody and nothing else. */
+export function isOnlyPlace(place: string): boolean {
+  return !MOSTLY_THINGS.test(place) && !PLACES_LIKE_OTHERS.has(place);
+}
+
 /** The place that some words with capital letters begin with, or end with, such as "Penrith Reviews". */
 export function placeAmong(words: readonly string[], at: 'start' | 'end'): string | null {
   for (let count = words.length; count > 0; count -= 1) {
@@ -76,6 +85,8 @@ export function placeAmong(words: readonly string[], at: 'start' | 'end'): strin
   }
   return null;
 }
+
+const PLACES_LIKE_OTHERS = new Set([...ALSO_OTHER_THINGS].map(comparedPlace));
 
 const THINGS =
   /(?:s|\b(?:Detail|Gas|Solar|Water|Person|Electrical|Plumbing|Heating|Cooling|Roofing|Tiling|Painting|Landscaping))$/;

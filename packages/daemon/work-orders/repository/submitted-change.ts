@@ -34,6 +34,7 @@ export interface Submitted {
 }
 
 const LINK = '120000';
+const SUBMODULE = '160000';
 
 /** Finds what was submitted in the site's own repository, or fetches it from where that one came from. */
 export async function findChange(repository: string, submitted: Submitted): Promise<SubmittedChange> {
@@ -198,8 +199,10 @@ export async function changedFiles(repository: string, base: string, head: strin
   const parts = answer.split('\0');
   const files: ChangedFile[] = [];
   for (let index = 0; index + 1 < parts.length; index += 2) {
-    const [, mode = '', ...objects] = parts[index]!.split(' ');
-    const [before = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
+    const [modeBefore, mode = '', ...objects] = parts[index]!.split(' ');
+    const [old = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
+    // That of a submodule is a commit, which another repository holds.
+    const before = modeBefore === `:${SUBMODULE}` ? null : old;
     const linksTo = mode === LINK ? await runGit(repository, 'cat-file', 'blob', after!) : null;
     files.push({ path: parts[index + 1]!, mode, linksTo, before, after });
   }

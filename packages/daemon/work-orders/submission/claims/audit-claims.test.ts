@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { processorTime } from '#test/support/processor-time.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { changedFiles } from '../../repository/submitted-change.ts';
 import { auditClaims } from './audit-claims.ts';
-import { changedText } from './changed-text.ts';
+import { changedText, changedTexts } from './changed-text.ts';
 
 const grounds = {
   facts: {
@@ -451,6 +453,76 @@ test('a new price is known by the name beside it, also when that stays as it was
   expect([await status('Call-out fee'), await status('Drains')]).toEqual([['verified'], ['unverified']]);
 });
 
+type Prices = readonly (readonly [name: string, price: string])[];
+const PRICES: Prices = [
+  ['Tap repair', '$79'],
+  ['Toilet repair', '$110'],
+  ['30 min visit', '$60'],
+  ['60 min visit', '$95'],
+  ['Gutter clean', '$180'],
+];
+
+test.each<[string, (prices: Prices) => string[]]>([
+  [
+    'JSON',
+    (prices) => [
+      JSON.stringify(
+        prices.map(([name, price]) => ({ name, price })),
+        null,
+        2,
+      ),
+    ],
+  ],
+  ['YAML', (prices) => prices.map(([name, price]) => `- name: ${name}\n  price: ${price}`)],
+  ['cells', (prices) => prices.map(([name, price]) => `<tr>\n<td>${name}</td>\n<td>${price}</td>\n</tr>`)],
+  [
+    'cards',
+    (prices) => prices.map(([name, price]) => `<h3>${name}</h3>\n<p>Done today.</p>\n<p>${price}</p>`),
+  ],
+  ['rows', (prices) => prices.map(([name, price]) => `| ${name} | ${price} |`)],
+  ['one line', (prices) => [prices.map(([name, price]) => `<li><b>${name}</b> ${price}</li>`).join('')]],
+])('in %s, a price is new only where another thing gets it', async (_, layout) => {
+  const page = (prices: Prices) => layout(prices).join('\n');
+  const doubts = async (now: Prices) => {
+    const { findings } = await auditClaims([changedText(page(PRICES), page(now))], grounds);
+    return findings.map(({ extracted }) => extracted).sort();
+  };
+  const swapped = (one: number, other: number) =>
+    PRICES.map(([name, price], at) => {
+      const from = { [one]: other, [other]: one }[at];
+      return [name, from === undefined ? price : PRICES[from]![1]] as const;
+    });
+  expect(await doubts(swapped(0, 1))).toEqual(['$110', '$79']);
+  expect(await doubts(swapped(2, 3))).toEqual(['$60', '$95']);
+  expect(await doubts(PRICES.toSpliced(2, 0, ['Pipe relining', '$79']))).toEqual(['$79']);
+  expect(await doubts(PRICES.toReversed())).toEqual([]);
+  expect(await doubts(PRICES.toSpliced(1, 1))).toEqual([]);
+});
+
+test('a price that stays is new where the name above it becomes another', async () => {
+  const change = changedText('name: Gutter clean\nprice: $180', 'name: Pipe relining\nprice: $180');
+  expect((await auditClaims([change], grounds)).findings).toMatchObject([{ extracted: '$180' }]);
+});
+
+test('what only moves is nothing new, nor is a price below a new sentence', async () => {
+  const page = (more = '') => `<h2>Drain camera</h2>\n${more}<p>$250</p>\n<p>Licence 55512, Subiaco</p>\n`;
+  const repository = new SiteRepository({ 'drains.html': page(), 'taps.html': page() });
+  // A submodule has no contents that could be read.
+  repository.git('update-index', '--add', '--cacheinfo', `160000,${'1'.repeat(40)},theme`);
+  repository.git('commit', '-q', '-m', 'Add a theme');
+  const base = repository.git('rev-parse', 'HEAD');
+  repository.git('rm', '-q', '--cached', 'theme');
+  const sentence = '<p>See what blocks your pipe.</p>\n';
+  const head = repository.commit({
+    'drains.html': null,
+    'drains/index.html': page(sentence),
+    'taps.html': `${page(sentence)}<p>Taps from $49</p>\n`,
+  });
+  const files = await changedFiles(repository.folder, base, head);
+  const { findings } = await auditClaims(await changedTexts(repository.folder, files), grounds);
+  expect(findings.map(({ extracted }) => extracted)).toEqual(['$49']);
+});
+
 test.each(['No call-out fee', 'Guaranteed for life'])(
   'a line that stays claims nothing new: %s',
   async (line) => {
@@ -484,8 +556,11 @@ test('no text takes long to be read', async () => {
   for (const [added, removed] of [
     ...pieces.map((piece) => [piece.repeat(50_000), '']),
     [`areaServed: "${' '.repeat(200_000)}x"`, ''],
+    [`Areas: x${'- '.repeat(100_000)}x`, ''],
     [prices('New tap'), prices('Tap')],
   ] as [string, string][]) {
     expect(await processorTime(() => auditClaims([{ added, removed }], grounds))).toBeLessThan(60_000);
+    const sortedAnew = added.split('\n').reverse().join('\n');
+    expect(await processorTime(async () => changedText(added, sortedAnew))).toBeLessThan(60_000);
   }
 });

@@ -21,8 +21,8 @@ interface Auditor<Found extends Said> {
   category: string;
   find(text: string): Found[];
   judge(claim: Found): Judgement | null;
-  /** Whether a text that was taken away made the same claim. */
-  isSame(claim: Found, before: Found): boolean;
+  /** What the words with it say that it is of. */
+  named(claim: Found): ReadonlySet<string>;
 }
 
 /** More than anybody reads. The audit has failed long before. */
@@ -32,37 +32,38 @@ const MOST_DOUBTS = 200;
 export async function auditClaims(texts: readonly ChangedText[], grounds: Grounds): Promise<ClaimAudit> {
   const findings = new Map<string, Finding>();
   let doubts = 0;
-  const audit = <Found extends Said>(
-    { category, find, judge, isSame }: Auditor<Found>,
-    { added, removed }: { added: string[]; removed: string[] },
-  ) => {
-    const before = Map.groupBy(removed.flatMap(find), ({ value }) => value);
-    for (const claim of added.flatMap(find)) {
-      if (doubts >= MOST_DOUBTS) return;
-      const judgement = judge(claim);
-      if (!judgement) continue;
-      // A number can be right in one place and wrong in the next.
-      const key = `${category} ${claim.value} ${judgement.status}`;
-      if (findings.has(key)) continue;
-      // What the page said already isn't the change's own claim, unless it is known to be wrong.
-      const isOld = before.get(claim.value)?.some((earlier) => isSame(claim, earlier)) ?? false;
-      if (isOld && judgement.status === 'unverified') continue;
-      if (judgement.status !== 'verified') doubts += 1;
-      findings.set(key, { category, extracted: claim.extracted, ...judgement });
+  const [added, removed]: [string[], string[]] = [[], []];
+  for (const text of texts) {
+    // A change can be long, and others want to be answered in the meantime.
+    await setImmediate();
+    added.push(...shownTexts(text.added));
+    removed.push(...shownTexts(text.removed));
+  }
+  const audit = async <Found extends Said>({ category, find, judge, named }: Auditor<Found>) => {
+    // What moves to another page is nothing new, so all that was taken away counts.
+    const before = new SaidBefore();
+    for (const text of removed) {
+      await setImmediate();
+      for (const claim of find(text)) before.add(claim.value, named(claim));
+    }
+    for (const text of added) {
+      await setImmediate();
+      for (const claim of find(text)) {
+        if (doubts >= MOST_DOUBTS) return;
+        const judgement = judge(claim);
+        if (!judgement) continue;
+        // A number can be right in one place and wrong in the next.
+        const key = `${category} ${claim.value} ${judgement.status}`;
+        if (findings.has(key)) continue;
+        // What the site said already isn't the change's own claim, unless it is known to be wrong.
+        if (judgement.status === 'unverified' && before.has(claim.value, named(claim))) continue;
+        if (judgement.status !== 'verified') doubts += 1;
+        findings.set(key, { category, extracted: claim.extracted, ...judgement });
+      }
     }
   };
-  const auditors = CLAIM_KINDS.map((kind) => auditorOf(kind, grounds));
-  const suburbs = suburbAuditor(grounds);
-  for (const { added, removed } of texts) {
-    const text = { added: shownTexts(added), removed: shownTexts(removed) };
-    for (const auditor of auditors) {
-      // A change can be long, and others want to be answered in the meantime.
-      await setImmediate();
-      audit(auditor, text);
-    }
-    await setImmediate();
-    audit(suburbs, text);
-  }
+  for (const kind of CLAIM_KINDS) await audit(auditorOf(kind, grounds));
+  await audit(suburbAuditor(grounds));
   const all = [...findings.values()];
   const count = (status: Finding['status']) => all.filter((finding) => finding.status === status).length;
   const verifiedCount = count('verified');
@@ -72,6 +73,33 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
     unverifiedCount: count('unverified'),
     findings: all.sort((a, b) => Number(a.status === 'verified') - Number(b.status === 'verified')),
   };
+}
+
+/** The claims that a change took away. */
+class SaidBefore {
+  /** What each value was of, and which values each thing had. */
+  readonly #namesOf = new Map<string, ReadonlySet<string>[]>();
+  readonly #valuesOf = new Map<string, Set<string>>();
+
+  add(value: string, name: ReadonlySet<string>): void {
+    this.#namesOf.getOrInsert(value, []).push(name);
+    if (name.size > 0) this.#valuesOf.getOrInsert(keyOf(name), new Set()).add(value);
+  }
+
+  /** Somebody may have reworded the line, but not made another thing of it nor given it another's value. */
+  has(value: string, name: ReadonlySet<string>): boolean {
+    const values = this.#valuesOf.get(keyOf(name));
+    if (values) return values.has(value);
+    return (
+      this.#namesOf
+        .get(value)
+        ?.some((before) => name.size === 0 || before.size === 0 || !name.isDisjointFrom(before)) ?? false
+    );
+  }
+}
+
+function keyOf(name: ReadonlySet<string>): string {
+  return [...name].sort().join(' ');
 }
 
 function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Auditor<Claim> {
@@ -92,9 +120,7 @@ function auditorOf(kind: ClaimKind, { facts, unconfirmed, names }: Grounds): Aud
       const { status, matchedFactKey } = judgeClaim(kind, claim, doubtful);
       return status === 'verified' ? { ...judgement, ...ONLY_IN_FILE, matchedFactKey } : judgement;
     },
-    // Somebody may have reworded the line, but not made another thing of it.
-    isSame: ({ words }, before) =>
-      words.size === 0 || before.words.size === 0 || !words.isDisjointFrom(before.words),
+    named: ({ named }) => named,
   };
 }
 
@@ -158,6 +184,6 @@ function suburbAuditor({ facts, unconfirmed, names, ...records }: Grounds): Audi
           : { detail: 'No verified fact or job says that the business works there.' }),
       };
     },
-    isSame: () => true,
+    named: () => new Set(),
   };
 }

@@ -1,6 +1,8 @@
+import { setImmediate } from 'node:timers/promises';
 import { readBlobs } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
+import { standingLines } from './standing-lines.ts';
 
 /** Files that say nothing to a visitor. */
 const SILENT =
@@ -10,13 +12,13 @@ const TEXT =
   /\.(?:html?|mdx?|txt|astro|vue|svelte|[cm]?[jt]sx?|json|ya?ml|toml|php|liquid|njk|hbs|ejs|erb|pug)$/i;
 const LARGEST = 20_000_000;
 
-/** The lines that a change adds and takes away, file by file. */
+/** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
 export async function changedTexts(
   repository: string,
   files: readonly ChangedFile[],
 ): Promise<ChangedText[]> {
   const spoken = files.filter(
-    ({ path, mode, after }) => after && mode.startsWith('100') && !SILENT.test(path),
+    ({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path),
   );
   const texts = new Map<string, string>();
   const named = new Set(
@@ -33,40 +35,54 @@ export async function changedTexts(
     texts.set(object, isText ? content.toString().replaceAll('\0', '') : '');
     at += 1;
   }
-  return spoken.map(({ before, after }) => {
+  const changed: ChangedText[] = [];
+  for (const { before, after } of spoken) {
+    await setImmediate();
     const [old, now] = [before, after].map((object) => (object && texts.get(object)) || '') as [
       string,
       string,
     ];
-    return changedText(old, now);
-  });
+    changed.push(changedText(old, now));
+  }
+  return changed;
 }
 
-/** Lines so near to a new one can tell what it speaks of. */
+/** Lines so near to a changed one can tell what it speaks of. */
 const NEAR = 3;
 
 export function changedText(before: string, after: string): ChangedText {
-  const [old, now] = [before, after].map((text) => text.split(/\r?\n/)) as [string[], string[]];
-  const isNew = without(old);
-  const areNew = now.map(isNew);
-  const added = now.flatMap((line, at) => {
-    if (areNew[at]) return line;
-    return areNew.slice(Math.max(at - NEAR, 0), at + NEAR + 1).includes(true) ? asLabel(line) : [];
-  });
-  return { added: added.join('\n'), removed: old.filter(without(now)).join('\n') };
+  const [old, now] = [linesOf(before), linesOf(after)];
+  const standing = standingLines(old, now);
+  return {
+    added: withLabels(now, new Set(standing.map((pair) => pair.now))),
+    removed: withLabels(old, new Set(standing.map((pair) => pair.old))),
+  };
 }
 
-function without(lines: readonly string[]): (line: string) => boolean {
-  const known = new Set(lines.map((line) => line.trim()));
-  return (line) => !known.has(line.trim());
+function linesOf(text: string): string[] {
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '');
 }
+
+/** The lines that don't stand, and of the others those that tell what these speak of. */
+function withLabels(lines: readonly string[], standing: ReadonlySet<number>): string {
+  const areChanged = lines.map((_, at) => !standing.has(at));
+  return lines
+    .flatMap((line, at) => {
+      if (areChanged[at]) return line;
+      return areChanged.slice(Math.max(at - NEAR, 0), at + NEAR + 1).includes(true) ? asLabel(line) : [];
+    })
+    .join('\n');
+}
+
+/** All but a size, as in "60 min massage". */
+const NUMBER = /(?<!\d)(?!(?<![$\d.,] ?)\d{1,2} ?[a-z])\d+/g;
+const TERM =
+  /\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
 
 /** A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim. */
 function asLabel(line: string): string {
-  return line
-    .toLowerCase()
-    .replaceAll(
-      /\d+|\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g,
-      '',
-    );
+  return line.toLowerCase().replaceAll(NUMBER, '').replaceAll(TERM, '');
 }

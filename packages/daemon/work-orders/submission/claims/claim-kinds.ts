@@ -52,7 +52,10 @@ const LICENCE = new RegExp(
   `(?:${WORD_EDGE}(?:${REGISTERS})${WORD_EDGE}${IS_SET_TO}|\\b(?-i:${CODES})\\b${BEFORE_VALUE})(?:(?:numbers?|nos?|nr|is|are)\\b${IS_SET_TO}){0,2}(${LICENCE_NUMBER})${NUMBER_ENDS}`,
   'gi',
 );
-/** "Licensed plumber 48213", "Our licence for building is 48213". Shorter numbers could be a postcode, and ten digits a phone's. */
+/**
+ * "Licensed plumber 48213", "Our licence for building is 48213". Shorter numbers could be a postcode, and ten digits a
+ * phone's.
+ */
 const LICENSED_TRADE = new RegExp(
   `\\b(?:licen[cs]ed|licen[cs]e (?:for|in|as)) (?:(?!(?:about|by|for|from|in|of|over|since|than|to|until|up|with)\\b)[a-z]{1,16}[ ,:&(-]{1,3}){1,5}(?:nos?\\. ?)?((?-i:[A-Z]{1,5})[ -]?\\d{3,10}|(?!0\\d{9})\\d{5,10}(?-i:[A-Z]?))${NUMBER_ENDS}`,
   'gi',

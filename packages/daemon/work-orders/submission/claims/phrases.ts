@@ -17,6 +17,8 @@ export interface Phrase {
   before: ReadonlySet<string>;
   /** Where it stands by itself: what stands before or after it, such as the name of a price. */
   around: ReadonlySet<string>;
+  /** All that may name it, with sizes: its own words or, where it stands by itself, also those of two pieces above. */
+  named: ReadonlySet<string>;
   text: string;
 }
 
@@ -71,12 +73,8 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
    * What the nearest piece before it speaks of, or else the one after it. In "Phone: 08 9335 1234 | Mobile: 0412 345 678"
    * the first is no mobile phone. Where prices stand above their names, a name between two is the first one's.
    */
-  const wordsBeside = ({ from, to }: { from: number; to: number }, last: number, next = text.length) => {
-    const earlier = text
-      .slice(Math.max(from - NEAR, last), from)
-      .split(PIECE_ENDS)
-      .reverse();
-    for (const piece of earlier.slice(0, MOST_PIECES_AROUND)) {
+  const wordsBeside = (earlier: readonly string[], to: number, next = text.length) => {
+    for (const piece of earlier.slice(-MOST_PIECES_AROUND).reverse()) {
       const found = tellingWords(piece, common);
       if (found.size > 0) return found;
     }
@@ -94,6 +92,11 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     }
     return new Set<string>();
   };
+  /** A sentence can stand between a price and its name. */
+  const namesIn = (earlier: readonly string[]) => {
+    const above = earlier.filter((piece) => /[\w$]/.test(piece)).slice(-2);
+    return tellingWords(above.join('\n'), common).union(sizes(above.join('\n')));
+  };
   let last: ReadonlySet<string> = new Set();
   return pieces.map(({ from, to, isFurther }, at) => {
     const { start, end } = said[at]!;
@@ -103,15 +106,21 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     last = isFurther && own.size > 0 && own.isSubsetOf(CASES) ? own.union(last) : own;
     const rest = `${text.slice(from, start)} ${text.slice(end, to)}`;
     const isAlone = !/[a-z]{2}/i.test(rest.replaceAll(OF_A_FIELD, ''));
+    const earlier = text.slice(Math.max(from - NEAR, taken, said[at - 1]?.end ?? 0), from).split(PIECE_ENDS);
+    const around = isAlone ? wordsBeside(earlier, to, pieces[at + 1]?.from) : new Set<string>();
     return {
       words: last,
       before,
-      around: isAlone
-        ? wordsBeside({ from, to }, Math.max(taken, said[at - 1]?.end ?? 0), pieces[at + 1]?.from)
-        : new Set<string>(),
+      around,
+      named: last.union(around).union(isAlone ? namesIn(earlier) : sizes(rest)),
       text: text.slice(from, to).replaceAll(/\s+/g, ' ').trim(),
     };
   });
+}
+
+/** "60 min massage" has a price of its own. */
+function sizes(text: string): Set<string> {
+  return new Set(text.match(/\d+/g));
 }
 
 function pieceStart(text: string, at: number): number {

@@ -3,7 +3,7 @@ import { decodeHTML } from 'entities';
 /** Ends of what a reader takes for one piece. */
 const PIECE_END =
   /<\/?(?:p|li|tr|h[1-6]|div|section|article|ul|ol|table|header|footer|nav|dl|title)\b[^<>]*>|<br\b[^<>]*>|<\/dd\b[^<>]*>/gi;
-const CELL_END = /<\/(?:td|th|dt|label|button)\b[^<>]*>/gi;
+const CELL_END = /<\/(?:td|th|dt|span|label|button)\b[^<>]*>/gi;
 /** What stands in these is for programs. */
 const FOR_PROGRAMS =
   /\s(?:class|className|id|style|src|srcset|rel|target|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{[^{}]*\})/g;

@@ -85,8 +85,11 @@ function listed(text: string): Said[] {
   for (const { 0: written, index: start } of text
     .replaceAll(/\band\b/g, ',  ')
     .matchAll(/[^\n,.;:|•·&"'[\]]+/g)) {
-    // "- Manly NSW 2095"
-    const name = written.replace(/^\W+/, '').replace(/(?: [A-Z]{2,3})?(?: \d{4})?\W*$/, '');
+    // "- Manly NSW 2095" is a place, and a sentence is none.
+    const isShort = written.length < 80;
+    const name = isShort
+      ? written.replace(/^\W+/, '').replace(/(?: [A-Z]{2,3})?(?: \d{4})?\W*$/, '')
+      : written;
     if (name === '') continue;
     const place = { extracted: name, value: comparedPlace(name), start, end: start + written.length };
     if (isPlace(name)) {

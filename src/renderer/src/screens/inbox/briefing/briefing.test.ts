@@ -71,9 +71,14 @@ const entries = [
 test.each([
   ['alerts', digest(['a', 'b']), page([site('a', 9)]), '2 new alerts on two sites.'],
   [
-    'then the largest move that is not old',
+    'then the largest move that is not old, or of other sites too',
     digest([]),
-    page([site('a', -1), site('b', 1), site('c', 50, { stale: true })]),
+    page([
+      site('a', -1),
+      site('b', 1),
+      site('c', 50, { stale: true }),
+      site('d', -50, { whoseSearches: 'All of them.' }),
+    ]),
     'Site a received 1 fewer Google click in the week to 7 Dec 2026.',
   ],
   ['then the first entry to look at', digest([]), page([site('a', 0)]), 'Unlock the keyring'],

@@ -60,10 +60,13 @@ export function siteAndTitle({ site_name, title }: InboxEntry): string {
   return [site_name, title].filter(Boolean).join(' · ');
 }
 
-/** "Harbour Dental received 38 fewer Google clicks in the week to 7 Dec 2026." */
+/**
+ * "Harbour Dental received 38 fewer Google clicks in the week to 7 Dec 2026." Clicks that may be another site's tell
+ * nothing of this one.
+ */
 function largestMove(sites: readonly BriefingSite[]): string | undefined {
   const [mover] = sites
-    .filter(({ search }) => !search.stale && search.change)
+    .filter(({ search }) => !search.stale && !search.whoseSearches && search.change)
     .toSorted((a, b) => Math.abs(b.search.change!) - Math.abs(a.search.change!));
   if (!mover) return undefined;
   const { change, through } = mover.search;

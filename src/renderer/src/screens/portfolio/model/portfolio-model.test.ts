@@ -201,3 +201,38 @@ test('each site has one next step, and those that stopped come first', () => {
   const [step] = portfolioPriorities([oneFewer], new Map(), comparePortfolio([oneFewer], 7));
   expect(step).toMatchObject({ reason: 'Down 1 click in 7 days', target: { focus: 'investigation-week' } });
 });
+
+test('what else is urgent comes before lost clicks, and those of a shared property are nobody’s', () => {
+  const whose = (property: string) => ({
+    gsc_coverage: { ...covered(property).gsc_coverage!, whoseSearches: 'Those of other sites too.' },
+  });
+  const sites = [
+    searched('down', 4, 5),
+    searched('barred', 4, 5),
+    searched('dropped', 1, 5),
+    searched('steady-neighbour', 1, 5, whose('sc-domain:a.example')),
+    searched('lost-neighbour', 1, 5, whose('sc-domain:b.example')),
+    searched('grown-neighbour', 9, 5, whose('sc-domain:c.example')),
+  ];
+  const alert = (kind: string, label: string, severity = 'high') => ({
+    state: 'attention' as const,
+    problems: [{ key: `${kind}:1`, kind, label, severity, focus: null } as never],
+  });
+  const drop = alert('traffic_drop', 'Traffic drop');
+  const health = healthOf({
+    down: alert('dead_url', 'Broken page', 'medium'),
+    barred: alert('robots_disallow_all', 'Site blocked to search engines'),
+    dropped: drop,
+    'lost-neighbour': drop,
+  });
+  const steps = portfolioPriorities(sites, health, comparePortfolio(sites, 28));
+  expect(steps.map(({ row: { site_uid }, reason }) => `${site_uid}: ${reason}`)).toEqual([
+    'barred: Site blocked to search engines',
+    'lost-neighbour: Traffic drop',
+    'dropped: Down 112 clicks in 28 days',
+    'down: Down 28 clicks in 28 days',
+    'grown-neighbour: Shared property',
+    'steady-neighbour: Shared property',
+  ]);
+  expect(steps[0]!.target).toMatchObject({ lens: 'timeline', focus: 'robots_disallow_all:1' });
+});

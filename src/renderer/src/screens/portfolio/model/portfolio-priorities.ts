@@ -44,12 +44,29 @@ export function investigationTarget(siteUid: string, days: PeriodDays): InboxTar
 function nextStep(row: PortfolioRow, health: SiteHealth | undefined, comparison: PortfolioComparison): Step {
   const { site_uid: uid, pending_actions: findings } = row;
   const { days, movements, excluded } = comparison;
-  const change = movements.get(uid)?.change;
+  // What a property with other sites lost or won may be theirs. What the site's own pages lost has its alert.
+  const isShared = row.gsc_coverage?.whoseSearches !== undefined;
+  const movement = movements.get(uid);
+  const change = movement && (isShared ? 0 : movement.change);
+  const hasLost = change !== undefined && change < 0;
 
   if (health?.state === 'stopped') return revive(uid, health);
-  if (change !== undefined && change < 0) {
+  // A loss tells more than the alert about it.
+  const urgent = health?.problems.find(
+    ({ kind, severity }) => severity === 'high' && isAlertKind(kind) && !(kind === 'traffic_drop' && hasLost),
+  );
+  if (urgent) {
     return {
       rank: 1,
+      reason: urgent.label,
+      action: 'Review',
+      target: sitePlace(uid, 'timeline', urgent.key),
+      weight: 0,
+    };
+  }
+  if (hasLost) {
+    return {
+      rank: 2,
       reason: `Down ${plural(-change, 'click')} in ${days} days`,
       action: 'Investigate',
       target: investigationTarget(uid, days),
@@ -60,7 +77,7 @@ function nextStep(row: PortfolioRow, health: SiteHealth | undefined, comparison:
   if (row.has_active_freeze || row.active_freeze_until) {
     const until = row.active_freeze_until;
     return {
-      rank: 3,
+      rank: 4,
       reason: until ? `Frozen until ${formatCalendarDate(until)}` : 'Release freeze active',
       action: 'Review release',
       target: sitePlace(uid, 'timeline'),
@@ -69,7 +86,7 @@ function nextStep(row: PortfolioRow, health: SiteHealth | undefined, comparison:
   }
   if (findings > 0) {
     return {
-      rank: 4,
+      rank: 5,
       reason: plural(findings, 'crawl finding'),
       action: 'Review',
       target: sitePlace(uid, 'opportunities'),
@@ -79,7 +96,7 @@ function nextStep(row: PortfolioRow, health: SiteHealth | undefined, comparison:
   if (row.gsc_coverage?.state === 'no_property') {
     const focus = inboxFocus.setting('gsc_property');
     return {
-      rank: 5,
+      rank: 6,
       reason: 'No Search Console property',
       action: 'Link property',
       target: { view: 'settings', tab: 'profile', siteUid: uid, focus },
@@ -88,7 +105,7 @@ function nextStep(row: PortfolioRow, health: SiteHealth | undefined, comparison:
   }
   if (change === undefined) {
     return {
-      rank: 6,
+      rank: 7,
       reason: excluded.get(uid) ?? 'Outside this comparison',
       action: 'Check coverage',
       target: sitePlace(uid, 'timeline', inboxFocus.check('search_console')),
@@ -96,8 +113,8 @@ function nextStep(row: PortfolioRow, health: SiteHealth | undefined, comparison:
     };
   }
   return {
-    rank: 7,
-    reason: change > 0 ? `Up ${plural(change, 'click')}` : 'Clicks steady',
+    rank: 8,
+    reason: isShared ? 'Shared property' : change > 0 ? `Up ${plural(change, 'click')}` : 'Clicks steady',
     action: 'Find opportunities',
     target: sitePlace(uid, 'opportunities'),
     weight: change,
@@ -123,7 +140,7 @@ function attend(uid: string, { checks, problems: [problem] }: SiteHealth): Step 
   const focus = problem && isAlertKind(problem.kind) ? problem.key : problem?.focus;
   const target = check?.target ?? sitePlace(uid, 'timeline', focus);
   return {
-    rank: 2,
+    rank: 3,
     reason: check
       ? `${check.label} ${check.paused ? 'paused' : 'needs attention'}`
       : (problem?.label ?? 'Needs attention'),

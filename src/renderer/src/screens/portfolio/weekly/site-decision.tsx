@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import type { InboxSiteLens } from '#shared/inbox/inbox-vocabulary.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
+import { tip } from '../../../components/pieces/tip.ts';
 import { SiteAvatar } from '../../../components/site/site-avatar.tsx';
 import { useOpenTarget } from '../../../navigation/open-target.ts';
 import styles from './site-decision.module.css';
@@ -16,7 +17,7 @@ interface SiteDecisionProps {
 
 /** One site's week: what to make of it, and what to do next. Opened, the figures behind it. */
 export function SiteDecision({ entry: { name, site }, onSelectSite }: SiteDecisionProps) {
-  const { siteUid, slug, state, headline, next, current } = site;
+  const { siteUid, slug, state, headline, next, current, whoseSearches } = site;
   const openTarget = useOpenTarget();
 
   function openHistory() {
@@ -34,7 +35,14 @@ export function SiteDecision({ entry: { name, site }, onSelectSite }: SiteDecisi
             <StateSign state={state} />
           </span>
           <span className={styles.words}>
-            <b>{headline}</b>
+            <b>
+              {headline}{' '}
+              {whoseSearches && (
+                <span className="small caution" {...tip(whoseSearches)}>
+                  Shared property
+                </span>
+              )}
+            </b>
             <span>{next}</span>
           </span>
           <ClickChange entry={{ name, site }} />

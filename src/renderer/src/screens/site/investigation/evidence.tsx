@@ -15,7 +15,7 @@ import { Queries } from './declines/queries.tsx';
 import styles from './evidence.module.css';
 import { NextCheck } from './next-check/next-check.tsx';
 import { WatchReason } from './next-check/watch-reason.tsx';
-import { isCompared } from './report-words.ts';
+import { isCompared, wholeOf } from './report-words.ts';
 
 interface EvidenceProps {
   report: InvestigationDto;
@@ -40,9 +40,8 @@ export function Evidence({ report, initialUrl, onDraft }: EvidenceProps) {
       {current && mayBeWatched && <WatchReason report={report} page={current} />}
       {selectedUrl !== undefined && !page && (
         <Banner tone="warn">
-          {propertyPageLabel(selectedUrl, property)} isn’t in this period’s page declines. Showing the whole
-          site.
-          {pages.length > 0 && ' Choose a page below to inspect it.'}
+          {propertyPageLabel(selectedUrl, property)} isn’t in this period’s page declines. Showing the{' '}
+          {wholeOf(report).toLowerCase()}.{pages.length > 0 && ' Choose a page below to inspect it.'}
         </Banner>
       )}
       {isCompared(report) ? (

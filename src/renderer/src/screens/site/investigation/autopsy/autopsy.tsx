@@ -4,14 +4,14 @@ import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { MethodNote } from '../../method-note.tsx';
-import { type Compared, updateService } from '../report-words.ts';
+import { type Compared, updateService, wholeOf } from '../report-words.ts';
 import styles from './autopsy.module.css';
 import { AveragePosition, FactorRows } from './factor-rows.tsx';
 import { leadSignal } from './lead-signal.ts';
 
 type SiteAutopsy = NonNullable<InvestigationDto['autopsy']>;
 
-/** What the lost clicks were lost to, over the whole site. */
+/** What the lost clicks were lost to, over all pages. */
 export function Autopsy({ report }: { report: Compared }) {
   const { autopsy, pages, filterScope, previous, current } = report;
   if (!autopsy) {
@@ -29,7 +29,7 @@ export function Autopsy({ report }: { report: Compared }) {
   return (
     <Section
       title="Search Autopsy"
-      note={`Whole site · ${scopeLabel(filterScope)}`}
+      note={`${wholeOf(report)} · ${scopeLabel(filterScope)}`}
       aria-label="Search Autopsy"
     >
       {autopsy.state === 'decline' ? (

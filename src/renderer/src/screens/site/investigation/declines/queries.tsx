@@ -6,7 +6,7 @@ import { Choice } from '../../../../components/pieces/choice.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
-import { type Compared, complete, type DeclinedPage, signed } from '../report-words.ts';
+import { type Compared, complete, type DeclinedPage, signed, wholeOf } from '../report-words.ts';
 import { CoverageNote } from './coverage-note.tsx';
 import styles from './declines.module.css';
 
@@ -20,11 +20,6 @@ interface QueriesProps {
   /** Null while there is no page to choose. */
   onSiteWide: ((isSiteWide: boolean) => void) | null;
 }
-
-const SCOPES = [
-  { value: 'page', label: 'This page' },
-  { value: 'site', label: 'Whole site' },
-] as const;
 
 /** The searches behind the loss, of one page or of the whole site. */
 export function Queries({ id, report, page, onSiteWide }: QueriesProps) {
@@ -41,7 +36,10 @@ export function Queries({ id, report, page, onSiteWide }: QueriesProps) {
         onSiteWide && (
           <Choice
             label="Show queries for"
-            options={SCOPES}
+            options={[
+              { value: 'page', label: 'This page' },
+              { value: 'site', label: wholeOf(report) },
+            ]}
             value={page ? 'page' : 'site'}
             onChange={(scope) => onSiteWide(scope === 'site')}
             data-offline-ok=""

@@ -1,18 +1,17 @@
-import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import { listSources } from '#engine/storage/warehouse/sources.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HistoryComparison, SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { SearchMetrics, SearchMovement, SearchRankings } from '#shared/search/search-changes.ts';
 import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
-import { ownPages } from '../../sites/own-pages.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { pageRankings } from '../search/compare-pages.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
-import { noCoverage } from '../search/row-coverage.ts';
+import { queryRankings } from '../search/query-rankings.ts';
+import { noRankings } from '../search/row-coverage.ts';
 import { countryCaveat } from '../search/search-caveats.ts';
-import { searchRankings } from '../search/search-rankings.ts';
 import { compareHistory } from './compare-history.ts';
 import { historyDates } from './history-dates.ts';
 
@@ -27,15 +26,14 @@ export function siteHistory(
   const today = { site, property, now };
   const periods = historyDates(workspace, today, dates);
   const comparison = compareHistory(stores, today, periods);
-  const isOwn = ownPages(stores, site);
-  const ranked = (item: SearchItem): SearchRankings =>
-    property
-      ? inPrint(searchRankings(gsc, property, item, periods, item === 'page' ? { isOwn } : {}))
-      : { ...noCoverage(item, comparison.filterScope), gains: [], losses: [] };
   return {
     ...comparison,
-    pages: ranked('page'),
-    queries: ranked('query'),
+    ...(property
+      ? {
+          pages: inPrint(pageRankings(stores, site, property, periods)),
+          queries: inPrint(queryRankings(gsc, property, periods)),
+        }
+      : noRankings(comparison.filterScope)),
     caveats: caveatsOf(
       comparison,
       now,

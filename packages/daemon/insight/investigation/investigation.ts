@@ -14,9 +14,9 @@ import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
+import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
-import { searchRankings } from '../search/search-rankings.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
 import { pageAdvice, pageAutopsyAdvice, siteAdvice } from './investigation-advice.ts';
 import { lostQueriesOfPages } from './lost-queries.ts';
@@ -55,9 +55,7 @@ export function investigation(
     losses: queries,
     gains: _gains,
     ...queryCoverage
-  } = searchRankings(gsc, property, 'query', periods, {
-    limit: MOST_QUERIES,
-  });
+  } = queryRankings(gsc, property, periods, MOST_QUERIES);
   const pairRows = { grain: 'query_page', filterScope: UNFILTERED } as const;
   const pairCoverage = comparisonCoverage(gsc, property.sourceId, pairRows, periods);
   const addresses = movements.map(({ key }) => key);

@@ -5,7 +5,7 @@ import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
 import { pageKey } from '../../sites/page-address.ts';
-import { searchMovement } from '../search/search-rankings.ts';
+import { searchMovement } from '../search/query-rankings.ts';
 
 /** So many other pages are named for a search. */
 const MOST_COMPETING = 3;

@@ -55,3 +55,32 @@ test('the page that lost clicks is found among many that only moved to another a
   expect((await call('site.investigation', { siteUid })).pages.map(({ key }) => key)).toEqual([url]);
   expect(await call('site.opportunityReview', { siteUid })).toMatchObject({ url });
 });
+
+test('a site that moved to secure addresses is told what its pages gained and lost, and not that they moved', async () => {
+  const { call, service } = await startWorld();
+  const { stores } = service.context;
+  const siteUid = searchedSite(stores, 'north', { last: LAST, count: 0, day: () => null });
+  addSearchDays(stores, siteUid, '', {
+    last: LAST,
+    count: 56,
+    day: (date) => {
+      const isLate = date > '2026-11-06';
+      const steady = Object.fromEntries(Array(60).fill(20).entries());
+      const pages = { ...steady, menu: isLate ? 4 : 9, roses: isLate ? 7 : 5 };
+      const origin = date < '2026-11-14' ? 'http://north.example' : 'https://www.north.example';
+      const found = Object.entries(pages).map(([path, own]) => [`${origin}/${path}`, own]);
+      return { clicks: 1214, pages: Object.fromEntries(found) };
+    },
+  });
+  const pages = { gains: ['roses'], losses: ['menu'] };
+  for (const { pages: told } of [
+    await call('site.history', { siteUid }),
+    // The move lies between these periods, so they have no address in common.
+    await call('site.history', { siteUid, days: 7, compareEndDate: '2026-11-06' }),
+    await call('site.searchChanges', { siteUid }),
+  ]) {
+    const names = (list: typeof told.gains) =>
+      list.map(({ key }) => key.replace('https://www.north.example/', ''));
+    expect({ gains: names(told.gains), losses: names(told.losses) }).toEqual(pages);
+  }
+});

@@ -1,21 +1,30 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
+import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
+import { getAddressChanges } from '#engine/storage/warehouse/movements.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { getWatchedSearchRows, type WatchedSearchRow } from '#engine/storage/warehouse/window-figures.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
-import type { ComparisonCoverage, SearchMetrics, SearchMovement } from '#shared/search/search-changes.ts';
+import type {
+  ComparisonCoverage,
+  SearchMetrics,
+  SearchMovement,
+  SearchRankings,
+} from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { otherAddresses } from '../../sites/page-address.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { gainsAndLosses, MOST_MOVEMENTS } from './query-rankings.ts';
 import { comparisonCoverage, coversAll } from './row-coverage.ts';
-import { searchRankings } from './search-rankings.ts';
 
 type ComparedPeriods = TwoPeriods & { days: number };
 type MovedPages = ComparisonCoverage & { movements: SearchMovement[] };
 
-/** Read for the few pages that lost most, where Google moves a site: its old addresses lose more than any page does. */
+/** Read first for the few pages that are told. */
+const FIRST_READ = 50;
+/** Of those that gained, and of those that lost, where Google moves a site: its addresses change more than any page does. */
 const MOST_ADDRESSES = 400;
 
 /** A page in two periods. Null where Google doesn't name it, which isn't the same as no clicks. */
@@ -77,27 +86,49 @@ export function movedPages(
   };
 }
 
-/** A site's own pages that lost most clicks. What one address of a page lost, another may have gained. */
-export function losingPages(
+/**
+ * A site's own pages that gained or lost most clicks, each at all of its addresses: what one of them lost, another may have
+ * gained. Without all rows of both periods nobody knows which.
+ */
+export function pageRankings(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: SearchProperty,
   periods: ComparedPeriods,
-  most: number,
-  limit = 4 * most,
-): MovedPages {
+  most = MOST_MOVEMENTS,
+): SearchRankings {
   const { gsc } = stores;
+  const { siteUid, sourceId } = property;
+  const { previous, current, days } = periods;
+  const coverage = comparisonCoverage(gsc, sourceId, { grain: 'page', filterScope: UNFILTERED }, periods);
+  if (!coversAll(coverage, days)) return { ...coverage, gains: [], losses: [] };
   const isOwn = ownPages(stores, site);
-  const ranked = searchRankings(gsc, property, 'page', periods, { isOwn, limit });
-  const addresses = ranked.losses.map(({ key }) => otherAddresses(key));
-  const { movements, ...coverage } = movedPages(gsc, property, addresses, periods);
-  const losses = movements.filter(({ clicksChange }) => clicksChange < 0).slice(0, most);
-  // What wasn't read lost no more than the last address that was.
-  const last = ranked.losses[limit - 1];
-  const isEnough = !last || (losses[most - 1]?.clicksChange ?? 0) <= last.clicksChange;
-  return isEnough || limit === MOST_ADDRESSES
-    ? { ...coverage, movements: losses }
-    : losingPages(stores, site, property, periods, most, MOST_ADDRESSES);
+  // All the largest changes may be those of a larger site on the property, so it is read on until there are enough.
+  for (let limit = FIRST_READ; ; limit *= 20) {
+    const key = `address changes ${JSON.stringify([siteUid, sourceId, previous, current, limit])}`;
+    const read = keptUntilChanged(gsc, key, () => getAddressChanges(gsc, property, periods, limit));
+    const sides = ([1, -1] as const).map((direction) => {
+      const changes = read.filter(({ clicksChange }) => direction * clicksChange > 0);
+      return {
+        own: changes.filter(({ address }) => isOwn(address)).slice(0, MOST_ADDRESSES),
+        // What wasn't read changed no more than the last address that was.
+        unread: changes.length < limit ? 0 : Math.abs(changes.at(-1)!.clicksChange),
+      };
+    });
+    const addresses = sides.flatMap(({ own }) => own.map(({ address }) => otherAddresses(address)));
+    const { gains, losses } = gainsAndLosses(movedPages(gsc, property, addresses, periods).movements, most);
+    const isEnough = [gains, losses].every((found, side) => {
+      const { own, unread } = sides[side]!;
+      return own.length === MOST_ADDRESSES || Math.abs(found[most - 1]?.clicksChange ?? 0) >= unread;
+    });
+    if (isEnough) return { ...coverage, gains, losses };
+  }
+}
+
+/** Those that lost most clicks. */
+export function losingPages(...site: Parameters<typeof pageRankings>): MovedPages {
+  const { gains: _gains, losses: movements, ...coverage } = pageRankings(...site);
+  return { ...coverage, movements };
 }
 
 function mostShown(rows: readonly WatchedSearchRow[]): string | undefined {

@@ -3,7 +3,7 @@ import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import type { Period, TwoPeriods } from '#shared/history/periods.ts';
-import type { ComparisonCoverage } from '#shared/search/search-changes.ts';
+import type { ComparisonCoverage, SiteSearchChanges } from '#shared/search/search-changes.ts';
 
 export interface PeriodCoverage {
   /** Days whose rows were final when fetched. */
@@ -55,4 +55,10 @@ export function noCoverage(item: SearchItem, filterScope: string): ComparisonCov
     currentDays: 0,
     truncatedDays: 0,
   };
+}
+
+/** The same for whole lists of what changed. */
+export function noRankings(filterScope: string): Pick<SiteSearchChanges, 'pages' | 'queries'> {
+  const none = (item: SearchItem) => ({ ...noCoverage(item, filterScope), gains: [], losses: [] });
+  return { pages: none('page'), queries: none('query') };
 }

@@ -1,13 +1,12 @@
-import type { SearchItem } from '#engine/storage/warehouse/search-item.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
-import type { SearchRankings, SiteSearchChanges } from '#shared/search/search-changes.ts';
-import { ownPages } from '../../sites/own-pages.ts';
+import type { SiteSearchChanges } from '#shared/search/search-changes.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { pageRankings } from './compare-pages.ts';
 import { latestSearches } from './latest-searches.ts';
-import { noCoverage } from './row-coverage.ts';
+import { queryRankings } from './query-rankings.ts';
+import { noRankings } from './row-coverage.ts';
 import { rowCaveats } from './search-caveats.ts';
-import { searchRankings } from './search-rankings.ts';
 
 export type SearchChangesRequest = DaemonInput<'site.searchChanges'> & { now: Date };
 
@@ -20,22 +19,12 @@ export function searchChanges(
 ): SiteSearchChanges {
   const site = requireSite(stores.workspace, { siteUid });
   const { searches, compared } = latestSearches(stores, site, days, now);
-  const isOwn = ownPages(stores, site);
-  const ranked = (item: SearchItem): SearchRankings => {
-    if (compared === null || totalsOnly) {
-      return { ...noCoverage(item, searches.filterScope), gains: [], losses: [] };
-    }
-    const { property, periods } = compared;
-    return searchRankings(stores.gsc, property, item, periods, {
-      limit,
-      ...(item === 'page' && { isOwn }),
-    });
-  };
-  const [pages, queries] = [ranked('page'), ranked('query')];
-  return {
-    ...searches,
-    pages,
-    queries,
-    caveats: compared && !totalsOnly ? rowCaveats(days, searches.filterScope, { pages, queries }) : [],
-  };
+  const { filterScope } = searches;
+  if (compared === null || totalsOnly) {
+    return { ...searches, ...noRankings(filterScope), caveats: [] };
+  }
+  const { property, periods } = compared;
+  const pages = pageRankings(stores, site, property, periods, limit);
+  const queries = queryRankings(stores.gsc, property, periods, limit);
+  return { ...searches, pages, queries, caveats: rowCaveats(days, filterScope, { pages, queries }) };
 }

@@ -1,7 +1,10 @@
 import { addDays, datesBetween } from '#shared/calendar-day.ts';
+import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { Optional } from '#shared/optional.ts';
 import { all } from '../query.ts';
 import type { GscStore } from './gsc-store.ts';
+import { UNFILTERED } from './partition-rules.ts';
+import type { PropertyScope } from './property-days.ts';
 import { FIGURES, type SearchItem } from './search-item.ts';
 import { readSourceId } from './sources.ts';
 
@@ -103,6 +106,52 @@ export function getSearchMovements(
       filterScope,
       limit,
       days: JSON.stringify(days),
+    },
+  );
+}
+
+/** An address whose clicks changed, also where Google showed it in one window only. */
+export interface AddressChange {
+  address: string;
+  clicksChange: number;
+}
+
+/**
+ * The addresses that gained and lost most clicks, at most `limit` of each, largest change first. A page can have several:
+ * one that moved gains at its new address what it lost at the old one.
+ */
+export function getAddressChanges(
+  store: GscStore,
+  { siteUid, sourceId }: Pick<PropertyScope, 'siteUid' | 'sourceId'>,
+  { previous, current }: TwoPeriods,
+  limit: number,
+): AddressChange[] {
+  const rowsIn = (period: string, clicks: string) => `
+    SELECT page_id, ${clicks} AS change FROM gsc_daily_page
+    WHERE site_uid = :siteUid AND source_id = :sourceId AND filter_scope = '${UNFILTERED}'
+      AND date BETWEEN :${period}Start AND :${period}End`;
+  return all(
+    store.db,
+    `WITH changes AS MATERIALIZED (
+       SELECT page_id, sum(change) AS change
+       FROM (${rowsIn('previous', '-clicks')} UNION ALL ${rowsIn('current', 'clicks')})
+       GROUP BY page_id
+     ),
+     kept AS (
+       SELECT * FROM (SELECT * FROM changes WHERE change > 0 ORDER BY change DESC, page_id LIMIT :limit)
+       UNION ALL
+       SELECT * FROM (SELECT * FROM changes WHERE change < 0 ORDER BY change, page_id LIMIT :limit)
+     )
+     SELECT page_url AS address, change AS clicksChange FROM kept JOIN gsc_pages USING (page_id)
+     ORDER BY abs(change) DESC, page_id`,
+    {
+      siteUid,
+      sourceId,
+      previousStart: previous.startDate,
+      previousEnd: previous.endDate,
+      currentStart: current.startDate,
+      currentEnd: current.endDate,
+      limit,
     },
   );
 }

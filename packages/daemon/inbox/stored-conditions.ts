@@ -1,7 +1,11 @@
 import { listSites } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { remembered } from '#shared/remembered.ts';
+import type { TriageKind } from '#shared/triage-kinds.ts';
 import { alertConditions } from '../alerts/alert-conditions.ts';
 import type { Condition } from '../conditions/condition.ts';
+import { isSearchStale } from '../insight/search/is-search-stale.ts';
+import { searchPropertyOf } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import { makerNote } from '../work-orders/maker-note.ts';
 import { finishedWorkConditions } from './conditions/finished-work-conditions.ts';
@@ -13,6 +17,9 @@ import { runConditions } from './conditions/run-conditions.ts';
 import { workspaceConditions } from './conditions/workspace-conditions.ts';
 import { untilWritten } from './until-written.ts';
 
+/** What a site could gain by its latest searches. Of old ones, nobody knows whether it still holds. */
+const FROM_SEARCHES: readonly TriageKind[] = ['quick_win', 'cannibalisation'];
+
 /** What the stores tell of the sites. It takes longer the more they hold, so it is read in a thread of its own. */
 export function storedConditions(stores: TaskStores, now: Date): Condition[] {
   const minute = now.toISOString().slice(0, 'YYYY-MM-DDTHH:MM'.length);
@@ -20,9 +27,15 @@ export function storedConditions(stores: TaskStores, now: Date): Condition[] {
 }
 
 function readConditions(stores: TaskStores, now: Date): Condition[] {
-  const { workspace } = stores;
+  const { gsc, workspace } = stores;
   const sites = new Map(listSites(workspace).map((site) => [site.site_uid, site]));
-  const found = workspaceConditions(workspace, sites, now);
+  const isOutdated = remembered((siteUid: string) => {
+    const through = searchPropertyOf(gsc, sites.get(siteUid)!)?.dataThrough;
+    return through ? isSearchStale(through, now) : false;
+  });
+  const found = workspaceConditions(workspace, sites, now).filter(
+    ({ kind, site_uid }) => !(FROM_SEARCHES.includes(kind) && isOutdated(site_uid!)),
+  );
   const alerts = alertConditions(workspace, sites);
   return [
     ...found.map((each) => ({ ...each, isToldElsewhere: isToldByAlert(each, alerts) })),

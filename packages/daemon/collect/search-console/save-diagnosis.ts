@@ -1,6 +1,7 @@
 import { type FindingInput, replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import type { QuickWin } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { Cannibalisation } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
 import type { ServiceContext } from '../../service-context.ts';
 
@@ -11,12 +12,11 @@ const LEAST_DAYS = 14;
 
 /** Stores what a site's searches say it could gain, for the Inbox and for the views that agents read. */
 export async function saveDiagnosis({ stores, storeWork }: ServiceContext, siteUid: string): Promise<void> {
-  const { quickWins, cannibalisation, quickWinBasis, radar } = await storeWork.read('siteOpportunities', {
-    siteUid,
-    now: new Date(),
-  });
+  const found = await storeWork.read('siteOpportunities', { siteUid, now: new Date() });
+  const { quickWins, cannibalisation, quickWinBasis, radar } = found;
   if (quickWinBasis?.status === 'rejected' || radar.finalDays < LEAST_DAYS) return;
   const { workspace } = stores;
+  const days = plainDateRange(found.startDate, found.endDate)!;
   const wins = quickWins.filter(
     ({ segment, estimatedAdditionalClicks }) => segment !== 'brand' && estimatedAdditionalClicks.high > 0,
   );
@@ -27,24 +27,24 @@ export async function saveDiagnosis({ stores, storeWork }: ServiceContext, siteU
     workspace,
     siteUid,
     'quick_win',
-    wins.slice(0, MOST_STORED).map((win) => quickWinFinding(win, win === bestWin)),
+    wins.slice(0, MOST_STORED).map((win) => quickWinFinding(win, days, win === bestWin)),
   );
   replaceFindingsForKind(
     workspace,
     siteUid,
     'cannibalisation',
-    cannibalisation.slice(0, MOST_STORED).map((pair) => splitFinding(pair, pair === worstSplit)),
+    cannibalisation.slice(0, MOST_STORED).map((pair) => splitFinding(pair, days, pair === worstSplit)),
   );
 }
 
-function quickWinFinding(win: QuickWin, isTold: boolean): FindingInput {
+function quickWinFinding(win: QuickWin, days: string, isTold: boolean): FindingInput {
   const { query, position, impressions, clicks, estimatedAdditionalClicks: gain } = win;
   const [low, high] = [formatInt(gain.low), formatInt(gain.high)];
   return {
     pageUrl: win.page,
     severity: isTold ? 'medium' : 'info',
     title: `“${query}” ranks ${position.toFixed(1)}`,
-    detail: `It was shown ${formatInt(impressions)} times in 28 days and got ${plural(clicks, 'click')}. Among the first three it could get ${low === high ? low : `${low} to ${high}`} more a month.`,
+    detail: `${days}: it was shown ${formatInt(impressions)} times worldwide and got ${plural(clicks, 'click')}. Among the first three it could get ${low === high ? low : `${low} to ${high}`} more a month.`,
     evidence: {
       query,
       position,
@@ -60,12 +60,12 @@ function quickWinFinding(win: QuickWin, isTold: boolean): FindingInput {
   };
 }
 
-function splitFinding(pair: Cannibalisation, isTold: boolean): FindingInput {
+function splitFinding(pair: Cannibalisation, days: string, isTold: boolean): FindingInput {
   return {
     pageUrl: pair.primary.url,
     severity: isTold ? 'medium' : 'info',
     title: `Several pages share “${pair.query}”`,
-    detail: `${pair.nonPrimarySharePct}% of ${formatInt(pair.totalImpressions)} impressions land on other pages than ${pair.primary.url}.`,
+    detail: `${days}: ${pair.nonPrimarySharePct}% of ${formatInt(pair.totalImpressions)} impressions worldwide landed on other pages than ${pair.primary.url}.`,
     evidence: {
       query: pair.query,
       impressions: pair.totalImpressions,

@@ -27,7 +27,14 @@ import { periodCoverage } from '../search/row-coverage.ts';
 import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
 import { ownNameFinder } from './own-name.ts';
 import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
-import { type FoundSplit, type SplitQuery, splitFreeze, splitOf, worstSplits } from './split-queries.ts';
+import {
+  type FoundSplit,
+  pagesOf,
+  type SplitQuery,
+  splitFreeze,
+  splitOf,
+  worstSplits,
+} from './split-queries.ts';
 
 /** What a site could gain in search, worked out of the searches that it has. */
 export interface SearchDiagnosis {
@@ -127,7 +134,7 @@ function readPairs(
     const found: FoundSplit[] = [];
     for (const ofQuery of byQuery(windowPairs(gsc, siteUid, sourceId, startDate, endDate))) {
       const pairs = ofQuery.filter(({ page_id }) => isOwn(page_id));
-      reachable.push(...pairs.filter((pair) => isReachable(pair, days)));
+      reachable.push(...pagesOf(pairs, pageOf).filter((pair) => isReachable(pair, days)));
       const queryId = ofQuery[0]!.query_id;
       if (isAtTop(pairs) && isForOwnName(queryOf(queryId))) segments.set(queryId, 'brand');
       if (segments.get(queryId) === 'brand') continue;
@@ -141,11 +148,14 @@ function readPairs(
     const splits = worstSplits(found, queryImpressions(gsc, property, foundIds, startDate, endDate));
     const queryIds = [...listed, ...splits].map(({ query_id }) => query_id);
     const texts = textsOf(gsc, 'query', queryIds);
+    // Searches can have shown a page at different addresses. It goes by the one that was shown most.
+    const rising = listed.toSorted((a, b) => a.impressions - b.impressions);
+    const addresses = new Map(rising.map(({ page_id }) => [pageOf(page_id), urlOf(page_id)]));
     return {
       listed: listed.map((pair) => ({
         ...pair,
         query_text: texts.get(pair.query_id)!,
-        page_url: urlOf(pair.page_id),
+        page_url: addresses.get(pageOf(pair.page_id))!,
         segment: segments.get(pair.query_id) ?? 'general_service_guide',
       })),
       rates,

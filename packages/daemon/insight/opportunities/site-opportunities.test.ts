@@ -7,6 +7,7 @@ import { collectedSite } from '#test/judgements/collected-site.ts';
 import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
+import { START } from '#test/world/set-clock.ts';
 import { startWorld } from '#test/world/world.ts';
 import { saveDiagnosis } from '../../collect/search-console/save-diagnosis.ts';
 import { sortQueries } from '../../sites/follow-settings.ts';
@@ -73,10 +74,10 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
   const found = await world.call('site.opportunities', { siteUid });
   expect(found.quickWinBasis).toMatchObject({ status: 'native', reason: null });
   const win = (path: string) => found.quickWins.find(({ page }) => page.endsWith(path));
-  expect(found.quickWins).toHaveLength(5);
+  expect(found.quickWins).toHaveLength(4);
   expect(win('/hot-water')).toMatchObject({
-    impressions: 560,
-    estimatedAdditionalClicks: { low: 35, high: 106, basis: 'default_conservative_curve' },
+    impressions: 840,
+    estimatedAdditionalClicks: { low: 53, high: 160, basis: 'default_conservative_curve' },
     frozen: false,
     searchVolume: null,
   });
@@ -105,9 +106,13 @@ test('nearly good rankings, and queries that pages share, are found in 28 whole 
 
   await saveDiagnosis(service.context, siteUid);
   const stored = listCrawlFindings(stores.workspace, siteUid, { findingKind: 'quick_win' });
-  expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'info', 'info', 'medium']);
+  expect(stored.map(({ severity }) => severity).sort()).toEqual(['info', 'info', 'medium']);
   const inboxKinds = async () => (await world.call('triage.list', {})).items.map(({ kind }) => kind);
   expect(await inboxKinds()).toContain('quick_win');
+  // Once no searches have come in for a while, nobody knows whether it still holds.
+  world.clock.set('2026-12-20');
+  expect(await inboxKinds()).not.toContain('quick_win');
+  world.clock.set(START);
 
   const short = await world.call('site.opportunities', { siteUid, rangeDays: 14 });
   expect(short).toMatchObject({ quickWins: [], quickWinBasis: { status: 'rejected' } });

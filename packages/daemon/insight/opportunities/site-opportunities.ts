@@ -3,6 +3,7 @@ import type { CrawlFindingRow } from '#engine/storage/workspace/crawl-findings.t
 import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-lenses.ts';
 import { formatInt } from '#shared/plain-number.ts';
+import { pageKey } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { snapshotProvenance } from '../snapshot-provenance.ts';
@@ -110,7 +111,7 @@ function topActions(
       const pages = new Set(alike.map((finding) => finding.affectedUrl)).size;
       const more = alike.some(({ id }) => cutShort.has(id)) ? ' or more' : '';
       return {
-        about: pages === 1 ? affectedUrl : title,
+        about: pages === 1 ? affectedUrl && pageKey(affectedUrl) : title,
         kind,
         title: pages === 1 ? title : `${title} (${pages}${more} pages)`,
         rationale: detail,
@@ -126,10 +127,10 @@ function topActions(
     .map((win): Candidate => {
       const { low, high, basis } = win.estimatedAdditionalClicks;
       return {
-        about: win.page,
+        about: pageKey(win.page),
         kind: 'quick_win',
         title: `Improve the page for “${win.query}”`,
-        rationale: `It ranks ${win.position.toFixed(1)} and was shown ${formatInt(win.impressions)} times.`,
+        rationale: `It ranks ${win.position.toFixed(1)} and was shown ${formatInt(win.impressions)} times worldwide.`,
         targetUrl: win.page,
         estimatedMonthlyClicks: { low, high, basis },
         frozen: win.frozen,
@@ -138,7 +139,7 @@ function topActions(
     });
   const splits = cannibalisation.slice(0, MOST_ACTIONS).map(
     (pair): Candidate => ({
-      about: pair.primary.url,
+      about: pageKey(pair.primary.url),
       kind: 'cannibalisation',
       title: `Choose one page for “${pair.query}”`,
       rationale: `${pair.nonPrimarySharePct}% of its impressions land on other pages.`,

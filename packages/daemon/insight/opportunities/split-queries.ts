@@ -97,7 +97,7 @@ export function splitFreeze(
 }
 
 /** One row for each page: Search Console counts each of its addresses apart. */
-function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) => string): WindowPair[] {
+export function pagesOf(rows: readonly WindowPair[], pageOf: (pageId: number) => string): WindowPair[] {
   const pages = Map.groupBy(rows, ({ page_id }) => pageOf(page_id));
   if (pages.size === rows.length) return [...rows];
   return [...pages.values()].map((spellings) => {

@@ -56,7 +56,9 @@ function isOfThisSchedule({ firstMonday, last }: WeeklyDigestState): boolean {
 }
 
 function messageOf(reason: 'waiting' | 'failed', needsRepair: boolean | undefined): string {
-  if (reason === 'waiting') return "Google's figures for the week aren't all in yet.";
+  if (reason === 'waiting') {
+    return "Google's figures for the week aren't complete. If they stay away, the site's health says why.";
+  }
   return needsRepair
     ? 'The saved branding is invalid. Replace it, and the report is made at the next attempt.'
     : "The report could not be made or saved. Check that the disk has room; the service's log says why.";

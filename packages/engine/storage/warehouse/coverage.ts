@@ -40,7 +40,8 @@ export const DAYS_WITHOUT_PAGES = `
 
 /**
  * Google sometimes leaves all searches out of a day by mistake. It also keeps back rare ones, which can be all of a quiet
- * day, so it counts as a mistake only where the days around it let one expect ten listed impressions.
+ * day, so it counts as a mistake only where the days around it let one expect ten listed impressions, and the same weekday
+ * a week before or after had some: nobody may search for an office on Sundays but by rare words.
  */
 export const DAYS_WITHOUT_SEARCHES = `
   SELECT log.date FROM gsc_partition_log AS log JOIN gsc_sources AS source USING (source_id)
@@ -50,6 +51,12 @@ export const DAYS_WITHOUT_SEARCHES = `
   WHERE log.source_id = :sourceId AND log.date BETWEEN :startDate AND :endDate AND log.search_type = 'web'
     AND log.grain = 'query' AND log.row_count = 0
     AND total.impressions >= 10
+    AND EXISTS (
+      SELECT 1 FROM gsc_partition_log AS weekday
+      WHERE weekday.source_id = log.source_id AND weekday.search_type = 'web' AND weekday.grain = 'query'
+        AND weekday.date IN (date(log.date, '-7 days'), date(log.date, '+7 days'))
+        AND weekday.filter_scope = log.filter_scope AND weekday.row_count > 0
+    )
     AND total.impressions * (
       SELECT sum(impressions) FROM gsc_daily_query AS listed
       WHERE listed.site_uid = source.site_uid AND listed.source_id = log.source_id

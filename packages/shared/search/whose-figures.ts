@@ -14,6 +14,11 @@ export interface WhoseVisits {
   whoseVisits?: string;
 }
 
+/** What the totals of clicks and impressions are of */
+export function wholeOf(figures: WhoseSearches): 'Whole site' | 'Whole property' {
+  return figures.whoseSearches ? 'Whole property' : 'Whole site';
+}
+
 /** Both, where there is something to say. */
 export function whoseFigures({
   whoseSearches: searches,

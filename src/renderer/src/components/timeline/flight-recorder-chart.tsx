@@ -9,7 +9,8 @@ import type {
 } from '#bridge/records/site-timeline.ts';
 import type { HolidayCoverage, TimelineHoliday } from '#shared/daemon-registry/holidays.ts';
 import type { TimelineAnnotation } from '#shared/daemon-registry/timeline-annotations.ts';
-import type { WhoseSearches, WhoseVisits } from '#shared/search/whose-figures.ts';
+import { scopeLabel } from '#shared/history/history-metrics.ts';
+import { type WhoseSearches, type WhoseVisits, wholeOf } from '#shared/search/whose-figures.ts';
 import { formatDay } from '#shared/timeline/day-numbers.ts';
 import { describeTimeline } from '#shared/timeline/describe-timeline.ts';
 import { buildTimelineModel } from '#shared/timeline/timeline-model.ts';
@@ -145,6 +146,7 @@ export function FlightRecorderChart({
   const inspection = usePointInspection(points, series);
 
   const selected = releases.find(({ id }) => id === selectedId) ?? releases[0];
+  const scope = filterScope && scopeLabel(filterScope);
   const canReplay = isShown && domain.start < domain.end;
   const isReplaying = canReplay && isReplayOpen;
   const shownEnd = isReplaying ? domainEnd : model.daily.at(-1)?.end;
@@ -170,7 +172,10 @@ export function FlightRecorderChart({
   return (
     <Section
       title="Timeline"
-      note={isShown && `${formatDay(domain.start)} – ${formatDay(shownEnd!)}`}
+      note={
+        isShown &&
+        `${formatDay(domain.start)} – ${formatDay(shownEnd!)}${scope ? ` · Search Console · ${scope}` : ''}`
+      }
       actions={
         <>
           {canReplay && (
@@ -216,6 +221,7 @@ export function FlightRecorderChart({
           release={selected}
           onSelect={setSelectedId}
           daily={model.daily}
+          counted={[wholeOf(whose), scope].filter(Boolean).join(' · ')}
           metricLabel={series.metricLabel}
           range={range}
           onRangeChange={(next) => {

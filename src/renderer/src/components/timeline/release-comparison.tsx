@@ -23,6 +23,8 @@ interface ReleaseComparisonProps {
   release: ReleaseCard;
   onSelect(id: number): void;
   daily: readonly TimelinePoint[];
+  /** What the days are of: the release's own card can count some of the pages only. */
+  counted: string;
   metricLabel: string;
   range: TimelineRange;
   onRangeChange(range: TimelineRange): void;
@@ -30,7 +32,7 @@ interface ReleaseComparisonProps {
 
 /** The two weeks before a release beside the two after it. The release's own day is in neither. */
 export function ReleaseComparison(props: ReleaseComparisonProps) {
-  const { releases, release, onSelect, daily, metricLabel, range, onRangeChange } = props;
+  const { releases, release, onSelect, daily, counted, metricLabel, range, onRangeChange } = props;
   const openTarget = useOpenTarget();
   const { before, after, wider, note } = compareRelease(release.release_date, daily, range);
   return (
@@ -48,6 +50,10 @@ export function ReleaseComparison(props: ReleaseComparisonProps) {
         onChange={(id) => onSelect(Number(id))}
       />
       <dl>
+        <div>
+          <dt>Counted</dt>
+          <dd>{counted}</dd>
+        </div>
         <WindowComparison label={metricLabel} before={before.clicks} after={after.clicks} />
         <WindowComparison label="Impressions" before={before.impressions} after={after.impressions} />
         <div>

@@ -1,22 +1,25 @@
 import type { PortfolioRow } from '#bridge/records/portfolio-row.ts';
 import { addDays } from '#shared/calendar-day.ts';
+import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { formatDeltaPct, formatInt } from '../../../components/format/figures.ts';
 import { NullValue } from '../../../components/pieces/null-value.tsx';
 import { ProvenancePopover } from '../../../components/provenance/provenance-popover.tsx';
 import { freeOf } from './free-of.ts';
 import { SharedMark } from './shared-mark.tsx';
+import styles from './sites-table.module.css';
 
 export function ClicksCell({ row }: { row: PortfolioRow }) {
   const { name, gsc_clicks_28d: clicks, gsc_coverage: coverage, gsc_property_trend: trend, provenance } = row;
-  const whose = coverage?.whoseSearches;
+  const { whoseSearches: whose, filterScope } = coverage ?? {};
   if (clicks === null) {
     const reason = [coverage?.label, begun(coverage), coverage?.stoppedReason].filter(Boolean).join('. ');
     return <NullValue reason={reason || 'No GSC daily data collected yet'} />;
   }
   // Where most sites have no later day yet, they end earlier here than in the site's own lenses.
   const [lastDay] = [coverage?.dataThrough, trend?.through].filter((day) => typeof day === 'string').sort();
-  const days = lastDay && `28 days to ${plainDate(lastDay)}.`;
+  const scope = filterScope && scopeLabel(filterScope);
+  const days = lastDay && `${scope ? `${scope}, ` : ''}28 days to ${plainDate(lastDay)}.`;
   return (
     <ProvenancePopover
       provenance={freeOf(provenance, [days, whose].filter(Boolean).join(' '))}
@@ -24,6 +27,7 @@ export function ClicksCell({ row }: { row: PortfolioRow }) {
       triggerLabel={`${formatInt(clicks)} Search Console clicks in 28 days, ${name}`}
     >
       <b>{formatInt(clicks)}</b>
+      {scope && filterScope !== 'unfiltered' && <span className={styles.scope}>{scope}</span>}
       {whose && <SharedMark />}
     </ProvenancePopover>
   );

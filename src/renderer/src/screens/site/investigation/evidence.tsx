@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
+import { wholeOf } from '#shared/search/whose-figures.ts';
 import { propertyPageLabel } from '../../../components/format/pages.ts';
 import { Banner } from '../../../components/pieces/banner.tsx';
 import { Columns } from '../../../components/pieces/section.tsx';
@@ -15,7 +16,7 @@ import { Queries } from './declines/queries.tsx';
 import styles from './evidence.module.css';
 import { NextCheck } from './next-check/next-check.tsx';
 import { WatchReason } from './next-check/watch-reason.tsx';
-import { isCompared, wholeOf } from './report-words.ts';
+import { isCompared } from './report-words.ts';
 
 interface EvidenceProps {
   report: InvestigationDto;

@@ -28,11 +28,6 @@ export function complete({ previousDays, currentDays, truncatedDays }: Compariso
   return previousDays === days && currentDays === days && truncatedDays === 0;
 }
 
-/** What the totals are of. Other sites can be counted in the same property. */
-export function wholeOf({ whoseSearches }: InvestigationDto): 'Whole site' | 'Whole property' {
-  return whoseSearches ? 'Whole property' : 'Whole site';
-}
-
 export function freezeLabel(until: string | null): string {
   return until ? `Frozen until ${formatCalendarDate(until)}` : 'Freeze active';
 }

@@ -1,10 +1,11 @@
 import type { InvestigationDto } from '#bridge/calls/site-reports-calls.ts';
 import { scopeLabel } from '#shared/history/history-metrics.ts';
+import { wholeOf } from '#shared/search/whose-figures.ts';
 import { formatCalendarDate } from '../../../../components/format/dates.ts';
 import { formatInt, plural } from '../../../../components/format/figures.ts';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { MethodNote } from '../../method-note.tsx';
-import { type Compared, updateService, wholeOf } from '../report-words.ts';
+import { type Compared, updateService } from '../report-words.ts';
 import styles from './autopsy.module.css';
 import { AveragePosition, FactorRows } from './factor-rows.tsx';
 import { leadSignal } from './lead-signal.ts';

@@ -1,12 +1,13 @@
 import type { PairedQuery } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { wholeOf } from '#shared/search/whose-figures.ts';
 import { formatInt, formatPosition, plural } from '../../../../components/format/figures.ts';
 import { propertyPageLabel } from '../../../../components/format/pages.ts';
 import { Choice } from '../../../../components/pieces/choice.tsx';
 import { Section } from '../../../../components/pieces/section.tsx';
 import { type Column, Table } from '../../../../components/pieces/table.tsx';
 import { tip } from '../../../../components/pieces/tip.ts';
-import { type Compared, complete, type DeclinedPage, signed, wholeOf } from '../report-words.ts';
+import { type Compared, complete, type DeclinedPage, signed } from '../report-words.ts';
 import { CoverageNote } from './coverage-note.tsx';
 import styles from './declines.module.css';
 

@@ -1,4 +1,5 @@
 import type { SiteTimeline } from '#bridge/records/site-timeline.ts';
+import { scopeLabel } from '#shared/history/history-metrics.ts';
 import { inWords } from '../../../../bridge/in-words.ts';
 import { formatInt } from '../../../../components/format/figures.ts';
 import { NullValue } from '../../../../components/pieces/null-value.tsx';
@@ -34,6 +35,7 @@ export function SearchBreakdown({ siteUid }: LensProps) {
       actions={
         <span className="small muted num">
           <ProvenancePopover provenance={data?.provenance} title="How the click totals add up">
+            {data?.filterScope && `${scopeLabel(data.filterScope)} · `}
             <ClickTotals totals={data?.reconciliation} isShared={data?.whoseSearches !== undefined} />
           </ProvenancePopover>
         </span>

@@ -28,6 +28,8 @@ export function usualFindings(weeks: Weeks, yearAgo: Weeks): (finding: HistoryFi
       // A rate that changes as the clicks stay is only another mix of searches.
       return isUsualCount('clicks') || isByChance(clicksAtOneReach(weeks), ROOTS_OF_ONE, DRIFT_OF_WEEKS);
     }
+    // Programs that read results pull the average of all places down, and let it rise again.
+    if (metric === 'position') return isUsualCount('clicks');
     return isCount(metric) && isUsualCount(metric);
   };
 }

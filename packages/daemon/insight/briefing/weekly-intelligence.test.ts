@@ -22,7 +22,7 @@ test('every site is told over one week, whatever its own last day, in the order 
   }));
   const gained = site('gained', LAST, (date) => ({ clicks: isLater(date) ? 9 : 4 }));
   const behind = site('behind', '2026-12-02', () => ({ clicks: 5 }));
-  const ahead = site('ahead', '2026-12-05', () => ({ clicks: 5 }));
+  const ahead = site('ahead', '2026-12-05', (date) => ({ clicks: 5, position: isLater(date) ? 12 : 4 }));
   const unlinked = siteIn(stores.workspace);
   const { workspace } = stores;
   workspace.setMeta(SAVED_WATCHES_PREFIX + ahead, 'damaged');

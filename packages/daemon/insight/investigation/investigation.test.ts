@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { collectedSite } from '#test/judgements/collected-site.ts';
+import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
+import { openWorkspace } from '#test/support/open-workspace.ts';
 import { addSearchDays, type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
+import { investigation } from './investigation.ts';
 
 const LAST = '2026-12-04';
 const WEEK = '2026-11-28';
@@ -134,6 +138,22 @@ test('nothing is estimated or ranked without every day', async () => {
     previous: null,
     daily: [],
   });
+});
+
+test('until Google lists the pages of the last days, the periods end before them', async () => {
+  const stores = await openWorkspace();
+  const site: MadeUpSite = { slug: 'late', kind: 'trade', clicks: 40, pages: { '/': 0.6, '/menu': 0.4 } };
+  const changes = [{ from: '2026-11-10', pages: ['/menu'], times: 0.2 }];
+  const collected = { first: '2026-09-01', last: LAST, daysWithoutPages: 2 };
+  const siteUid = collectedSite(stores, { ...site, changes }, collected);
+  const { layout, gsc, workspace } = stores;
+  const now = new Date(`${LAST}T12:00:00Z`);
+  const found = investigation({ dataDir: layout.root, gsc, workspace }, { siteUid, now });
+  expect(found).toMatchObject({
+    dataThrough: LAST,
+    current: { endDate: '2026-12-02', knownDays: 28 },
+  });
+  expect(found.pages[0]).toMatchObject({ key: 'https://late.example/menu' });
 });
 
 test('the pages of a larger site on the same property are left to that site', async () => {

@@ -11,8 +11,10 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages } from '../../sites/own-pages.ts';
 import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
+import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
+import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
 import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
@@ -33,7 +35,9 @@ export function investigation(
 ): Investigation {
   const { gsc, workspace } = stores;
   const site = requireSite(workspace, { siteUid });
-  const { searches, compared } = latestSearches(stores, site, days, now);
+  const linked = searchPropertyOf(gsc, site);
+  const lastDay = linked && lastDayWithPages(gsc, linked);
+  const { searches, compared } = latestSearches(stores, site, days, now, lastDay);
   const { impressionsChange: _unused, ...report } = searches;
   const releases = listReleases(workspace, siteUid);
   const today = dayOfSite(site, now);
@@ -41,7 +45,7 @@ export function investigation(
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
   const { property, periods, whole, stale } = compared;
-  const through = periods.current.endDate;
+  const through = property.dataThrough!;
   const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths
     ? movedPages(

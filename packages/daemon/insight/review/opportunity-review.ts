@@ -1,14 +1,11 @@
-import { getFinalDays } from '#engine/storage/warehouse/coverage.ts';
-import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
-import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { addDays } from '#shared/calendar-day.ts';
 import type { OpportunityReview } from '#shared/inbox/opportunity-review.ts';
 import { pageAddresses, pathOnSite, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
+import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { judgeClicks } from './judge-clicks.ts';
 import { type PageHold, pageHold } from './page-hold.ts';
 import { reviewInWords } from './review-in-words.ts';
@@ -28,8 +25,6 @@ export interface Review extends PageHold {
   /** Null when no page in particular is meant. */
   page: ReviewedPage | null;
 }
-
-const MOST_DAYS_WITHOUT_PAGES = 3;
 
 type Judged = Pick<Review, 'state' | 'confidence'>;
 
@@ -98,19 +93,6 @@ function reviewSite(
   const [first] = reviews.sort(compareReviews);
   const review = first ?? reviewed(named, { state: 'clear', confidence: 'strong' });
   return isStale ? { ...review, state: 'stale', confidence: 'unknown' } : review;
-}
-
-/** Google names the pages of its latest days later than their totals. Until then, the weeks end before these days. */
-function lastDayWithPages(gsc: GscStore, { sourceId, dataThrough }: SearchProperty): string | null {
-  if (dataThrough === null) return null;
-  const latest = { startDate: addDays(dataThrough, -MOST_DAYS_WITHOUT_PAGES), endDate: dataThrough };
-  const known = getFinalDays(gsc, sourceId, { grain: 'page', filterScope: UNFILTERED }, latest);
-  return (
-    known
-      .map(({ date }) => date)
-      .sort()
-      .at(-1) ?? dataThrough
-  );
 }
 
 /** Nobody should start on a page that a Work Order is open on, or that has to stay as it is. */

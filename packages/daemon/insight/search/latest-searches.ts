@@ -25,12 +25,16 @@ export interface ComparedProperty {
   stale: boolean;
 }
 
-/** The comparison, and what it was made of; the latter is null while there is no final day. */
+/**
+ * The comparison, and what it was made of; the latter is null while there is no final day. It ends with the latest of
+ * these, unless another day is given.
+ */
 export function latestSearches(
   stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   days: number,
   now: Date,
+  lastDay: string | null = null,
 ): { searches: LatestSearches; compared: ComparedProperty | null } {
   const { gsc } = stores;
   const property = searchPropertyOf(gsc, site);
@@ -49,7 +53,7 @@ export function latestSearches(
     const unknown = { previous: null, current: null, clicksChange: null, impressionsChange: null };
     return { searches: { ...searches, ...unknown, next }, compared: null };
   }
-  const periods = { days, ...periodsEnding(dataThrough, days) };
+  const periods = { days, ...periodsEnding(lastDay ?? dataThrough, days) };
   const figures = (period: Period) => searchPeriod(gsc, property, period);
   const [previous, current] = [figures(periods.previous), figures(periods.current)];
   const [before, after] = [wholeFigures(previous, days), wholeFigures(current, days)];

@@ -19,6 +19,7 @@ import { type ComparedProperty, latestSearches } from '../search/latest-searches
 import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
+import { deletedPageAdvice } from './deleted-page.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
 import { pageAdvice, pageAutopsyAdvice, siteAdvice } from './investigation-advice.ts';
 import { lostQueriesOfPages } from './lost-queries.ts';
@@ -81,10 +82,11 @@ export function investigation(
         freeze: freezeOf(movement.key),
       };
       const found = searchAutopsy(movement, stale);
+      const deleted = deletedPageAdvice(workspace, site, movement.key);
       return {
         ...page,
-        next: pageAdvice({ ...page, autopsy: found }, through),
-        autopsy: { ...found, next: pageAutopsyAdvice(found, page, through) },
+        next: deleted ?? pageAdvice({ ...page, autopsy: found }, through),
+        autopsy: { ...found, next: deleted ?? pageAutopsyAdvice(found, page, through) },
       };
     }),
     queries,

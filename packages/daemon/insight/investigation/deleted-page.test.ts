@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
+import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
+import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { siteIn, workspaceStore } from '#test/support/workspace-store.ts';
+import { deletedPageAdvice } from './deleted-page.ts';
+
+const PAGE = 'https://acme.example/menu';
+
+type Look = (workspace: WorkspaceStore, siteUid: string, at: string) => void;
+
+const fetched =
+  (httpStatus: number | null, finalUrl = PAGE): Look =>
+  (workspace, siteUid, fetchedAt) =>
+    addSiteFetch(workspace, { siteUid, target: 'url', url: PAGE, fetchedAt, httpStatus, finalUrl });
+const missedByCrawl: Look = (workspace, siteUid, detectedAt) =>
+  replaceFindingsForKind(workspace, siteUid, 'crawl', [
+    {
+      ...{ pageUrl: 'https://acme.example/', severity: 'medium', title: '', detail: '', detectedAt },
+      evidence: { rule: 'broken_link', links: ['https://acme.example/old', PAGE] },
+    },
+  ]);
+const readByCrawl: Look = (workspace, siteUid, observedAt) =>
+  recordPageContentHash(workspace, {
+    ...{ siteUid, pageUrl: PAGE, observedAt, httpStatus: 200, rawHtmlSha256: 'menu' },
+  });
+
+test.each<[string, Look[], string | null]>([
+  ['nobody looked at', [], null],
+  ['that is gone', [fetched(200), fetched(404)], 'The page answers with HTTP 404: bring it back'],
+  ['that is back', [missedByCrawl, fetched(404), fetched(200)], null],
+  ['that leads home', [fetched(200, 'https://acme.example/')], 'The page redirects to the home page: '],
+  ['that a crawl missed', [fetched(200), missedByCrawl], 'The page no longer exists: bring it back'],
+  ['that a crawl missed, and then gave no answer', [missedByCrawl, fetched(null)], 'no longer exists'],
+  ['that a crawl found again', [fetched(404), missedByCrawl, readByCrawl], null],
+])('of a page %s the last look tells', (_which, looks, advice) => {
+  const workspace = workspaceStore();
+  const siteUid = siteIn(workspace, { slug: 'acme', url: 'https://acme.example' });
+  looks.forEach((look, day) => {
+    look(workspace, siteUid, `2026-12-0${day + 1}T00:00:00Z`);
+  });
+  const found = deletedPageAdvice(workspace, getSite(workspace, siteUid)!, PAGE);
+  if (advice === null) expect(found).toBeNull();
+  else expect(found).toContain(advice);
+});

@@ -1,0 +1,44 @@
+import { get } from '#engine/storage/query.ts';
+import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
+import { otherAddresses } from '../../sites/page-address.ts';
+
+/** What to do about a page that isn't there any more, by whoever looked at it last. Null for any other page. */
+export function deletedPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
+  const page = { siteUid: site.site_uid, addresses: JSON.stringify(otherAddresses(url)) };
+  const fetch = latestFetch(workspace, page);
+  const crawl = latestCrawl(workspace, page);
+  const byFetch = fetch && deadBecause(fetch, site);
+  const isCrawlLatest = crawl !== null && (byFetch === null || crawl.at > fetch!.fetched_at);
+  const reason = isCrawlLatest ? crawl.isGone === 1 && 'no longer exists' : byFetch;
+  return reason ? `The page ${reason}: bring it back, or redirect it to the one that takes its place.` : null;
+}
+
+type Page = { siteUid: string; addresses: string };
+
+function latestFetch({ db }: WorkspaceStore, page: Page): SiteFetchRow | null {
+  return get(
+    db,
+    `SELECT * FROM site_fetches
+     WHERE site_uid = :siteUid AND target = 'url' AND url IN (SELECT value FROM json_each(:addresses))
+     ORDER BY fetched_at DESC LIMIT 1`,
+    page,
+  );
+}
+
+/** A crawl keeps the pages that it read, and of those that are gone only the links to them. */
+function latestCrawl({ db }: WorkspaceStore, page: Page): { at: string; isGone: 0 | 1 } | null {
+  return get(
+    db,
+    `SELECT observed_at AS at, 0 AS isGone FROM page_content_hashes
+     WHERE site_uid = :siteUid AND subject = 'site' AND page_url IN (SELECT value FROM json_each(:addresses))
+     UNION ALL
+     SELECT detected_at, 1 FROM crawl_findings, json_each(evidence_json, '$.links') AS link
+     WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL
+       AND evidence_json ->> 'rule' = 'broken_link' AND link.value IN (SELECT value FROM json_each(:addresses))
+     ORDER BY at DESC LIMIT 1`,
+    page,
+  );
+}

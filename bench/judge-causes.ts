@@ -37,7 +37,7 @@ export default {
     const { stores, read } = opened;
     const advised = Object.entries(CAUSES).flatMap(([cause, { change, told }], number) =>
       CLICKS.flatMap((clicks) =>
-        LAST_DAYS.flatMap((last) => {
+        LAST_DAYS.flatMap((last, at) => {
           const from = addDays(last, 1 - DAYS);
           const site: MadeUpSite = {
             slug: `cause-${number}-${clicks}-${last}`,
@@ -46,18 +46,19 @@ export default {
             pages: PAGES,
             // Google may move a page by two places at any time, which would be a cause of its own.
             restless: 0.25,
+            readByPrograms: at % 2,
             changes: [{ from, pages: [PAGE], ...change }],
           };
           const siteUid = collectedSite(stores, site, { first: addDays(from, -DAYS), last });
           const now = new Date(`${addDays(last, 3)}T12:00:00Z`);
           const { next, pages } = investigation(read, { siteUid, days: DAYS, now });
           const page = pages.find(({ key }) => key === addressOf(site) + PAGE);
-          return [next, page?.next ?? 'no clicks lost by chance'].map((advice, at) => {
+          return [next, page?.next ?? 'no clicks lost by chance'].map((advice, of) => {
             const isOpen = /chance|No clicks were lost/.test(advice);
             return {
               cause,
               clicks,
-              isOfPage: at === 1,
+              isOfPage: of === 1,
               isRight: told.test(advice),
               isWrong: !isOpen && !told.test(advice),
             };

@@ -19,6 +19,8 @@ export interface MadeUpSite {
   growth?: number;
   /** How many times as strongly as usual Google changes its opinion of the site and its pages. 1 when absent */
   restless?: number;
+  /** How many times as often as people programs read its results, for some weeks on end. 0 when absent */
+  readByPrograms?: number;
   changes?: readonly Change[];
   /** Those that lead to several pages. */
   shared?: readonly SharedSearch[];
@@ -49,6 +51,8 @@ export interface Change {
   sinks?: number;
   /** How many times as often they are shown, where people search more or less. */
   shown?: number;
+  /** How many times as many searches and clicks are left with each further week. 1 when absent */
+  eachWeek?: number;
 }
 
 /** The searches of one kind that led to a page on one day. */
@@ -76,6 +80,9 @@ const PAGE_NOISE = 0.07;
 const DAYS_OF_A_PAGE_RANK = 60;
 const DAYS_OF_A_SITE_RANK = 120;
 const RANK_NOISE = 0.12;
+/** Programs begin or cease to read results about so often. They also read on to where people never get. */
+const DAYS_OF_READING = 40;
+const PLACE_OF_PROGRAMS = 30;
 
 const SEARCHES = [
   { words: (page: string) => page, share: 0.45, position: 3 },
@@ -96,21 +103,30 @@ export function searchesOn(site: MadeUpSite, date: string): PageSearches[] {
     );
     const ranked = rank(site, path, date);
     const clicks = changes.reduce(
-      (product, { times }) => product * times,
+      (product, change) => product * change.times * fading(change, date),
       level * share * ranked * Math.exp(PAGE_NOISE * chance.normal() - PAGE_NOISE ** 2 / 2),
     );
     const sunk = changes.reduce((sum, { sinks = 0 }) => sum + sinks, 0);
-    const searched = changes.reduce((product, { shown = 1 }) => product * shown, level * share);
-    return SEARCHES.flatMap(({ words, share: part, position }): PageSearches[] => {
+    const searched = changes.reduce(
+      (product, change) => product * (change.shown ?? 1) * fading(change, date),
+      level * share,
+    );
+    const programs = new Random(`${site.slug}${path} programs ${date}`);
+    const read = readingOn(site, date) * level * share;
+    const byPeople = SEARCHES.flatMap(({ words, share: part, position }): PageSearches[] => {
       const stands = Math.max(1, position + sunk - 8 * (ranked - 1) + 0.4 * chance.normal());
       // Where a page has sunk it is still shown, and chosen less often.
       const rate = 0.3 / position;
       const shown = chance.count((searched * part) / rate);
       const chosen = chance.count(clicks * part);
-      const impressions = Math.max(shown, chosen);
+      const impressions = Math.max(shown, chosen) + programs.count((read * part) / rate);
       if (impressions === 0) return [];
       return [{ path, query: words(nameOf(path, site)), clicks: chosen, impressions, position: stands }];
     });
+    const impressions = programs.count(read / 0.1);
+    if (impressions === 0) return byPeople;
+    const query = `best ${nameOf(path, site)}`;
+    return [...byPeople, { path, query, clicks: 0, impressions, position: PLACE_OF_PROGRAMS }];
   });
   return [...own, ...shared];
 }
@@ -155,6 +171,15 @@ export function usualShare(kind: MadeUpSite['kind'], date: string): number {
   const usual = isHoliday ? Math.min(week[weekday]!, week[6]) : week[weekday]!;
   if (day >= '12-24' || day <= '01-02') return christmas * usual;
   return day >= '12-19' || day <= '01-09' ? around * usual : usual;
+}
+
+function fading({ from, eachWeek = 1 }: Change, date: string): number {
+  return eachWeek ** Math.floor((Date.parse(date) - Date.parse(from)) / (7 * DAY_MS));
+}
+
+function readingOn({ slug, readByPrograms = 0 }: MadeUpSite, date: string): number {
+  const since = Math.floor(Date.parse(date) / DAY_MS / DAYS_OF_READING);
+  return new Random(`${slug} programs since ${since}`).next() < 0.5 ? readByPrograms : 0;
 }
 
 /** What Google's present opinion of a page, or of the whole site, does to its clicks. It changes on days of its own. */

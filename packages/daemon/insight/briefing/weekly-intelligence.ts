@@ -14,6 +14,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import { readCommonSearchDay } from '../../portfolio/common-search-day.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { FELL_BEFORE, fellBefore } from '../fell-before.ts';
 import { compareHistory } from '../history/compare-history.ts';
 import { historyPeriod } from '../history/history-period.ts';
 import { yearBefore } from '../usual-change.ts';
@@ -57,6 +58,8 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     previous: historyPeriod(stores, site, property, before.previous),
     current: historyPeriod(stores, site, property, before.current),
   };
+  const standing = weeklyStanding(diagnosis, usualFindings(history, yearAgo));
+  const isStillLow = standing.state === 'steady' && property !== null && fellBefore(stores, property, weeks);
   return {
     siteUid: site.site_uid,
     slug: site.slug,
@@ -67,7 +70,8 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     previous: siteWeek(history.previous),
     current: siteWeek(history.current),
     diagnosis,
-    ...weeklyStanding(diagnosis, usualFindings(history, yearAgo)),
+    ...standing,
+    ...(isStillLow && { next: FELL_BEFORE }),
     watches: watchesInShort(stores, site, property, weeks),
     experiments: releaseChecks(stores, site, property),
     competitors: competitorChecks(workspace, site.site_uid, weeks.current),

@@ -2,6 +2,7 @@ import { cutText } from '#shared/cut-text.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { FELL_BEFORE } from '../fell-before.ts';
 import { pageName } from '../page-name.ts';
 import { isByChance, ROOTS_OF_ONE, ROOTS_OF_THE_WORST } from '../usual-change.ts';
 import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
@@ -12,23 +13,41 @@ type Finding = Omit<SearchAutopsy, 'next'>;
 const WORSE_POSITION = 1;
 const CLEARLY_WORSE = 2;
 const LONGEST_QUERY = 80;
+/** The share that is left of what has dropped out of Google, and from how many impressions that can be told. */
+const HARDLY_ANY = 1 / 4;
+const TELLING_IMPRESSIONS = 50;
+/** So many times as many impressions are made by programs that read results, and nobody knows how many people saw them. */
+const MANY_MORE = 1.5;
+/** More than elsewhere: of dozens of searches the worst is judged, by an owner who looks each week. */
+const ROOTS_OF_A_CHOICE = 3.5;
+/** Google tries out other results beside a page, so that the share of those who choose it is never quite the same. */
+const DRIFT_OF_RATES = 0.05;
+
+/** What is known of the periods besides their figures. */
+export interface Situation {
+  /** The latest final day. */
+  through: string;
+  /** Whether the clicks had fallen before them already. */
+  fellBefore: boolean;
+}
 
 /** What cost the clicks. */
-type Cause = 'not shown' | 'chance' | 'chance or position' | 'position' | 'choice' | 'demand';
+type Cause =
+  'not shown' | 'hardly shown' | 'chance' | 'chance or position' | 'position' | 'choice' | 'demand';
 
 /** What to look at first where a site lost clicks, by the search that cost it most. */
 export function siteAdvice(
   finding: Finding,
   site: ComparedFigures,
   worst: SearchMovement | undefined,
-  through: string,
+  known: Situation,
 ): string {
-  return adviceOn(finding, causeOf(finding, site, worst, ROOTS_OF_ONE), through);
+  return adviceOn(finding, causeOf(finding, site, worst, ROOTS_OF_ONE), known);
 }
 
 /** The same for one page, whatever holds it. */
-export function pageAutopsyAdvice(finding: Finding, page: LosingPage, through: string): string {
-  return adviceOn(finding, causeOf(finding, page, page.queries[0], ROOTS_OF_THE_WORST), through);
+export function pageAutopsyAdvice(finding: Finding, page: LosingPage, known: Situation): string {
+  return adviceOn(finding, causeOf(finding, page, page.queries[0], ROOTS_OF_THE_WORST), known);
 }
 
 type LosingPage = Pick<InvestigationPage, 'previous' | 'current' | 'queries'>;
@@ -36,7 +55,7 @@ type LosingPage = Pick<InvestigationPage, 'previous' | 'current' | 'queries'>;
 /** What to do about one page, with the search that cost it most. */
 export function pageAdvice(
   { freeze, autopsy, ...page }: LosingPage & { freeze: RouteFreeze; autopsy: Finding },
-  through: string,
+  known: Situation,
 ): string {
   if (freeze.active) {
     return freeze.until
@@ -45,8 +64,8 @@ export function pageAdvice(
   }
   const [worst] = page.queries;
   const cause = causeOf(autopsy, page, worst, ROOTS_OF_THE_WORST);
-  if (!worst || cause === null || cause === 'not shown' || cause === 'chance') {
-    return adviceOn(autopsy, cause, through);
+  if (!worst || cause === null || cause === 'not shown' || cause === 'hardly shown' || cause === 'chance') {
+    return adviceOn(autopsy, cause, known);
   }
   const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
   switch (cause) {
@@ -65,21 +84,22 @@ export function pageAdvice(
   }
 }
 
-function adviceOn({ state }: Finding, cause: Cause | null, through: string): string {
+function adviceOn({ state }: Finding, cause: Cause | null, { through, fellBefore }: Situation): string {
   switch (state) {
     case 'incomplete':
       return 'Collect the days that are missing before comparing the periods.';
     case 'stale':
       return `Find out why no searches have come in since ${plainDate(through)}.`;
     case 'no_decline':
-      return 'No clicks were lost, so there is nothing to explain.';
+      return fellBefore ? FELL_BEFORE : 'No clicks were lost, so there is nothing to explain.';
     case 'decline':
-      return ADVICE[cause!];
+      return fellBefore && cause === 'chance' ? FELL_BEFORE : ADVICE[cause!];
   }
 }
 
 const ADVICE: Readonly<Record<Cause, string>> = {
   'not shown': 'Check that Google can reach and list the pages: it showed none of them.',
+  'hardly shown': 'Check that Google can reach and list the pages: it hardly shows them any more.',
   chance:
     'So small a loss can happen by chance. Change nothing, unless the latest days alone show a clear fall.',
   'chance or position':
@@ -104,10 +124,35 @@ function causeOf(
   if (state !== 'decline' || compared === null) return null;
   if (factors.length === 1) return 'not shown';
   const places = placesLost(worst ?? compared);
+  if (places === 0 && isHardlyShown(compared)) return 'hardly shown';
   if (isSmall(compared, roots)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
   if (places > 0) return 'position';
-  const [leading] = worst && !isSmall(worst, roots) ? lossFactors(worst.previous, worst.current) : factors;
-  return leading!.metric === 'ctrPercent' ? 'choice' : 'demand';
+  // That search tells more than all together, whose impressions come and go with the programs that read results.
+  for (const figures of worst && !isSmall(worst, roots) ? [worst, compared] : [compared]) {
+    if (lossFactors(figures.previous, figures.current)[0]!.metric === 'impressions') return 'demand';
+    if (isChosenLess(figures)) return 'choice';
+  }
+  return 'chance';
+}
+
+/** Whether it has fewer clicks than as many impressions brought before. */
+function isChosenLess({ previous, current }: NonNullable<ComparedFigures>): boolean {
+  const shown = current.impressions / previous.impressions;
+  const expected = previous.clicks * Math.min(1, shown);
+  return (
+    shown <= MANY_MORE &&
+    current.clicks < expected &&
+    !isByChance({ previous: expected, current: current.clicks }, ROOTS_OF_A_CHOICE, DRIFT_OF_RATES)
+  );
+}
+
+/** By both, as impressions alone also fall when programs stop reading the results. */
+function isHardlyShown({ previous, current }: NonNullable<ComparedFigures>): boolean {
+  return (
+    previous.impressions >= TELLING_IMPRESSIONS &&
+    current.impressions <= HARDLY_ANY * previous.impressions &&
+    current.clicks <= HARDLY_ANY * previous.clicks
+  );
 }
 
 function isSmall({ previous, current }: NonNullable<ComparedFigures>, roots: number): boolean {

@@ -13,6 +13,7 @@ import { pageAddresses, typedPath } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
+import { fellBefore } from '../fell-before.ts';
 import { losingPages, movedPages } from '../search/compare-pages.ts';
 import { lastDayWithPages } from '../search/last-day-with-pages.ts';
 import { type ComparedProperty, latestSearches } from '../search/latest-searches.ts';
@@ -46,7 +47,7 @@ export function investigation(
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
   const { property, periods, whole, stale } = compared;
-  const through = property.dataThrough!;
+  const known = { through: property.dataThrough!, fellBefore: fellBefore(stores, property, periods) };
   const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths
     ? movedPages(
@@ -72,7 +73,7 @@ export function investigation(
   const live = releases.filter(liveReleases(workspace));
   const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
   const autopsy = searchAutopsy(whole, stale);
-  const next = siteAdvice(autopsy, whole, queries[0], through);
+  const next = siteAdvice(autopsy, whole, queries[0], known);
   return {
     ...report,
     pages: movements.map((movement) => {
@@ -85,8 +86,8 @@ export function investigation(
       const deleted = deletedPageAdvice(workspace, site, movement.key);
       return {
         ...page,
-        next: deleted ?? pageAdvice({ ...page, autopsy: found }, through),
-        autopsy: { ...found, next: deleted ?? pageAutopsyAdvice(found, page, through) },
+        next: deleted ?? pageAdvice({ ...page, autopsy: found }, known),
+        autopsy: { ...found, next: deleted ?? pageAutopsyAdvice(found, page, known) },
       };
     }),
     queries,

@@ -7,10 +7,15 @@ import { searchPeriod } from './search-period.ts';
 
 /** How the clicks of a whole property change between two periods by themselves, by the year before. */
 export function searchSeason(gsc: GscStore, property: PropertyScope, periods: TwoPeriods): Season {
-  const before = yearBefore(periods);
-  const clicksIn = (period: Period) => {
-    const { knownDays, clicks } = searchPeriod(gsc, property, period);
-    return knownDays === datesBetween(period.startDate, period.endDate).length ? clicks : null;
-  };
-  return seasonOf({ previous: clicksIn(before.previous), current: clicksIn(before.current) }, periods);
+  const { previous, current } = yearBefore(periods);
+  return seasonOf(
+    { previous: clicksOf(gsc, property, previous), current: clicksOf(gsc, property, current) },
+    periods,
+  );
+}
+
+/** Null unless every day is known. */
+export function clicksOf(gsc: GscStore, property: PropertyScope, period: Period): number | null {
+  const { knownDays, clicks } = searchPeriod(gsc, property, period);
+  return knownDays === datesBetween(period.startDate, period.endDate).length ? clicks : null;
 }

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { investigation } from '#daemon/insight/investigation/investigation.ts';
+import { addDays } from '#shared/calendar-day.ts';
+import { openWorkspace } from '../support/open-workspace.ts';
+import { collectDays, collectedSite } from './collected-site.ts';
+import type { Change, MadeUpSite } from './made-up-site.ts';
+
+const PAGES = { '/': 0.4, '/drains/': 0.25, '/hot-water/': 0.2, '/about/': 0.15 };
+const FROM = '2026-01-25';
+
+/** What each site is told week by week, for half a year. */
+async function toldSites(changes: Change[], sites: Partial<MadeUpSite>[]): Promise<string[][]> {
+  const { layout, gsc, workspace } = await openWorkspace();
+  return sites.map((more, number) => {
+    const site: MadeUpSite = {
+      ...{ slug: `told-${number}`, kind: 'trade', clicks: 10, pages: PAGES, changes },
+      ...more,
+    };
+    const siteUid = collectedSite({ gsc, workspace }, site, { first: addDays(FROM, -400), last: FROM });
+    return Array.from({ length: 26 }, (_, week) => {
+      const last = addDays(FROM, 7 * (week + 1));
+      collectDays({ gsc, workspace }, siteUid, site, { first: addDays(last, -6), last });
+      const now = new Date(`${addDays(last, 3)}T12:00:00Z`);
+      return investigation({ dataDir: layout.root, gsc, workspace }, { siteUid, now }).next;
+    });
+  });
+}
+
+test('where nothing happened, nobody is told that searchers chose others', async () => {
+  const told = await toldSites([], [{ readByPrograms: 2 }, { clicks: 40 }, { clicks: 2, kind: 'office' }]);
+  expect(told.flat().filter((next) => next.includes('titles'))).toEqual([]);
+});
+
+test('a fall stays explained for as long as the clicks are low', async () => {
+  const fall = { from: FROM, times: 0.05, shown: 0.05 };
+  const [told] = await toldSites([fall], [{}]);
+  const sentences = [...new Set(told!.slice(3))];
+  expect(sentences).toEqual([
+    expect.stringContaining('hardly shows them any more'),
+    expect.stringContaining('fell before these periods'),
+  ]);
+});
+
+test('a site that loses a little each week is told so within a year', async () => {
+  const [told] = await toldSites([{ from: '2025-08-01', times: 1, eachWeek: 0.98 }], [{ clicks: 30 }]);
+  expect(told!.slice(-4).filter((next) => /No clicks were lost|Change nothing/.test(next))).toEqual([]);
+});

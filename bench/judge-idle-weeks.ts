@@ -14,7 +14,7 @@ const DAYS_BEHIND = 3;
 
 export default {
   name: 'Judge the weeks of a year in which nothing happened',
-  aim: 'at most 10 of 100 are told as a loss or a change, and 5 of 100 sites ever that their titles are to blame',
+  aim: "at most 10 of 100 are told as a loss or a change, and 5 of 100 sites ever of titles, or 10 of a page's",
   async measure() {
     using opened = await openForJudging();
     const { stores, read } = opened;

@@ -76,3 +76,11 @@ test('every site is told over one week, whatever its own last day, in the order 
   expect(sites[3]!.watches).not.toHaveProperty('unavailable');
   expect(sites[4]!.watches).toEqual({ total: 0, compared: 0, gained: 0, lost: 0, unavailable: true });
 });
+
+test('a steady week of a site that lost its clicks months ago says so', async () => {
+  const { call, service } = await startWorld();
+  const day = (date: string) => ({ clicks: date < '2026-06-01' ? 20 : 2 });
+  const siteUid = searchedSite(service.context.stores, 'low', { last: LAST, count: 400, day });
+  const { sites } = await call('briefing.weekly', { siteUids: [siteUid] });
+  expect(sites[0]).toMatchObject({ state: 'steady', next: expect.stringContaining('still low') });
+});

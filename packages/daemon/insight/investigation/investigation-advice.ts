@@ -16,7 +16,7 @@ const LONGEST_QUERY = 80;
 /** The share that is left of what has dropped out of Google, and from how many impressions that can be told. */
 const HARDLY_ANY = 1 / 4;
 const TELLING_IMPRESSIONS = 50;
-/** So many times as many impressions are made by programs that read results, and nobody knows how many people saw them. */
+/** So many times as many impressions are made by programs that read results, and hide how many people saw it. */
 const MANY_MORE = 1.5;
 /** More than elsewhere: of dozens of searches the worst is judged, by an owner who looks each week. */
 const ROOTS_OF_A_CHOICE = 3.5;

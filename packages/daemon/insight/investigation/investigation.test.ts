@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
+import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
 import { collectedSite } from '#test/judgements/collected-site.ts';
 import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
 import { openWorkspace } from '#test/support/open-workspace.ts';
@@ -66,6 +67,10 @@ test('a decline is followed to its pages and searches, and to the days before th
     detectionSource: 'pr_merge',
   });
 
+  const prices = 'https://north.example/prices';
+  const fetchedAt = '2026-12-05T00:00:00Z';
+  addSiteFetch(workspace, { siteUid, target: 'url', url: prices, fetchedAt, httpStatus: 404 });
+
   const week = await call('site.investigation', { siteUid, days: 7 });
   expect(week).toMatchObject({
     dataThrough: LAST,
@@ -84,7 +89,8 @@ test('a decline is followed to its pages and searches, and to the days before th
     ['https://north.example/drains', -14],
     ['https://north.example/prices', -7],
   ]);
-  const [menu, drains] = week.pages;
+  const [menu, drains, deleted] = week.pages;
+  expect(deleted).toMatchObject({ key: prices, next: expect.stringContaining('HTTP 404: bring it back') });
   expect(menu!.queries).toMatchObject([
     { key: 'lunch menu', clicksChange: -42, competing: [{ url: 'https://north.example/drains', clicks: 7 }] },
   ]);

@@ -6,7 +6,7 @@ import type { SearchProperty } from '../../sites/search-property.ts';
 
 const MOST_DAYS_WITHOUT_PAGES = 3;
 
-/** Google names the pages of its latest days later than their totals. Until then, what compares pages ends before these days. */
+/** Google names the pages of its latest days later than their totals. Until then, pages are compared up to this day. */
 export function lastDayWithPages(gsc: GscStore, { sourceId, dataThrough }: SearchProperty): string | null {
   if (dataThrough === null) return null;
   const latest = { startDate: addDays(dataThrough, -MOST_DAYS_WITHOUT_PAGES), endDate: dataThrough };

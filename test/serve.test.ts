@@ -66,6 +66,15 @@ test.each([
     ['--launched-by', 'systemd'],
     0,
   ],
+  [
+    'deleted file by file',
+    (dataDir: string) => {
+      for (const file of ['service-lock.db', 'control.db']) rmSync(join(dataDir, file));
+      setTimeout(() => rmSync(dataDir, { recursive: true }), 500);
+    },
+    [],
+    1,
+  ],
 ] as const)(
   'a service whose data folder is %s saves nothing more and ends, whatever is there by then',
   async (_, lose, options, code) => {
@@ -96,12 +105,16 @@ test.each(DATABASES)(
   async (file) => {
     const dataDir = join(temporaryFolder(), 'data');
     const path = join(dataDir, file);
-    const other = join(dataDir, '..', 'other.db');
+    const [other, otherLock] = ['other.db', 'other-lock.db'].map((name) => join(dataDir, '..', name));
+    const lock = join(dataDir, 'service-lock.db');
     (await openWorkspace({ dataDir })).close();
-    copyFileSync(path, other);
+    copyFileSync(path, other!);
+    copyFileSync(lock, otherLock!);
     const { finished, client } = await serve(dataDir);
     await client.call('sites.create', site('kept'));
-    renameSync(other, path);
+    // Another computer's service has written to its own lock.
+    renameSync(otherLock!, lock);
+    renameSync(other!, path);
     await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
       code: 'storage_unavailable',
       message: expect.stringContaining(`replaced or deleted ${file}`),
@@ -119,7 +132,7 @@ test.each(DATABASES)(
       }),
     );
     await drumel(['stop', '--data-dir', dataDir]);
-    renameSync(path, other);
+    renameSync(path, other!);
     renameSync(copy!, path);
     const back = await serve(dataDir);
     expect((await back.client.call('sites.list')).sites).toMatchObject([{ slug: 'kept' }]);

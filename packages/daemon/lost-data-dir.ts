@@ -1,16 +1,22 @@
 import { existsSync } from 'node:fs';
 import { relative } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+
+/** Somebody who deletes the whole folder is done by then. What they wanted gone is not put back. */
+const DELETION_MS = 2000;
 
 /**
  * Why nothing more may be saved, or null while the data directory and its databases are where they were. When one is
  * moved, deleted or replaced, what is open goes on taking what nobody will ever find again.
  */
-export function lostDataDir(stores: WorkspaceManager): AppError | null {
+export async function lostDataDir(stores: WorkspaceManager): Promise<AppError | null> {
+  if (stores.isWhole()) return null;
+  if (stores.isInPlace()) await wait(DELETION_MS);
   const { root: dataDir } = stores.layout;
-  if (!stores.isInPlace()) {
+  if (!stores.isInPlace() || !stores.keepLock()) {
     return new AppError(
       'storage_unavailable',
       'The data folder was moved or deleted while the service was using it. Nothing more was saved, and the service ends.',

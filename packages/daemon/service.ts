@@ -164,8 +164,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   context.scheduler.begin();
   started.defer(() => context.scheduler.stop());
   started.defer(() => server.stopListening());
-  const look = setInterval(() => {
-    const lost = lostDataDir(stores);
+  const look = setInterval(async () => {
+    const lost = await lostDataDir(stores);
     if (lost) context.requestStop(lost);
   }, LOOK_AFTER_DATA_DIR_MS).unref();
   started.defer(() => clearInterval(look));

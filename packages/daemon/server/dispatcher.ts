@@ -36,7 +36,7 @@ export class Dispatcher {
 
   async dispatch(method: string, params: unknown, caller: Caller): Promise<unknown> {
     if (!isDaemonMethod(method)) throw unknownCall(method);
-    const lost = lostDataDir(this.#service.stores);
+    const lost = await lostDataDir(this.#service.stores);
     if (lost) {
       this.#service.requestStop(lost);
       throw lost;

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { type Dir, opendirSync } from 'node:fs';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
@@ -49,6 +49,8 @@ export class WorkspaceManager {
   readonly mintedOwnerToken: string | undefined;
   closed = false;
   readonly #folder: string;
+  /** While it is open, no other folder gets its number. */
+  readonly #openFolder: Dir;
   readonly #files: Record<StoreKey, OpenFile>;
   #lockFile: string;
   #workspace: WorkspaceStore;
@@ -65,6 +67,7 @@ export class WorkspaceManager {
     this.gsc = parts.gsc;
     this.mintedOwnerToken = parts.mintedOwnerToken;
     this.#folder = fileIdentity(this.layout.root);
+    this.#openFolder = opendirSync(this.layout.root);
     this.#lockFile = fileIdentity(this.layout.lockDb);
     this.#workspace = parts.workspace;
     this.#authority = parts.authority;
@@ -160,12 +163,37 @@ export class WorkspaceManager {
   /** Whether the data directory still lies where it was opened. What is written to one that was deleted is lost. */
   isInPlace(): boolean {
     try {
-      if (fileIdentity(this.layout.root) !== this.#folder) return false;
-      this.#keepLock();
-      // Another folder at the same path can have the same number, and then the lock of whoever uses it.
-      return fileIdentity(this.layout.lockDb) === this.#lockFile;
+      return fileIdentity(this.layout.root) === this.#folder;
     } catch {
       // A drive that can't be read just now is not gone.
+      return true;
+    }
+  }
+
+  /**
+   * Whether the data directory is still kept from everybody else. A lock whose file was deleted or replaced keeps nobody
+   * out, and is taken again: with the databases deleted too, another service would begin anew.
+   */
+  keepLock(): boolean {
+    try {
+      if (this.#holdsLock()) return true;
+      const { lockDb } = this.layout;
+      const db = this.closed ? null : tryAcquire(lockDb, `inst_${uuidv7()}`);
+      if (!db) return false;
+      this.lock?.release();
+      this.lock = { db, waitedMs: 0, release: () => db.isOpen && db.close() };
+      this.#lockFile = fileIdentity(lockDb);
+    } catch {
+      // Nobody else gets a lock that can't be read.
+    }
+    return true;
+  }
+
+  /** Whether the data directory, its lock and its databases are where they were. */
+  isWhole(): boolean {
+    try {
+      return this.isInPlace() && this.#holdsLock() && this.replacedFiles().length === 0;
+    } catch {
       return true;
     }
   }
@@ -184,7 +212,7 @@ export class WorkspaceManager {
    * Answers why that failed for some.
    */
   async closeSaving(warehouseProblems: string[] = []): Promise<unknown[]> {
-    const replaced = !this.closed && this.isInPlace() ? this.replacedFiles() : [];
+    const replaced = !this.closed && this.isInPlace() && this.keepLock() ? this.replacedFiles() : [];
     const copies = await Promise.allSettled(replaced.map((file) => file.saveCopy()));
     const problems = copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason] : []));
     this.#closeStores(warehouseProblems);
@@ -205,15 +233,8 @@ export class WorkspaceManager {
     this.lock?.release();
   }
 
-  /** A lock whose file was deleted keeps nobody out. With the databases deleted too, another service would begin anew. */
-  #keepLock(): void {
-    const { lockDb } = this.layout;
-    if (this.closed || !this.lock || existsSync(lockDb)) return;
-    const db = tryAcquire(lockDb, `inst_${uuidv7()}`);
-    if (!db) return;
-    this.lock.release();
-    this.lock = { db, waitedMs: 0, release: () => db.isOpen && db.close() };
-    this.#lockFile = fileIdentity(lockDb);
+  #holdsLock(): boolean {
+    return !this.lock || fileIdentity(this.layout.lockDb) === this.#lockFile;
   }
 
   #closeStores(warehouseProblems: string[]): void {
@@ -224,6 +245,7 @@ export class WorkspaceManager {
       quietly(() => saveDamage(this.control, this.layout.gscDb, warehouseProblems));
     }
     quietly(() => this.control.close());
+    quietly(() => this.#openFolder.closeSync());
   }
 
   /** What is written from now on would be lost if the control database named another generation, now or later. */

@@ -218,6 +218,8 @@ test("the owner's own files among the reports stay, and what the service wrote g
     'Sent/Edited.html': content.replace('Enquiries', 'Calls'),
     '2026-11/notes.txt': `Like ${domain}, but others`,
     'summary.txt': `All about ${domain}`,
+    // Its text is packed.
+    [`Letters/To ${domain}.docx`]: 'PK',
   };
   for (const [path, text] of Object.entries(own)) write(path, text);
 
@@ -229,10 +231,10 @@ test("the owner's own files among the reports stay, and what the service wrote g
   const left = readdirSync(reports, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => relative(reports, join(entry.parentPath, entry.name)))
-    .filter((path) => readFileSync(join(reports, path), 'utf8').includes(domain));
+    .filter((path) => (path + readFileSync(join(reports, path), 'utf8')).includes(domain));
   expect(left.toSorted()).toEqual([...Object.keys(own), othersWeekly].toSorted());
   expect(unrecorded.filter((path) => existsSync(path))).toEqual([]);
-  expect(result!.cannotReach).toContain('5 files of your own in the reports folder that name the site.');
+  expect(result!.cannotReach).toContain('6 files of your own in the reports folder that name the site.');
 });
 
 test('a removal goes on after each of several kills, and counts all that it took', async () => {

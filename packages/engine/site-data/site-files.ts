@@ -129,7 +129,7 @@ export async function deleteSiteReports(
     const text = content.toString(isUtf8(content) ? 'utf8' : 'latin1');
     const wasThere = mtimeMs < files.foundAt;
     if (reportDigests.has(digest) || (wasThere && isUnrecorded(name, text))) own.add(path);
-    else if (wasThere && namesSite(text)) left += 1;
+    else if (wasThere && (namesSite(name) || namesSite(text))) left += 1;
   }
   for (const path of own) await rm(path, { force: true });
   // Briefs lie in a folder that is named after the site. It stays for as long as there is anything else in it.

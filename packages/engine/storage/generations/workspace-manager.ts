@@ -212,7 +212,8 @@ export class WorkspaceManager {
    * Answers why that failed for some.
    */
   async closeSaving(warehouseProblems: string[] = []): Promise<unknown[]> {
-    const replaced = !this.closed && this.isInPlace() && this.keepLock() ? this.replacedFiles() : [];
+    const replaced = !this.closed && this.isInPlace() ? this.replacedFiles() : [];
+    if (replaced.length > 0) this.keepLock();
     const copies = await Promise.allSettled(replaced.map((file) => file.saveCopy()));
     const problems = copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason] : []));
     this.#closeStores(warehouseProblems);

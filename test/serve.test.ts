@@ -9,6 +9,7 @@ import {
   rmdirSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, join, relative } from 'node:path';
@@ -329,6 +330,12 @@ test('a service that cannot start says why, and the doctor what helps', async ()
   rmdirSync(join(dataDir, 'control.db'));
   renameSync(join(dataDir, 'control'), join(dataDir, 'control.db'));
   await serve(dataDir);
+
+  const link = join(temporaryFolder(), 'drumel');
+  symlinkSync('/unplugged/drumel', link);
+  const { stdout: told } = await drumel(['doctor', '--data-dir', link]);
+  expect(told).toContain(`${link} is a link to /unplugged/drumel, which isn't there.`);
+  expect(told).not.toContain('The first start makes one.');
 });
 
 test('a service that hangs is told of soon', async () => {

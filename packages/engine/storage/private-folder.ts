@@ -15,16 +15,22 @@ export function createPrivateFolder(folder: string): void {
   } catch (error) {
     const inItsPlace = statSync(folder, { throwIfNoEntry: false });
     if (inItsPlace?.isDirectory()) return;
-    if (lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink() && !inItsPlace) {
-      throw new AppError(
-        'storage_unavailable',
-        `${folder} is a link to ${readlinkSync(folder)}, which isn't there.`,
-        {},
-        'If it is on another drive, connect that, then try again.',
-      );
+    if (!inItsPlace) {
+      assertNoLostLink(folder);
+      throw error;
     }
-    if (!inItsPlace) throw error;
     // The system only says that something exists, which reads as advice to delete it.
     throw new AppError('invalid_input', `${folder} is not a folder.`, {}, 'Choose another place.');
   }
+}
+
+/** Refuses a link whose drive isn't connected: what it leads to is not there, but may be full of data. */
+export function assertNoLostLink(folder: string): void {
+  if (existsSync(folder) || !lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  throw new AppError(
+    'storage_unavailable',
+    `${folder} is a link to ${readlinkSync(folder)}, which isn't there.`,
+    {},
+    'If it is on another drive, connect that, then try again.',
+  );
 }

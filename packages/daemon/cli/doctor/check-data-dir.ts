@@ -1,5 +1,6 @@
 import { accessSync, constants, readdirSync, statfsSync } from 'node:fs';
 import { dataDirOverride } from '#engine/storage/data-dir.ts';
+import { assertNoLostLink } from '#engine/storage/private-folder.ts';
 import { type Diagnosis, found } from './diagnosis.ts';
 
 /** An upgrade copies the workspace, and a write-ahead log grows before it shrinks. */
@@ -29,7 +30,8 @@ export function isThere(dataDir: string): boolean {
     readdirSync(dataDir);
     return true;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
-    throw error;
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    assertNoLostLink(dataDir);
+    return false;
   }
 }

@@ -163,7 +163,7 @@ async function unpack(archivePath: string, target: string, options: RestoreOptio
   const createdAt = plainDateTime(read.manifest.createdAt, { timeZone: computerTimeZone() }) ?? 'it was made';
   warnings.push(
     `Paid checks made after ${createdAt} are not in this backup's records, so the spending limits do not count them.`,
-    `Reports published after ${createdAt} are not in them either. Where they went to a Cloudflare Pages project, their links end as soon as another report is published there or taken down.`,
+    `Reports published after ${createdAt} are not in this backup's records either. Where they went to a Cloudflare Pages project, their links end as soon as another report is published there or taken down.`,
     'On another computer, nightly backups need their passphrase to be entered again, in Settings › Backups and data.',
   );
   const verification = checkedBackup(archivePath, read, checked);

@@ -10,7 +10,7 @@ const CENTRE = { centerLat: -32, centerLng: 115.9, gridRadiusKm: 10 };
 const ACME = { position: 1, title: 'Acme', domain: 'acme.example', rating: 4.6, reviews: 35 };
 /** First at one point, and nowhere else among the three. */
 const LUCKY = { ...ACME, title: 'Lucky', domain: 'lucky.example' };
-const OWN = { rank_absolute: 2, title: 'Own', domain: 'www.own.example', rating: null };
+const OWN = { rank_absolute: 2, title: 'Own', domain: 'book.own.example', rating: null };
 
 /** A grid of 5 × 5 points, 0.02 degrees apart, with a rank for each; answers the tracked points. */
 function storeGrid(
@@ -84,7 +84,7 @@ test('a grid is told by its own points, also once the business has moved and the
   expect(latest.pins[24]).toMatchObject({ lat: -32.04, lng: 115.94, rankPos: null });
   expect(latest.pins[0]!.top3Competitors).toEqual([
     ACME,
-    { position: 2, title: 'Own', domain: 'www.own.example', rating: null, reviews: null },
+    { position: 2, title: 'Own', domain: 'book.own.example', rating: null, reviews: null },
   ]);
   expect(latest.competitorHistory).toMatchObject([
     {

@@ -49,7 +49,9 @@ export function geoGridSnapshot(
     top10HitCount: hits(10),
     totalPins: pins.length,
     avgRank: averageRank(pins),
-    competitorHistory: rankHistory(site, grids, (date, { key }) => rivalRanks.get(`${date} ${key}`)),
+    competitorHistory: rankHistory(workspace, site, grids, (date, { key }) =>
+      rivalRanks.get(`${date} ${key}`),
+    ),
   };
 }
 

@@ -1,11 +1,13 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { GeoGridCompetitorEntry, GeoGridSnapshot } from '#shared/daemon-registry/outputs/geo-grid.ts';
 import { sum } from '#shared/sum.ts';
+import { ownAddresses } from '../sites/own-hosts.ts';
 import { type RivalRanks, rivalKey } from './rival-ranks.ts';
 import { averageRank, countAmongFirst, type StoredGrid, type StoredPin } from './stored-grids.ts';
 
 type Series = GeoGridSnapshot['competitorHistory'][number];
+type RanksAt = (date: string, pin: StoredPin) => RivalRanks | undefined;
 
 /** With the site itself as many as a chart can show apart. */
 const MOST_RIVALS = 3;
@@ -14,9 +16,10 @@ const BEST_UNSEEN_RANK = 4;
 
 /** The site's average rank from grid to grid, then that of the rivals seen most often among the first three. */
 export function rankHistory(
+  workspace: WorkspaceStore,
   site: SiteRow,
   grids: readonly StoredGrid[],
-  ranksAt: (date: string, pin: StoredPin) => RivalRanks | undefined,
+  ranksAt: RanksAt,
 ): Series[] {
   if (grids.length === 0) return [];
   const own: Series = {
@@ -28,12 +31,12 @@ export function rankHistory(
       top3Pins: countAmongFirst(pins, 3),
     })),
   };
-  const ownDomain = normalizeDomain(site.url);
   const ownListings = new Set(
     grids.flatMap(({ pins }) => pins.flatMap(({ matchedCid }) => matchedCid ?? [])),
   );
+  const isOwnAddress = ownAddresses(workspace, site);
   const isOwn = ({ cid, domain }: GeoGridCompetitorEntry) =>
-    (ownDomain !== '' && normalizeDomain(domain) === ownDomain) || (cid && ownListings.has(cid));
+    isOwnAddress(domain) || (cid && ownListings.has(cid));
   const leaders = grids
     .flatMap(({ pins }) => pins.flatMap(({ top3Competitors }) => top3Competitors))
     .filter((rival) => !isOwn(rival) && rivalKey(rival));
@@ -51,11 +54,7 @@ export function rankHistory(
 }
 
 /** Null for a grid that tells nothing of a rival. */
-function pointOf(
-  { date, pins }: StoredGrid,
-  key: string,
-  ranksAt: Parameters<typeof rankHistory>[2],
-): Series['points'][number] | null {
+function pointOf({ date, pins }: StoredGrid, key: string, ranksAt: RanksAt): Series['points'][number] | null {
   const seen = pins
     .filter(({ top3Competitors }) => top3Competitors.length > 0)
     .map((pin) => {

@@ -2,7 +2,7 @@ import { getMetricSeries, upsertMetricObservations } from '#engine/storage/works
 import { listSiteLocations } from '#engine/storage/workspace/site-locations.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
-import { normalizeDomain, normalizeKeyword } from '#shared/canonical-text.ts';
+import { normalizeKeyword } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import type { GbpSyncResult } from '#shared/daemon-registry/outputs/local-sources.ts';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -11,6 +11,7 @@ import { connectedAccount } from '../auth/connected-account.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { dayOfSite } from '../sites/day-of-site.ts';
+import { ownAddresses } from '../sites/own-hosts.ts';
 import { requireSite } from '../sites/require-site.ts';
 import {
   askDailyFigures,
@@ -117,11 +118,8 @@ async function locationsOf(service: ServiceContext, site: SiteRow): Promise<stri
   const managed = await listProfileLocations(service);
   const placeIds = places.flatMap(({ gbp_place_id: id }) => id || []);
   const ofPlaces = managed.filter(({ placeId }) => placeId !== null && placeIds.includes(placeId));
-  const domain = normalizeDomain(site.domain);
-  const found =
-    ofPlaces.length > 0
-      ? ofPlaces
-      : managed.filter(({ websiteUri }) => domain !== '' && normalizeDomain(websiteUri) === domain);
+  const isOwn = ownAddresses(service.stores.workspace, site);
+  const found = ofPlaces.length > 0 ? ofPlaces : managed.filter(({ websiteUri }) => isOwn(websiteUri));
   if (found.length > 0) return found.map(({ name }) => name);
   throw new AppError(
     'not_found',

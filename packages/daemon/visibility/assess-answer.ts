@@ -1,8 +1,9 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
-import type { Business } from '../directories/business.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { businessOf } from '../directories/business.ts';
 import { hasPhoneNumber } from '../directories/phone-numbers.ts';
 import { namesAny } from '../sites/names-any.ts';
+import { ownAddresses } from '../sites/own-hosts.ts';
 
 export interface Answer {
   text: string;
@@ -24,20 +25,22 @@ export interface AssessedAnswer {
  * says neither.
  */
 export function assessAnswer(
-  { name, domain, phones }: Pick<SiteRow, 'name' | 'domain'> & Pick<Business, 'phones'>,
+  workspace: WorkspaceStore,
+  site: SiteRow,
   { text, citations, named }: Answer,
 ): AssessedAnswer {
-  const own = normalizeDomain(domain);
+  const { name, domain } = site;
+  const { phones } = businessOf(workspace, site);
   const isOwn = (title: string) => namesAny([name], title);
   const competitors = named.filter((title) => !isOwn(title));
   if (text.trim() === '') return { mentioned: null, cited: null, matchedEntities: [], competitors };
   const signs = [
-    ...[name, own].filter((sign) => namesAny([sign], text)),
+    ...[name, domain].filter((sign) => namesAny([sign], text)),
     ...phones.filter((phone) => hasPhoneNumber(text, phone)),
   ];
   return {
     mentioned: signs.length > 0 || competitors.length < named.length,
-    cited: citations?.some((address) => normalizeDomain(address) === own) ?? null,
+    cited: citations?.some(ownAddresses(workspace, site)) ?? null,
     matchedEntities: signs,
     competitors,
   };

@@ -5,7 +5,6 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { uuidv7 } from '#shared/uuidv7.ts';
-import { businessOf } from '../directories/business.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import type { Stored } from '../service-context.ts';
 import { namesAny } from '../sites/names-any.ts';
@@ -32,15 +31,12 @@ export async function importAnswer(
   const observedAt = momentIn(asked);
   const answerBlobSha256 = await saveEvidence(layout, answer);
   const row = insertVisibilityObservation(workspace, {
-    ...assessAnswer(
-      { ...site, phones: businessOf(workspace, site).phones },
-      {
-        text: answer,
-        // Nobody has to list the addresses, so without any it isn't known what the answer cites.
-        citations: citations.length > 0 ? citations : null,
-        named: neighboursIn(workspace, site.site_uid, answer),
-      },
-    ),
+    ...assessAnswer(workspace, site, {
+      text: answer,
+      // Nobody has to list the addresses, so without any it isn't known what the answer cites.
+      citations: citations.length > 0 ? citations : null,
+      named: neighboursIn(workspace, site.site_uid, answer),
+    }),
     prompt,
     citations,
     answerBlobSha256,

@@ -1,5 +1,6 @@
 import { all } from '#engine/storage/query.ts';
 import type { PageContentHashRow } from '#engine/storage/workspace/page-content-hashes.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import {
@@ -10,6 +11,7 @@ import {
   competitorPageStateSchema,
 } from '#shared/competitors/competitor-history.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
+import { ownAddresses } from '../../sites/own-hosts.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { withoutParameters } from '../../sites/without-parameters.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -35,7 +37,7 @@ export type PageChecks = Omit<CompetitorPage, 'rankings' | 'omittedRankings'> & 
 /** What changed on rivals' pages between the last two visits that worked, and where those pages stood in searches. */
 export function competitorHistory({ workspace }: TaskStores, siteUid: string): CompetitorHistory {
   const site = requireSite(workspace, { siteUid });
-  const pages = listPageChecks(workspace, siteUid);
+  const pages = listPageChecks(workspace, site);
   const { searches, isLimited } = savedShortlists(workspace, siteUid);
   return {
     siteUid,
@@ -57,14 +59,17 @@ export function competitorHistory({ workspace }: TaskStores, siteUid: string): C
  * Every page of a rival that was ever visited: those of the latest day first, and of one day those that changed. Other
  * reports count places in this order.
  */
-export function listPageChecks({ db }: WorkspaceStore, siteUid: string): PageChecks[] {
+export function listPageChecks(workspace: WorkspaceStore, site: SiteRow): PageChecks[] {
   const visits = all<PageContentHashRow>(
-    db,
+    workspace.db,
     `SELECT * FROM page_content_hashes WHERE site_uid = :siteUid AND subject = 'competitor'
      ORDER BY observed_at DESC, page_url`,
-    { siteUid },
+    { siteUid: site.site_uid },
   );
-  return [...Map.groupBy(visits, ({ page_url }) => page_url).values()]
+  const isOwn = ownAddresses(workspace, site);
+  // A subdomain of the site can have been taken for a rival.
+  const ofRivals = visits.filter(({ page_url }) => !isOwn(page_url));
+  return [...Map.groupBy(ofRivals, ({ page_url }) => page_url).values()]
     .map(checksOf)
     .sort((a, b) => dayOf(b).localeCompare(dayOf(a)) || STATES.indexOf(a.state) - STATES.indexOf(b.state));
 }

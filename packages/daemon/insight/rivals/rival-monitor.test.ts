@@ -49,7 +49,11 @@ test.each<
     {
       ...{ siteUid, observedDate: '2026-12-01', observedAt: '2026-12-01T00:00:00Z', kind: 'serp_bing' },
       queryText: 'plumber',
-      top3Competitors: [{ domain: 'rival.example', position: 'left', rank_absolute: 2 }, null, 'x'],
+      top3Competitors: [
+        { domain: 'rival.example', position: 'left', rank_absolute: 2 },
+        { domain: 'book.own.example' },
+        ...[null, 'x'],
+      ],
     },
   ]);
   for (const [batchId, answers] of Object.entries({ a: before, b: after })) {

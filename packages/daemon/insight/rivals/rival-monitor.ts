@@ -1,4 +1,3 @@
-import { normalizeDomain } from '#shared/canonical-text.ts';
 import {
   type Rival,
   type RivalAnswer,
@@ -10,6 +9,7 @@ import {
 import { DAY_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { timeZoneOf } from '../../sites/day-of-site.ts';
+import { ownAddresses } from '../../sites/own-hosts.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { listPageChecks, MOST_PAGES_SENT, type PageChecks } from './competitor-history.ts';
@@ -35,17 +35,18 @@ export function rivalMonitor(
   { siteUid, batches, now }: RivalMonitorRequest,
 ): RivalMonitor {
   const site = requireSite(workspace, { siteUid });
-  const pages = listPageChecks(workspace, siteUid);
+  const pages = listPageChecks(workspace, site);
   const shortlists = savedShortlists(workspace, siteUid);
   const citations = savedCitations(workspace, siteUid, batches);
-  const domains = new Set([
+  const named = new Set([
     ...pages.map(({ domain }) => domain),
     ...shortlists.searches.flatMap(({ current, previous }) =>
       [...current.results, ...(previous?.results ?? [])].map(({ domain }) => domain),
     ),
   ]);
-  domains.delete(normalizeDomain(site.url));
-  const rivals = [...domains].map((domain) =>
+  const isOwn = ownAddresses(workspace, site);
+  const domains = [...named].filter((domain) => !isOwn(domain));
+  const rivals = domains.map((domain) =>
     rivalOf(
       domain,
       {

@@ -1,6 +1,6 @@
 import { listLatestPageContentHashes } from '#engine/storage/workspace/page-content-hashes.ts';
-import { normalizeDomain } from '#shared/canonical-text.ts';
 import { cleanSearch } from '#shared/page-url.ts';
+import { ownAddresses } from '../../sites/own-hosts.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { keyOfResult, pageKey, type ShortlistResult, savedShortlists } from './saved-shortlists.ts';
@@ -10,7 +10,7 @@ const MOST_PAGES = 25;
 
 /** The pages that stand beside a site in its latest searches, those in most of them first. */
 export function rivalPages({ workspace }: TaskStores, siteUid: string): string[] {
-  const own = normalizeDomain(requireSite(workspace, { siteUid }).url);
+  const isOwn = ownAddresses(workspace, requireSite(workspace, { siteUid }));
   // Under the address of earlier visits, so that there is something to compare with.
   const addresses = new Map(
     listLatestPageContentHashes(workspace, siteUid, 'competitor').map(({ page_url }) => [
@@ -21,7 +21,7 @@ export function rivalPages({ workspace }: TaskStores, siteUid: string): string[]
   const timesSeen = new Map<string, number>();
   for (const { current, previous } of savedShortlists(workspace, siteUid).searches) {
     for (const result of [...current.results, ...(previous?.results ?? [])]) {
-      if (result.domain === own) continue;
+      if (isOwn(result.url ?? result.domain)) continue;
       const address = addresses.getOrInsertComputed(keyOfResult(result), () => addressOf(result));
       timesSeen.set(address, (timesSeen.get(address) ?? 0) + 1);
     }

@@ -1,6 +1,9 @@
 import { z } from 'zod';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { ownAddresses } from '../../sites/own-hosts.ts';
+import type { BoughtResult } from './store-results.ts';
 
 const text = z.string().nullish().catch(null);
 const whole = z.number().int().positive().nullish().catch(null);
@@ -48,8 +51,13 @@ export function instantIn({ datetime }: { datetime?: string | null | undefined }
   return Number.isNaN(at) ? null : isoUtcNow(new Date(at));
 }
 
-export function isOn(domain: string | null, link: z.infer<typeof linkForm>): boolean {
-  return domain !== null && normalizeDomain(link.domain || link.url) === domain;
+/** Tells which results and links lead to a site. It may have got another domain since they were asked for. */
+export function linksTo(
+  workspace: WorkspaceStore,
+  { site, context }: BoughtResult<{ targetDomain: string | null }>,
+): (link: z.infer<typeof linkForm>) => boolean {
+  const isOwn = ownAddresses(workspace, site);
+  return ({ domain, url }) => isOwn(url || domain) || normalizeDomain(domain || url) === context.targetDomain;
 }
 
 /** The first three, in the form in which rivals are read. */

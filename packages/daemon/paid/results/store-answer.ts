@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { get } from '#engine/storage/query.ts';
 import { insertVisibilityObservation } from '#engine/storage/workspace/visibility-observations.ts';
-import { businessOf } from '../../directories/business.ts';
 import { saveEvidence } from '../../evidence/save-evidence.ts';
 import type { Stored } from '../../service-context.ts';
 import { assessAnswer } from '../../visibility/assess-answer.ts';
@@ -38,10 +37,7 @@ export async function storeAnswer(
   const markdown = answer?.markdown ?? '';
   const citations = answer?.sources ? answer.sources.flatMap(({ url }) => url ?? []) : null;
   const named = (answer?.brand_entities ?? []).flatMap(({ title }) => title ?? []);
-  const assessed = assessAnswer(
-    { ...site, phones: businessOf(workspace, site).phones },
-    { text: markdown, citations, named },
-  );
+  const assessed = assessAnswer(workspace, site, { text: markdown, citations, named });
   const answerBlobSha256 = markdown === '' ? null : await saveEvidence(layout, markdown);
   const id = `vis_${entry.intent_id}_${entry.entry_index}`;
   if (get(workspace.db, 'SELECT 1 FROM visibility_observations WHERE id = :id', { id })) return 0;

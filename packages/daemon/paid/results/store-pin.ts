@@ -7,7 +7,7 @@ import { LAST_RANK } from '../../local-maps/stored-grids.ts';
 import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { observeOnce } from './observe-once.ts';
-import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
+import { firstRivals, linksTo, type ResultItem, resultPage } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
 import type { PinContext } from './task-contexts.ts';
 
@@ -18,10 +18,10 @@ export function storePin({ stores }: Stored, bought: BoughtResult<PinContext>): 
   const { observedAt, items } = resultPage(bought.result);
   // Advertisements have a place of their own.
   const found = items.filter(({ type }) => type === 'maps_search');
-  const own = ownListing(found, context);
+  const { workspace } = stores;
+  const own = ownListing(found, context, linksTo(workspace, bought));
   const others = found.filter((item) => item !== own);
   const siteUid = bought.site.site_uid;
-  const { workspace } = stores;
   const location = locationId === null ? null : getSiteLocation(workspace, locationId);
   const target = upsertTrackedTarget(workspace, {
     siteUid,
@@ -70,12 +70,13 @@ function rivalRanks(others: readonly ResultItem[]): RivalRanks {
 /** The business's own listing, told by the surest sign that is known: several businesses can share a web site. */
 function ownListing(
   items: readonly ResultItem[],
-  { targetCid, targetPlaceId, targetDomain, targetName }: PinContext,
+  { targetCid, targetPlaceId, targetName }: PinContext,
+  isOwn: ReturnType<typeof linksTo>,
 ): ResultItem | undefined {
   return (
     items.find(({ cid }) => targetCid !== null && cid === targetCid) ??
     items.find(({ place_id }) => targetPlaceId !== null && place_id === targetPlaceId) ??
-    items.find((item) => isOn(targetDomain, item)) ??
+    items.find(isOwn) ??
     // A listing may name no web site.
     items.find(({ title }) => targetName && normalizeKeyword(title ?? '') === normalizeKeyword(targetName))
   );

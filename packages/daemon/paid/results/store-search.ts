@@ -2,20 +2,21 @@ import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { getTrackedTarget } from '#engine/storage/workspace/tracked-targets.ts';
 import type { Stored } from '../../service-context.ts';
 import { observeOnce } from './observe-once.ts';
-import { firstRivals, isOn, type ResultItem, resultPage } from './result-page.ts';
+import { firstRivals, linksTo, type ResultItem, resultPage } from './result-page.ts';
 import type { BoughtResult } from './store-results.ts';
 import type { SearchContext } from './task-contexts.ts';
 
 /** Where a site stands in a search, and whether the AI Overview above it cites the site. */
 export function storeSearch({ stores }: Stored, bought: BoughtResult<SearchContext>): number {
   const { context } = bought;
-  const { keyword, targetId, targetDomain, loadAio } = context;
+  const { keyword, targetId, loadAio } = context;
   const { observedAt, items } = resultPage(bought.result);
   const found = items.filter(({ type }) => type === 'organic');
-  const own = found.find((item) => isOn(targetDomain, item));
+  const isOwn = linksTo(stores.workspace, bought);
+  const own = found.find(isOwn);
   const target = targetId === null ? null : getTrackedTarget(stores.workspace, targetId);
   return observeOnce({ stores }, bought, {
-    ...overviewIn(items, targetDomain, loadAio),
+    ...overviewIn(items, isOwn, loadAio),
     kind: 'serp_google',
     queryText: keyword,
     // It may have been deleted since.
@@ -23,7 +24,7 @@ export function storeSearch({ stores }: Stored, bought: BoughtResult<SearchConte
     locationLabel: placeOf(context, bought.site),
     rankPos: own?.rank_group ?? null,
     matchedUrl: own?.url ?? null,
-    top3Competitors: firstRivals(found.filter((item) => !isOn(targetDomain, item))),
+    top3Competitors: firstRivals(found.filter((item) => !isOwn(item))),
     dataObservedAt: observedAt,
   });
 }
@@ -35,7 +36,7 @@ function placeOf({ locationCode, locationName }: SearchContext, site: SiteRow): 
 }
 
 /** An overview that is there but couldn't be read says nothing about whom it cites. */
-function overviewIn(items: readonly ResultItem[], domain: string | null, wasLoaded: boolean) {
+function overviewIn(items: readonly ResultItem[], isOwn: ReturnType<typeof linksTo>, wasLoaded: boolean) {
   const overview = items.find(({ type }) => type === 'ai_overview');
   // One that comes late would have been missed.
   if (!overview) return { aioPresent: wasLoaded ? false : null, aioCited: null };
@@ -44,5 +45,5 @@ function overviewIn(items: readonly ResultItem[], domain: string | null, wasLoad
     ...(overview.references ?? []),
     ...(overview.items ?? []).flatMap((part) => part.references ?? []),
   ];
-  return { aioPresent: true, aioCited: domain === null ? null : cited.some((link) => isOn(domain, link)) };
+  return { aioPresent: true, aioCited: cited.some(isOwn) };
 }

@@ -1,0 +1,59 @@
+import { all } from '#engine/storage/query.ts';
+import { NOT_BEING_PURGED } from '#engine/storage/workspace/site-removal.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import { remembered } from '#shared/remembered.ts';
+
+type Addressed = Pick<SiteRow, 'site_uid' | 'domain' | 'url'>;
+
+/**
+ * Tells which known sites a page or a whole host belongs to, within some domains: those of the nearest domain at or above
+ * it. So the shop at a subdomain is the business's own, unless it is a site by itself.
+ */
+export function sitesWithin(
+  workspace: WorkspaceStore,
+  domains: readonly string[],
+): (address: string) => string[] {
+  const places = listAddressed(workspace, domains).flatMap(({ site_uid: siteUid, domain, url }) => [
+    { siteUid, host: domain, folder: '' },
+    { siteUid, host: normalizeDomain(url), folder: URL.parse(url)?.pathname.replace(/\/$/, '') ?? '' },
+  ]);
+  const byHost = Map.groupBy(places, ({ host }) => host);
+  return remembered((address) => {
+    const nearest = domainsAbove(normalizeDomain(address)).find((host) => byHost.has(host)) ?? '';
+    const found = byHost.get(nearest) ?? [];
+    const page = address.includes('://') ? URL.parse(address) : null;
+    const above = page ? found.filter(({ folder }) => `${page.pathname}/`.startsWith(`${folder}/`)) : found;
+    // Of sites in folders of one host, a page is that of the innermost, and the host that of each.
+    const innermost = page ? Math.max(...above.map(({ folder }) => folder.length)) : 0;
+    return above.flatMap(({ siteUid, folder }) => (folder.length < innermost ? [] : siteUid));
+  });
+}
+
+/** Tells which pages and hosts are a site's own, wherever they were found. */
+export function ownAddresses(
+  workspace: WorkspaceStore,
+  site: Addressed,
+): (address: string | null | undefined) => boolean {
+  const sitesAt = sitesWithin(workspace, [site.domain, normalizeDomain(site.url)]);
+  return (address) => sitesAt(address ?? '').includes(site.site_uid);
+}
+
+/** The few that may have an address there. To read all of hundreds of sites for each of them would take seconds. */
+function listAddressed({ db }: WorkspaceStore, domains: readonly string[]): Addressed[] {
+  return all(
+    db,
+    `SELECT site_uid, domain, url FROM sites
+     WHERE ${NOT_BEING_PURGED} AND EXISTS (
+       SELECT 1 FROM json_each(:domains) WHERE instr(domain, value) OR instr(lower(url), value)
+     )`,
+    { domains: JSON.stringify(domains) },
+  );
+}
+
+/** A host and all that it is a subdomain of, the nearest first. */
+function domainsAbove(host: string): string[] {
+  const labels = host.split('.');
+  return labels.map((_, index) => labels.slice(index).join('.'));
+}

@@ -99,26 +99,24 @@ export function wereClicked(
   return clicked !== null;
 }
 
-/**
- * From when until when some pages were clicked; null where none ever was. A few late clicks don't count: Google shows an
- * address that was given up now and then for months.
- */
+export interface ClickedDay {
+  date: string;
+  clicks: number;
+}
+
+/** The days on which some pages were clicked, oldest first. */
 export function getClickedDays(
   store: GscStore,
   { siteUid, sourceId }: PropertyScope,
   addresses: readonly string[],
-): { first: string; last: string } | null {
-  const { first, last } = get<{ first: string | null; last: string | null }>(
+): ClickedDay[] {
+  return all(
     store.db,
-    `SELECT min(date) AS first, min(date) FILTER (WHERE so_far >= 0.95 * total) AS last FROM (
-       SELECT date, sum(sum(clicks)) OVER (ORDER BY date) AS so_far, sum(sum(clicks)) OVER () AS total
-       FROM gsc_daily_page
-       WHERE site_uid = :siteUid AND source_id = :sourceId AND clicks > 0 AND page_id IN (${PAGES_BELOW})
-       GROUP BY date
-     )`,
+    `SELECT date, sum(clicks) AS clicks FROM gsc_daily_page
+     WHERE site_uid = :siteUid AND source_id = :sourceId AND clicks > 0 AND page_id IN (${PAGES_BELOW})
+     GROUP BY date ORDER BY date`,
     { siteUid, sourceId, ranges: rangesBelow(addresses) },
-  )!;
-  return first === null || last === null ? null : { first, last };
+  );
 }
 
 /** Where some addresses and what is below them stand among all addresses in their order. */

@@ -20,20 +20,31 @@ const DAYS_BEHIND = 3;
 const CLICKS = [1, 5, 20, 60];
 const PAGES = { '/': 0.6, '/blocked-drains/': 0.4 };
 
+/** Searched for from June to September alone. */
+const WINTRY: Change[] = [
+  { from: '2024-10-01', to: '2025-05-31', times: 0, shown: 0 },
+  { from: '2025-10-01', to: '2026-05-31', times: 0, shown: 0 },
+];
+const LAUNCHED: Change = { from: FIRST, to: '2025-10-31', times: 0, shown: 0 };
+
 /** What happens to some sites each, and from how many clicks a day that can be seen. */
 const STORIES: Record<string, { changes: Change[]; leastClicks?: number }> = {
   idle: { changes: [] },
   quiet: { changes: [] },
   steady: { changes: [] },
   summery: { changes: [{ from: '2025-12-01', to: '2026-02-28', times: 2.5, shown: 2.5 }] },
+  wintry: { changes: WINTRY },
+  launched: { changes: [LAUNCHED] },
   gone: { changes: [{ from: '2026-04-14', times: 0, shown: 0 }] },
   sunk: { changes: [{ from: '2026-04-14', times: 1 / 3, sinks: 4 }], leastClicks: 5 },
+  'launched-gone': { changes: [LAUNCHED, { from: '2026-04-14', times: 0, shown: 0 }] },
+  'wintry-sunk': { changes: [...WINTRY, { from: '2026-08-05', times: 0.1, sinks: 4 }], leastClicks: 5 },
 };
-const LOSSES = ['gone', 'sunk'];
+const LOSSES = ['gone', 'sunk', 'launched-gone', 'wintry-sunk'];
 
 export default {
   name: 'Watch the clicks of some sites through a year',
-  aim: 'at most 1 false alarm for 4 sites, and 9 of 10 losses still open after 20 weeks',
+  aim: 'at most 1 false alarm for 4 sites, and 9 of 10 losses still open up to 20 weeks later',
   async measure() {
     using opened = await openForJudging();
     const { stores } = opened;

@@ -29,13 +29,45 @@ const SITES: Record<
     null,
     [],
   ],
+  'was launched ten weeks ago, and is gone': [
+    '2026-09-10',
+    (date) => (date > '2026-07-01' && date <= '2026-09-07' ? 60 : 0),
+    null,
+    [0],
+  ],
+  'was launched ten weeks ago, and has a click each Sunday': [
+    '2026-09-10',
+    (date) => Number(date > '2026-07-01' && new Date(date).getUTCDay() === 0),
+    null,
+    [],
+  ],
+  'has its one season, and lost it': [
+    '2026-08-10',
+    (date) => (date > '2026-08-05' ? 3 : wintry(date)),
+    null,
+    [0.1],
+  ],
+  'is in its one season': ['2026-08-10', wintry, null, []],
+  'ends its one season, as the year before': ['2026-10-20', wintry, null, []],
+  'ends its one season, which is most of the year': [
+    '2026-10-20',
+    (date) => (isSummer(date) ? 0 : 30),
+    null,
+    [],
+  ],
 };
 
 test.each(Object.entries(SITES))('a site that %s', (_name, [last, clicksOn, known, left]) => {
   const dates = datesBetween(addDays(last, -DAYS_COMPARED), last).filter(
     (date) => !Number.isNaN(clicksOn(date)),
   );
-  const days = dates.map((date) => ({ date, clicks: clicksOn(date), impressions: 400, position: 5 }));
+  const launch = dates.find((date) => clicksOn(date) > 0)!;
+  const days = dates.map((date) => ({
+    date,
+    clicks: clicksOn(date),
+    impressions: date < launch ? 0 : 400,
+    position: 5,
+  }));
   const found = findDrops(days, last, known);
   expect(found?.drops.map(({ latest, usual }) => latest / usual)).toEqual(
     left.map((share) => expect.closeTo(share, 1)),
@@ -53,6 +85,11 @@ test('a site that is often shown and hardly ever clicked is missed once Google s
 
 function lostUntil(last: string): (date: string) => number {
   return (date) => (date > '2026-08-01' && date <= last ? 10 : 30);
+}
+
+/** Searched for from June to September alone. */
+function wintry(date: string): number {
+  return date.slice(5) >= '06-01' && date.slice(5) <= '09-30' ? 30 : 0;
 }
 
 function isSummer(date: string): boolean {

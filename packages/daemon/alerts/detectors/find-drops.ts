@@ -36,6 +36,8 @@ const WEEKS_OF_A_YEAR = 52;
 const KNOWN = 3 / 4;
 /** The same weekdays a year before, and the same date, by which the days around Christmas go. */
 const YEARS_BACK = [YEAR_OF_WEEKS, 365];
+/** The same week a year before, and three on either side. */
+const WEEKS_OF_SEASON = [49, 50, 51, 52, 53, 54, 55];
 export const DAYS_COMPARED = 365 + 7 * WEEKS_LATELY + FORTNIGHT;
 
 /** What a drop has to leave of the usual figure. A drop that has its alert ends a little above that. */
@@ -47,8 +49,8 @@ const OF_THE_YEAR = 0.6;
 const MORE_THAN_CHANCE = { clicks: 3, impressions: 10 };
 /** Figures of any size go down by up to such a share, with the weather and with how Google ranks the site. */
 const RESTLESSNESS = { clicks: 0.3, impressions: 0.5 };
-/** What the quietest days of a year leave. An office's site has about a quarter of its clicks around Christmas. */
-const LEAST_OF_A_SEASON = 0.25;
+/** What the days around Christmas leave of the usual clicks of an office's site. */
+const LEFT_AT_CHRISTMAS = 0.25;
 
 /**
  * Finds what has dropped in the latest days, or of a known drop what isn't back yet. Null where too few days are known.
@@ -57,7 +59,9 @@ const LEAST_OF_A_SEASON = 0.25;
  * What the year did without just as well was a busy season, and no drop either.
  */
 export function findDrops(days: readonly PropertyDay[], last: string, known: Drops | null): Drops | null {
-  const figures = METRICS.map((metric) => new Figures(days, metric, last));
+  // Where Google hadn't shown the site yet, nobody could look for it.
+  const first = days.findIndex(({ impressions }) => impressions > 0);
+  const figures = METRICS.map((metric) => new Figures(days.slice(Math.max(first, 0)), metric, last));
   const usualClicks = figures[0]!.lately(FEW_DAYS);
   if (usualClicks === null) return null;
   const isSmall = known ? known.days === FORTNIGHT : median(usualClicks) < TELLING_CLICKS;
@@ -82,9 +86,10 @@ function drop(figures: Figures, length: number): Drop | false | null {
   const lately = figures.lately(length);
   if (latest === null || lately === null) return null;
   const season = seasonOf(figures, length, last);
-  const usual = Math.min(median(lately), median(figures.inYear(length))) * season;
+  const overYear = Math.max(median(figures.inYear(length)), inSeason(figures, length));
+  const usual = Math.min(median(lately), overYear) * season;
   const isMoreThanChance =
-    usual - latest >= Math.hypot(MORE_THAN_CHANCE[metric] * Math.sqrt(usual), RESTLESSNESS[metric] * usual) &&
+    usual - latest > Math.hypot(MORE_THAN_CHANCE[metric] * Math.sqrt(usual), RESTLESSNESS[metric] * usual) &&
     // Some weeks are always low.
     latest < Math.min(...lately);
   if (latest > WELL_BELOW * usual || !isMoreThanChance) return false;
@@ -99,6 +104,13 @@ function lastingDrop(figures: Figures, length: number): Drop | false | null {
   return latest < BACK_TO_USUAL * usual && { metric: figures.metric, latest, usual, isLasting: true };
 }
 
+/** What each of the weeks around these brought a year before. The whole year says little of a business with one season. */
+function inSeason(figures: Figures, length: number): number {
+  const totals = WEEKS_OF_SEASON.map((weeks) => figures.total(length, WEEK * weeks));
+  const known = totals.filter((total) => total !== null);
+  return known.length < KNOWN * totals.length ? 0 : Math.min(...known);
+}
+
 /** How much of the usual the same days had a year before. Busier ones are nothing that a site can be held to. */
 function seasonOf(figures: Figures, length: number, last: string): number {
   const shares = YEARS_BACK.flatMap((back) => {
@@ -107,9 +119,9 @@ function seasonOf(figures: Figures, length: number, last: string): number {
     return then === null || lately === null || median(lately) === 0 ? [] : then / median(lately);
   });
   if (shares.length === 0) {
-    return datesBetween(addDays(last, 1 - length), last).some(isAroundChristmas) ? LEAST_OF_A_SEASON : 1;
+    return datesBetween(addDays(last, 1 - length), last).some(isAroundChristmas) ? LEFT_AT_CHRISTMAS : 1;
   }
-  return Math.max(LEAST_OF_A_SEASON, Math.min(1, ...shares));
+  return Math.min(1, ...shares);
 }
 
 /** One figure of a site's days, counted back from the latest. */

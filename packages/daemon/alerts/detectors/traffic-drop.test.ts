@@ -7,35 +7,42 @@ import { startWorld } from '#test/world/world.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { trafficDrop } from './traffic-drop.ts';
 
-test('of two sites in one property, the one whose pages lost clicks has the alert', async () => {
-  const world = await startWorld();
-  const { context } = world.service;
-  const { gsc, workspace } = context.stores;
-  const property = 'sc-domain:fern.example';
-  const found = ['https://fern.example', 'https://check.fern.example'].map((url, index) => {
-    const siteUid = siteIn(workspace, { slug: `site-${index}`, url, gsc_property: property });
-    activateSource(gsc, siteUid, property);
-    addSearchDays(context.stores, siteUid, 'https://', {
-      last: '2026-12-05',
-      count: 70,
-      day: (date) => {
-        const clicks = date > '2026-12-02' ? 8 : 60;
-        return { clicks: clicks + 9, pages: { 'fern.example/': clicks, 'check.fern.example/': 9 } };
-      },
+test.each([
+  ['fern.example/', 8, /^Clicks down 87%.* 24 clicks .* 180 .*Only its own pages/],
+  // The property as a whole hardly lost anything.
+  ['check.fern.example/', 0, /^Clicks down 100%.* 0 clicks .* 45 .*Only its own pages/],
+] as const)(
+  'of two sites in one property, the one whose pages lost clicks has the alert: %s',
+  async (lost, left, told) => {
+    const world = await startWorld();
+    const { context } = world.service;
+    const { gsc, workspace } = context.stores;
+    const property = 'sc-domain:fern.example';
+    const found = ['https://fern.example', 'https://check.fern.example'].map((url, index) => {
+      const siteUid = siteIn(workspace, { slug: `site-${index}`, url, gsc_property: property });
+      activateSource(gsc, siteUid, property);
+      addSearchDays(context.stores, siteUid, 'https://', {
+        last: '2026-12-05',
+        count: 70,
+        day: (date) => {
+          const pages = { 'fern.example/': 60, 'check.fern.example/': 15 };
+          if (date > '2026-12-02') pages[lost] = left;
+          return { clicks: pages['fern.example/'] + pages['check.fern.example/'], pages };
+        },
+      });
+      return siteUid;
     });
-    return siteUid;
-  });
-  const judged = found.map((siteUid) => {
-    const site = getSite(workspace, siteUid)!;
-    const { conditions } = trafficDrop.judge(context, site, []);
-    const pages = trafficPages(context, site).map(({ url }) => url);
-    return [conditions.map(({ headline, summary }) => `${headline}. ${summary}`), pages];
-  });
-  expect(judged).toEqual([
-    [
-      [expect.stringMatching(/^Clicks down 87%.* 24 clicks .* 180 .*Only its own pages/)],
-      ['https://fern.example/'],
-    ],
-    [[], ['https://check.fern.example/']],
-  ]);
-});
+    const judged = found.map((siteUid) => {
+      const site = getSite(workspace, siteUid)!;
+      const { conditions } = trafficDrop.judge(context, site, []);
+      const pages = trafficPages(context, site).map(({ url }) => url);
+      return [conditions.map(({ headline, summary }) => `${headline}. ${summary}`), pages];
+    });
+    expect(judged).toEqual(
+      (['fern.example/', 'check.fern.example/'] as const).map((own) => [
+        own === lost ? [expect.stringMatching(told)] : [],
+        [`https://${own}`],
+      ]),
+    );
+  },
+);

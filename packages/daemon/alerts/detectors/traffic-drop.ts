@@ -1,5 +1,10 @@
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
-import { getPagesDays, getPropertyDays, wereClicked } from '#engine/storage/warehouse/property-days.ts';
+import {
+  getPagesDays,
+  getPropertyDays,
+  type PropertyDay,
+  wereClicked,
+} from '#engine/storage/warehouse/property-days.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { addDays } from '#shared/calendar-day.ts';
@@ -30,18 +35,15 @@ export const trafficDrop: Detector = {
     if (last < addDays(isoUtcNow().slice(0, 10), -MOST_DAYS_BEHIND)) {
       return cannotRun(`No Search Console days have come in since ${plainDate(last)}.`, open, last);
     }
-    const known = knownDrops(open);
-    const ofProperty = findDrops(
-      getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last),
-      last,
-      known,
-    );
-    if (!ofProperty) {
+    const ofOwnPages = daysOfOwnPages({ gsc, workspace }, site, property);
+    const compared = ofOwnPages ?? getPropertyDays(gsc, property, addDays(last, -DAYS_COMPARED), last);
+    // Google lists the pages of a day later than its total.
+    const end = compared.at(-1)?.date ?? last;
+    const found = findDrops(compared, end, knownDrops(open));
+    if (!found) {
       return cannotRun('It takes six earlier weeks of Search Console days to compare with.', open, last);
     }
-    const ofOwnPages =
-      ofProperty.drops.length > 0 ? dropsOfOwnPages({ gsc, workspace }, site, property, known) : null;
-    const { days, drops, end } = ofOwnPages ?? { ...ofProperty, end: last };
+    const { days, drops } = found;
     if (drops.length === 0) return { evaluatedAt: last, conditions: [] };
 
     const first = addDays(end, 1 - days);
@@ -78,29 +80,30 @@ export const trafficDrop: Detector = {
 };
 
 /**
- * What dropped of the site's own pages, where other sites are counted in its property too: the drop may be theirs. Null
- * where none are, nobody can tell them apart, or too little is known of the pages.
+ * The days of the site's own pages, where others in its property were clicked too: what drops there may be theirs, or hide
+ * what the site lost. Null where it has the property to itself, or nobody can tell their pages apart.
  */
-function dropsOfOwnPages(
-  { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
+function daysOfOwnPages(
+  stores: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: SearchProperty,
-  known: Drops | null,
-): (Drops & { end: string }) | null {
-  const { own, others } = propertyOrigins({ gsc, workspace }, site);
+): PropertyDay[] | null {
+  const { gsc } = stores;
+  const { own, others } = propertyOrigins(stores, site);
+  if (others.length === 0 || others.some((origin) => own.includes(origin))) return null;
   const last = property.dataThrough!;
   const first = addDays(last, -DAYS_COMPARED);
-  if (others.length === 0 || others.some((origin) => own.includes(origin))) return null;
-  // More than a year of pages takes a while to read, and this is asked every few minutes.
-  const days = keptUntilChanged(gsc, `own days ${JSON.stringify([property, own, others])}`, () =>
+  // More than a year of pages takes a while to read, and this is asked of each site every few minutes.
+  const daysBySite = keptUntilChanged(
+    gsc,
+    'days of own pages',
+    () => new Map<string, PropertyDay[] | null>(),
+  );
+  return daysBySite.getOrInsertComputed(JSON.stringify([property, own, others]), () =>
     wereClicked(gsc, property, { at: others }, first, last)
       ? getPagesDays(gsc, property, own, first, last)
-      : [],
+      : null,
   );
-  // Google lists the pages of a day later than its total.
-  const end = days.at(-1)?.date;
-  const found = end === undefined ? null : findDrops(days, end, known);
-  return found && { ...found, end: end! };
 }
 
 /** What the open alert is about. */

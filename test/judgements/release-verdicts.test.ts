@@ -34,6 +34,22 @@ test('from spring over Christmas to Easter, releases are judged by what they did
   expect(calls(gains, 'regressed')).toBe(0);
 });
 
+test.each([
+  ['alone in its property', []],
+  ['beside another site', [NEIGHBOUR]],
+])(
+  'a site that was launched days before a release, %s, owes the release none of its clicks',
+  async (_where, neighbours) => {
+    const stores = await openWorkspace();
+    const launched = { ...PLUMBER, changes: [{ from: '2025-01-01', to: '2026-02-26', times: 0, shown: 0 }] };
+    const period = { first: '2025-01-01', last: '2026-04-10' };
+    const verdictOn = releaseJudge(stores, collectedSite(stores, launched, { ...period, neighbours }));
+    for (const pages of [['/drains/'], []]) {
+      expect(verdictOn({ date: '2026-03-03', pages }, 28)).toBe('inconclusive');
+    }
+  },
+);
+
 test('a site without a click of its own is never judged by the site beside it', async () => {
   const stores = await openWorkspace();
   const date = '2026-03-03';

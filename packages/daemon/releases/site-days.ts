@@ -1,5 +1,6 @@
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import {
+  getFirstShownDay,
   getPagesDays,
   getPropertyDays,
   type PropertyDay,
@@ -15,7 +16,7 @@ import type { TaskStores } from '../store-work/task-stores.ts';
 import type { ClicksOnDay } from './change-without-release.ts';
 import { releaseAddresses } from './release-addresses.ts';
 
-/** A site's final days, for judging its releases. A month that several of them need is read once. */
+/** A site's final days since Google first showed it, for judging its releases. A month needed several times is read once. */
 export interface SiteDays {
   /** The days by which a release of some pages, or of the whole site, is judged. */
   touchedBy: (pages: readonly string[], startDate: string, endDate: string) => PropertyDay[];
@@ -31,7 +32,9 @@ export function siteDays(
   property: SearchProperty,
 ): SiteDays {
   const { gsc } = stores;
-  const { own } = propertyOrigins(stores, site);
+  const { own, others } = propertyOrigins(stores, site);
+  const firstShown = getFirstShownDay(gsc, property, others.length > 0 ? own : undefined) ?? '';
+  const isShown = ({ date }: PropertyDay) => date >= firstShown;
   const isSharedIn = remembered((month: string) =>
     wereClicked(gsc, property, { besides: own }, ...daysOf(month)),
   );
@@ -45,14 +48,14 @@ export function siteDays(
   const daysAt = (addresses: readonly string[], startDate: string, endDate: string) =>
     monthsBetween(startDate, endDate)
       .flatMap(monthsOf(JSON.stringify(addresses)))
-      .filter(({ date }) => date >= startDate && date <= endDate);
+      .filter((day) => day.date >= startDate && day.date <= endDate && isShown(day));
   const isApart: SiteDays['isApart'] = (startDate, endDate) =>
     monthsBetween(startDate, endDate).some(isSharedIn);
   const touchedBy: SiteDays['touchedBy'] = (pages, startDate, endDate) => {
     if (releaseNamesPages(pages)) return daysAt(releaseAddresses(site, pages), startDate, endDate);
     return isApart(startDate, endDate)
       ? daysAt(own, startDate, endDate)
-      : getPropertyDays(gsc, property, startDate, endDate);
+      : getPropertyDays(gsc, property, startDate, endDate).filter(isShown);
   };
   return {
     isApart,

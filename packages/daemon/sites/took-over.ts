@@ -5,7 +5,7 @@ import { dayNumber } from '#shared/timeline/day-numbers.ts';
 /** Some visitors come to an address before its site is there, which are no more than one in so many. */
 const EARLY_VISITORS = 1 / 50;
 /** Google goes over to a new address within weeks. What the old one loses later is lost. */
-const DAYS_OF_MOVING = 56;
+export const DAYS_OF_MOVING = 56;
 const LEAST_BEFORE = 10;
 const LEAST_EXPECTED = 5;
 

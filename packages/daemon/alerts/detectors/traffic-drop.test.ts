@@ -7,6 +7,26 @@ import { startWorld } from '#test/world/world.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { trafficDrop } from './traffic-drop.ts';
 
+test('a site that Google is leading over to its new address within the property has lost nothing', async () => {
+  const { context } = (await startWorld()).service;
+  const property = 'sc-domain:fern.example';
+  const siteUid = siteIn(context.stores.workspace, {
+    url: 'https://old.fern.example',
+    gsc_property: property,
+  });
+  activateSource(context.stores.gsc, siteUid, property);
+  addSearchDays(context.stores, siteUid, 'https://', {
+    last: '2026-12-05',
+    count: 120,
+    day: (date) => {
+      const moved = date < '2026-11-16' ? 0 : 3 * (Number(date.slice(-2)) % 15) + 15;
+      return { clicks: 60, pages: { 'old.fern.example/': 60 - moved, 'new.fern.example/': moved } };
+    },
+  });
+  const site = getSite(context.stores.workspace, siteUid)!;
+  expect(trafficDrop.judge(context, site, []).conditions).toEqual([]);
+});
+
 test.each([
   ['fern.example/', 8, /^Clicks down 87%.* 24 clicks .* 180 .*Only its own pages/],
   // The property as a whole hardly lost anything.

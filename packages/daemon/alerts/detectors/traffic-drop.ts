@@ -16,6 +16,7 @@ import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
 import { propertyOrigins } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
+import { DAYS_OF_MOVING } from '../../sites/took-over.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { DAYS_COMPARED, type Drop, type Drops, FEW_DAYS, findDrops } from './find-drops.ts';
@@ -100,7 +101,8 @@ function daysOfOwnPages(
     () => new Map<string, PropertyDay[] | null>(),
   );
   return daysBySite.getOrInsertComputed(JSON.stringify([property, own, others]), () =>
-    wereClicked(gsc, property, { at: others }, first, last)
+    // A new address may turn out to be where the site is moving to.
+    wereClicked(gsc, property, { at: others }, first, addDays(last, -DAYS_OF_MOVING))
       ? getPagesDays(gsc, property, own, first, last)
       : null,
   );

@@ -4,6 +4,8 @@ import { upsertLeadReceipt } from '#engine/storage/workspace/lead-receipts.ts';
 import { setReleaseReadiness } from '#engine/storage/workspace/releases.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { sum } from '#shared/sum.ts';
+import { collectedSite } from '#test/judgements/collected-site.ts';
+import type { MadeUpSite } from '#test/judgements/made-up-site.ts';
 import { searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -133,6 +135,21 @@ test('a report says what is known of its month, and why something is not', async
   expect((await preview()).data.note).toBeNull();
   await expect(preview({ month: '2027-01' })).rejects.toMatchObject({ code: 'invalid_input' });
   await expect(preview({ rangeDays: 4000 })).rejects.toMatchObject({ code: 'invalid_input' });
+});
+
+test('a client whose site moved to another domain reads of no month without visits', async () => {
+  const { call, service } = await startWorld();
+  const moved: MadeUpSite = {
+    ...{ slug: 'north', kind: 'trade', clicks: 20, pages: { '/': 1 } },
+    changes: [{ from: '2026-09-01', to: '2026-11-09', times: 0, shown: 0 }],
+  };
+  const siteUid = collectedSite(service.context.stores, moved, { first: '2026-09-01', last: '2026-12-04' });
+  const searches = async (month: string) => (await call('reports.preview', { siteUid, month })).data.search;
+  expect(await searches('2026-10')).toMatchObject({
+    current: { clicks: null, knownDays: 0 },
+    note: 'No figures from Google have been collected for October 2026.',
+  });
+  expect((await searches('2026-11')).current).toMatchObject({ clicks: expect.any(Number), knownDays: 21 });
 });
 
 test('no client reads what the visits beside it belie, or what nobody has looked at', async () => {

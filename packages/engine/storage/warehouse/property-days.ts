@@ -44,6 +44,31 @@ export function getPropertyDays(
 }
 
 /**
+ * The first day on which Google showed the property, or some of its pages. The days before say nothing: a site that was
+ * launched or moved there later has zeros on them too.
+ */
+export function getFirstShownDay(
+  store: GscStore,
+  { siteUid, sourceId, filterScope }: PropertyScope,
+  addresses?: readonly string[],
+): string | null {
+  const ofSource = 'site_uid = :siteUid AND source_id = :sourceId AND impressions > 0';
+  const found = addresses
+    ? get<{ date: string }>(
+        store.db,
+        `SELECT date FROM gsc_daily_page WHERE ${ofSource} AND page_id IN (${PAGES_BELOW}) ORDER BY date LIMIT 1`,
+        { siteUid, sourceId, ranges: rangesBelow(addresses) },
+      )
+    : get<{ date: string }>(
+        store.db,
+        `SELECT date FROM gsc_daily_site
+         WHERE ${ofSource} AND filter_scope = :filterScope AND anchor_kind = 'property' ORDER BY date LIMIT 1`,
+        { siteUid, sourceId, filterScope },
+      );
+  return found?.date ?? null;
+}
+
+/**
  * The same days for some pages together, worldwide: those at the given addresses, and all below them. Without the days
  * whose pages Google has yet to list.
  */

@@ -10,28 +10,32 @@ const LEAST_BEFORE = 10;
 const LEAST_EXPECTED = 5;
 
 /**
- * Whether one of two addresses took over from the other, as where a site moved: the earlier one then has less than half its
- * clicks from when the later one began. In the first weeks nobody can tell.
+ * Whether one of two addresses took over from the other, as where a site moved: when the later one began, the earlier one
+ * lost more than half its clicks within weeks, and for good. In the first weeks nobody can tell.
  */
 export function tookOver(
   one: readonly ClickedDay[],
   other: readonly ClickedDay[],
   dataThrough: string,
 ): boolean {
-  const [earlier, later] = [one, other].sort((a, b) => beginningOf(a) - beginningOf(b)) as [
-    readonly ClickedDay[],
-    readonly ClickedDay[],
-  ];
-  if (later.length === 0) return false;
-  const [first, moved] = [dayNumber(earlier[0]!.date), beginningOf(later)];
-  const end = Math.min(dayNumber(dataThrough) + 1, moved + DAYS_OF_MOVING);
-  const clicks = (from: number, to: number) =>
-    sumOf(earlier, (day) => (dayNumber(day.date) >= from && dayNumber(day.date) < to ? day.clicks : 0));
-  const before = clicks(first, moved);
-  const expected = (before / (moved - first)) * (end - moved);
-  return before >= LEAST_BEFORE && expected >= LEAST_EXPECTED && clicks(moved, end) < expected / 2;
+  const beginning = Math.max(beginningOf(one), beginningOf(other));
+  if (beginning === Number.POSITIVE_INFINITY) return false;
+  const earlier = beginning === beginningOf(one) ? other : one;
+  const first = dayNumber(earlier[0]!.date);
+  const clicksIn = (from: number, to: number) =>
+    sumOf(earlier, ({ date, clicks }) => (dayNumber(date) >= from && dayNumber(date) < to ? clicks : 0));
+  const before = clicksIn(first, beginning);
+  const today = dayNumber(dataThrough) + 1;
+  return (
+    before >= LEAST_BEFORE &&
+    [Math.min(beginning + DAYS_OF_MOVING, today), today].every((end) => {
+      const expected = (before / (beginning - first)) * (end - beginning);
+      return expected >= LEAST_EXPECTED && clicksIn(beginning, end) < expected / 2;
+    })
+  );
 }
 
+/** The day from which an address had more than early visitors. Infinity where it never had any. */
 function beginningOf(days: readonly ClickedDay[]): number {
   let left = EARLY_VISITORS * sumOf(days, ({ clicks }) => clicks);
   const first = days.find(({ clicks }) => {

@@ -81,6 +81,16 @@ test('the owner is told when a branch moves after its check, and what else a rel
   repository.git('branch', '-D', 'menu');
   expect(await move()).toBe('gone');
   expect(await told()).toEqual([expect.stringContaining('The branch of “Menu” is gone')]);
+  repository.git('switch', '-q', '-c', 'renamed', checked);
+  expect(await move()).toBeUndefined();
+  repository.commit({ 'menu.md': '$499, lifetime warranty\n' });
+  expect(await move()).toBe('gone');
+  repository.git('switch', '-q', '-C', 'renamed', 'main');
+  repository.git('merge', '-q', '--no-ff', '-m', 'Merge the menu', checked);
+  repository.commit({ 'about.md': '# About us\n' });
+  expect(await move()).toBeUndefined();
+  repository.git('switch', '-q', 'main');
+  repository.git('branch', '-D', 'renamed');
 
   // A code host keeps what a pull request was merged from.
   await ada.call('workOrders.attachPr', { id, prUrl: 'https://github.com/acme/site/pull/7' });
@@ -90,8 +100,10 @@ test('the owner is told when a branch moves after its check, and what else a rel
   expect(await move()).toBeUndefined();
 
   repository.commit({ 'about.md': '# Licence PL 9999\n' });
+  // An agent's branch, which the owner holds back.
+  repository.git('push', '-q', 'origin', 'main:held');
   expect(await told()).toEqual([
-    'These commits come along, which were never pushed:',
+    'These commits come along, which were never pushed to main:',
     expect.stringMatching(/^[\da-f]+ Change the site$/),
   ]);
   repository.git('push', '-q', 'origin', 'main');

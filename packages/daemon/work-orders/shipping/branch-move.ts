@@ -47,7 +47,7 @@ export async function movedBranches(
       ...pushed.filter(({ name }) => names.includes(name)),
     ];
     if (tips.some(({ commit }) => commit !== order.commit_sha)) moved.set(order.id, 'moved');
-    else if (names.length > 0 && tips.length === 0 && !(await isMerged(repository, order))) {
+    else if (names.length > 0 && tips.length === 0 && !(await isKeptAsChecked(repository, own, order))) {
       moved.set(order.id, 'gone');
     }
   }
@@ -85,14 +85,19 @@ function fetchedBefore(refs: readonly Ref[]): Ref[] {
     .map((ref) => ({ ...ref, name: ref.name.replace(PUSHED, 'refs/heads/') }));
 }
 
-/** Branches are mostly deleted once another one holds their work. */
-async function isMerged(repository: string, { branch_name, commit_sha }: Checked): Promise<boolean> {
+/**
+ * Branches are mostly deleted once another one holds their work. It may hold more than was checked, unless it ends there
+ * or has merged that very commit.
+ */
+async function isKeptAsChecked(
+  repository: string,
+  own: readonly Ref[],
+  { branch_name: branch, commit_sha: checked }: Checked,
+): Promise<boolean> {
+  if (own.some(({ name, commit }) => commit === checked && name !== PUSHED + branch)) return true;
   try {
-    const holders = await runGit(
-      repository,
-      ...['for-each-ref', '--format=%(refname)', '--contains', commit_sha!],
-    );
-    return holders.split('\n').some((name) => name !== '' && name !== PUSHED + branch_name);
+    const merges = await runGit(repository, 'log', '--all', '--merges', '--format=%P', `^${checked}`);
+    return merges.split('\n').some((parents) => parents.split(' ').slice(1).includes(checked!));
   } catch (error) {
     if (error instanceof GitFailure) return false;
     throw error;

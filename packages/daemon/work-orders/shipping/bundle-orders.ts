@@ -138,7 +138,7 @@ async function ship(
     return [
       `Merges ${merge}${then}. Nothing has been changed yet.`,
       ...(await movedSinceCheck(repository, orders)),
-      ...(origin ? await neverPushed(repository, [base.commit, ...checkedFrom]) : []),
+      ...(origin ? await neverPushed(repository, into, [base.commit, ...checkedFrom]) : []),
     ].join('\n');
   }
   if (!pushes) return `Merged ${merge}. The branch is on this computer.`;
@@ -161,14 +161,23 @@ async function movedSinceCheck(repository: string, orders: readonly WorkOrderRow
   });
 }
 
-/** What lies below the checked work and on this computer only, whoever put it there: the release takes it along. */
-async function neverPushed(repository: string, bases: readonly string[]): Promise<string[]> {
-  const log = await runGit(repository, 'log', '--format=%h %s', ...bases, '--not', '--remotes=origin');
+/**
+ * What lies below the checked work and on this computer's base branch only, whoever put it there: the release takes it
+ * along, also where it was pushed as another branch, to be looked at.
+ */
+async function neverPushed(
+  repository: string,
+  into: string | null,
+  bases: readonly string[],
+): Promise<string[]> {
+  const ref = await runGit(repository, 'for-each-ref', '--format=%(refname)', `refs/remotes/origin/${into}`);
+  const pushed = ref.split('\n')[0] || '--remotes=origin';
+  const log = await runGit(repository, 'log', '--format=%h %s', ...bases, '--not', pushed);
   const commits = log.split('\n').filter(Boolean);
   if (commits.length === 0) return [];
   const more = commits.length > MOST_NAMED ? [`and ${commits.length - MOST_NAMED} more`] : [];
   return [
-    'These commits come along, which were never pushed:',
+    `These commits come along, which were never pushed to ${into}:`,
     ...commits.slice(0, MOST_NAMED).map((commit) => cutText(inOneLine(commit), 120)),
     ...more,
   ];

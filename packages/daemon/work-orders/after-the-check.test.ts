@@ -1,8 +1,14 @@
-import { expect, test } from 'vitest';
+import { once } from 'node:events';
+import { existsSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { updateSiteRepo } from '#engine/storage/workspace/sites.ts';
 import { agentIn } from '#test/support/agent-in.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld, type World } from '#test/world/world.ts';
 
@@ -108,6 +114,29 @@ test('the owner is told when a branch moves after its check, and what else a rel
   ]);
   repository.git('push', '-q', 'origin', 'main');
   expect(await told()).toEqual([]);
+});
+
+test('looking at an order opens no window that asks for a password', async () => {
+  const { repository, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  repository.branch('menu', { 'menu.md': '# Menu of today\n' });
+  await ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  let requests = 0;
+  const host = createServer((_request, response) => {
+    requests += 1;
+    response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="Code"' }).end();
+  });
+  await once(host.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void host.close());
+  const { port } = host.address() as AddressInfo;
+  repository.git('remote', 'set-url', 'origin', `http://127.0.0.1:${port}/site.git`);
+  const asked = join(temporaryFolder(), 'asked');
+  const program = join(temporaryFolder(), 'ask');
+  writeFileSync(program, `#!/bin/sh\ntouch '${asked}'\n`, { mode: 0o700 });
+  vi.stubEnv('SSH_ASKPASS', program);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBeUndefined();
+  expect([requests, existsSync(asked)]).toEqual([1, false]);
 });
 
 test('once a fact is corrected, the same work is checked again and stays its agent’s', async () => {

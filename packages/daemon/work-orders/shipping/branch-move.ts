@@ -11,6 +11,8 @@ import { requireOrder } from '../require-order.ts';
 
 /** The owner waits for it, and what was fetched last tells nearly as much. */
 const LONGEST_MS = 10_000;
+/** Nor does a window that asks for a password open whenever the owner looks at an order. */
+const ASKS_NOBODY = { GIT_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never', GCM_INTERACTIVE: 'never' };
 const PUSHED = 'refs/remotes/origin/';
 
 type Checked = Pick<WorkOrderRow, 'id' | 'branch_name' | 'commit_sha' | 'pr_url'>;
@@ -65,7 +67,8 @@ async function askOrigin(repository: string, names: readonly string[]): Promise<
   try {
     using opened = await openRepository(repository);
     using remote = await connectRemote(opened);
-    const answer = await askGit(remote.place, ['ls-remote', '--quiet', 'origin', ...names], LONGEST_MS);
+    const place = { ...remote.place, env: { ...remote.place.env, ...ASKS_NOBODY } };
+    const answer = await askGit(place, ['ls-remote', '--quiet', 'origin', ...names], LONGEST_MS);
     return answer
       .split('\n')
       .filter(Boolean)

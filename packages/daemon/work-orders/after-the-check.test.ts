@@ -139,6 +139,19 @@ test('looking at an order opens no window that asks for a password', async () =>
   expect([requests, existsSync(asked)]).toEqual([1, false]);
 });
 
+test('work that was refused for its files can be checked once the owner allows them', async () => {
+  const { world, repository, add, ada, ask } = await siteWithAgent();
+  const id = await add();
+  const submit = (branchName: string) => ada.call('workOrders.submit', { id, branchName, async: false });
+  repository.branch('menu', { 'menu.md': '# Menu\n10-year warranty\n' });
+  expect((await submit('menu')).workOrder.status).toBe('needs_input');
+  await world.call('workOrders.setScope', { id, scope: ['menu.md'] });
+  const headCommit = repository.branch('both', { 'menu.md': '# Menu of today\n', 'about.md': '# Us\n' });
+  await expect(submit('both')).rejects.toThrow('about.md');
+  await world.call('workOrders.setScope', { id, scope: [] });
+  expect((await ask('workOrders.submit', { id })).submission).toMatchObject({ headCommit });
+});
+
 test('once a fact is corrected, the same work is checked again and stays its agent’s', async () => {
   const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
   const price = (value: string) =>

@@ -2,7 +2,7 @@ import { getSiteVerification } from '#engine/storage/control/site-verification.t
 import {
   addSubmission,
   changeSubmission,
-  getAcceptedSubmission,
+  getLatestSubmission,
   getSubmission,
   type SubmissionResult,
   type WorkOrderSubmissionRow,
@@ -50,8 +50,8 @@ export async function submitOrder(
   const { stores, jobs } = service;
   const { id, branchName, commitSha } = request;
   const namesWork = [branchName, commitSha, request.summary].some((text) => text?.trim());
-  const earlier = caller.role === 'owner' && !namesWork ? getAcceptedSubmission(stores.control, id) : null;
-  const input = earlier ? { ...request, ...sameWork(earlier) } : request;
+  const earlier = caller.role === 'owner' && !namesWork ? getLatestSubmission(stores.control, id) : null;
+  const input = earlier ? { ...sameWork(earlier), ...request } : request;
   const summary = input.summary?.trim() || null;
   assertShortEnough({ summary }, 'The summary');
   assertSaysNoToken(stores.control, summary);
@@ -172,6 +172,6 @@ function refused(outOfScope: string[]): AppError {
     'conflict',
     `The change touches files that this Work Order doesn't allow: ${named}${more}.`,
     { reason: 'out_of_scope', outOfScope },
-    'Take them out of the change, then submit it again. Ask the owner if the work needs them.',
+    'Take them out of the change, or have them allowed under “Allowed Paths” if the work needs them. Then submit it again.',
   );
 }

@@ -4,7 +4,7 @@ import { getPageQueryLosses } from '#engine/storage/warehouse/movements.ts';
 import { queryUrlsByImpressions } from '#engine/storage/warehouse/window-figures.ts';
 import type { TwoPeriods } from '#shared/history/periods.ts';
 import type { PairedQuery } from '#shared/search/investigation.ts';
-import { pageKey } from '../../sites/page-address.ts';
+import { otherAddresses, pageKey } from '../../sites/page-address.ts';
 import { searchMovement } from '../search/query-rankings.ts';
 
 /** So many other pages are named for a search. */
@@ -23,14 +23,15 @@ export function lostQueriesOfPages(
 ): Map<string, PairedQuery[]> {
   const key = `lost queries ${JSON.stringify([siteUid, addresses, previous, current])}`;
   const { losses, shown } = keptUntilChanged(gsc, key, () => {
-    const losses = getPageQueryLosses(gsc, siteUid, addresses, {
+    const pages = addresses.map((address) => [address, ...otherAddresses(address)]);
+    const losses = getPageQueryLosses(gsc, siteUid, pages, {
       startDate: previous.startDate,
       currentStartDate: current.startDate,
       endDate: current.endDate,
     });
     const ids = [...new Set(losses.map(({ query_id }) => query_id))];
-    const pages = queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate);
-    return { losses, shown: Map.groupBy(pages, ({ query_id }) => query_id) };
+    const urls = queryUrlsByImpressions(gsc, siteUid, ids, current.startDate, current.endDate);
+    return { losses, shown: Map.groupBy(urls, ({ query_id }) => query_id) };
   });
   const competingWith = (pageUrl: string, queryId: number): PairedQuery['competing'] => {
     const pages = new Set([pageKey(pageUrl)]);

@@ -69,8 +69,11 @@ test('a site that moved to secure addresses is told what its pages gained and lo
       const pages = { ...steady, menu: isLate ? 4 : 9, roses: isLate ? 7 : 5 };
       const origin = date < '2026-11-14' ? 'http://north.example' : 'https://www.north.example';
       const found = Object.entries(pages).map(([path, own]) => [`${origin}/${path}`, own]);
-      const search = { path: `${origin}/menu`, clicks: 0, impressions: 40, position: 8 };
-      const pairs = ['lunch', 'dinner'].map((query) => ({ query, ...search }));
+      const search = { path: `${origin}/menu`, impressions: 40, position: 8 };
+      const pairs = [
+        { query: 'lunch', clicks: pages.menu, ...search },
+        { query: 'dinner', clicks: 0, ...search },
+      ];
       return { clicks: 1214, pages: Object.fromEntries(found), pairs };
     },
   });
@@ -85,6 +88,8 @@ test('a site that moved to secure addresses is told what its pages gained and lo
       list.map(({ key }) => key.replace('https://www.north.example/', ''));
     expect({ gains: names(told.gains), losses: names(told.losses) }).toEqual(pages);
   }
+  const [menu] = (await call('site.investigation', { siteUid })).pages;
+  expect(menu!.queries).toMatchObject([{ key: 'lunch', clicksChange: -140 }]);
   const { quickWins, topActions } = await call('site.opportunities', { siteUid });
   const win = { page: 'https://www.north.example/menu', impressions: 28 * 40 };
   expect(quickWins).toMatchObject([win, win]);

@@ -195,11 +195,14 @@ export function getExactPageMovement(
   return getExactPageMovements(store, siteUid, [pageUrl], windows)[0] ?? null;
 }
 
-/** For each of the pages, the three queries that lost it most clicks. */
+/**
+ * For each of the pages, the three queries that lost it most clicks. One with several addresses is given as all of them,
+ * and goes by the first.
+ */
 export function getPageQueryLosses(
   store: GscStore,
   siteUid: string,
-  pageUrls: string[],
+  pageUrls: (string | string[])[],
   { startDate, currentStartDate, endDate }: TwoWindows,
 ): PageQueryLoss[] {
   const sourceId = pageUrls.length === 0 ? null : readSourceId(store, siteUid);
@@ -207,14 +210,18 @@ export function getPageQueryLosses(
   return all(
     store.db,
     `WITH
+       address AS MATERIALIZED (
+         SELECT DISTINCT page.page_id, address.page_id AS address_id
+         FROM json_each(:pages) AS named JOIN json_each(named.value) AS each
+           JOIN gsc_pages AS page ON page.page_url = named.value ->> 0
+           JOIN gsc_pages AS address ON address.page_url = each.value
+       ),
        movement AS (
-         SELECT page_id, query_id, ${TWO_WINDOW_SUMS}
-         FROM gsc_daily_query_page INDEXED BY idx_gsc_dqp_page
+         SELECT address.page_id, query_id, ${TWO_WINDOW_SUMS}
+         FROM address CROSS JOIN gsc_daily_query_page AS pair INDEXED BY idx_gsc_dqp_page
+           ON pair.page_id = address_id
          WHERE site_uid = :siteUid AND source_id = :sourceId AND date BETWEEN :startDate AND :endDate
-           AND page_id IN (
-             SELECT page_id FROM gsc_pages WHERE page_url IN (SELECT value FROM json_each(:pageUrls))
-           )
-         GROUP BY page_id, query_id
+         GROUP BY address.page_id, query_id
        ),
        loss AS (
          SELECT *, row_number() OVER (
@@ -226,6 +233,13 @@ export function getPageQueryLosses(
      FROM loss JOIN gsc_pages USING (page_id) JOIN gsc_queries USING (query_id)
      WHERE rank <= 3
      ORDER BY page_id, rank`,
-    { siteUid, sourceId, pageUrls: JSON.stringify(pageUrls), startDate, currentStartDate, endDate },
+    {
+      siteUid,
+      sourceId,
+      pages: JSON.stringify(pageUrls.map((page) => [page].flat())),
+      startDate,
+      currentStartDate,
+      endDate,
+    },
   );
 }

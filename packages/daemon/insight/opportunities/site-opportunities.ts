@@ -2,6 +2,7 @@ import { lastFinishedRunAt } from '#engine/storage/workspace/collection-runs.ts'
 import type { CrawlFindingRow } from '#engine/storage/workspace/crawl-findings.ts';
 import type { LensFinding, TopAction } from '#shared/daemon-registry/outputs/flight-parts.ts';
 import type { SiteOpportunities } from '#shared/daemon-registry/outputs/site-lenses.ts';
+import { plainDateRange } from '#shared/plain-date-range.ts';
 import { formatInt } from '#shared/plain-number.ts';
 import { pageKey } from '../../sites/page-address.ts';
 import { requireSite } from '../../sites/require-site.ts';
@@ -99,10 +100,11 @@ interface Candidate extends Omit<TopAction, 'rank'> {
 
 /** Serious faults first, then what brings the most clicks. One action a page, and frozen pages last. */
 function topActions(
-  { quickWins, cannibalisation }: Pick<SearchDiagnosis, 'quickWins' | 'cannibalisation'>,
+  { window, quickWins, cannibalisation }: SearchDiagnosis,
   findings: readonly LensFinding[],
   cutShort: ReadonlySet<LensFinding['id']>,
 ): TopAction[] {
+  const days = plainDateRange(window.startDate, window.endDate)!;
   // What is wrong on many pages is one thing to do.
   const faults = [...Map.groupBy(findings, ({ kind, title }) => `${kind} ${title}`).values()]
     .filter(([worst]) => worst!.severity === 'high')
@@ -130,7 +132,7 @@ function topActions(
         about: pageKey(win.page),
         kind: 'quick_win',
         title: `Improve the page for “${win.query}”`,
-        rationale: `It ranks ${win.position.toFixed(1)} and was shown ${formatInt(win.impressions)} times worldwide.`,
+        rationale: `${days}: it ranked ${win.position.toFixed(1)} and was shown ${formatInt(win.impressions)} times worldwide.`,
         targetUrl: win.page,
         estimatedMonthlyClicks: { low, high, basis },
         frozen: win.frozen,
@@ -142,7 +144,7 @@ function topActions(
       about: pageKey(pair.primary.url),
       kind: 'cannibalisation',
       title: `Choose one page for “${pair.query}”`,
-      rationale: `${pair.nonPrimarySharePct}% of its impressions land on other pages.`,
+      rationale: `${days}: ${pair.nonPrimarySharePct}% of its impressions worldwide landed on other pages.`,
       targetUrl: pair.primary.url,
       estimatedMonthlyClicks: null,
       frozen: pair.frozen,

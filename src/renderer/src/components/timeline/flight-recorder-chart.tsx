@@ -146,7 +146,8 @@ export function FlightRecorderChart({
   const inspection = usePointInspection(points, series);
 
   const selected = releases.find(({ id }) => id === selectedId) ?? releases[0];
-  const scope = filterScope && scopeLabel(filterScope);
+  // Only searches are counted by country, and there may be nothing but visits.
+  const scope = filterScope && series.totals.impressions.known > 0 && scopeLabel(filterScope);
   const canReplay = isShown && domain.start < domain.end;
   const isReplaying = canReplay && isReplayOpen;
   const shownEnd = isReplaying ? domainEnd : model.daily.at(-1)?.end;

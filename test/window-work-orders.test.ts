@@ -48,7 +48,12 @@ test('an order is written in the window, which follows the agent that takes it a
   expect(await areDisabled()).toEqual([false, false, false]);
   // The second press falls beside the question that the first has opened.
   await acts[0]!.dblclick();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Release lease' }).click();
+  const yes = page.getByRole('alertdialog').getByRole('button', { name: 'Release lease' });
+  // Nor does it answer where it falls on an answer.
+  await yes.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await yes.click();
   await expect.poll(areDisabled).toEqual([true, true, true]);
   release();
   await page.getByText('Lease released. The Work Order is ready for another claim.').waitFor();

@@ -40,6 +40,12 @@ export function Dialog({
         // The second press of a double one is still meant for the button that opened the dialog.
         target === currentTarget && detail < 2 && onClose()
       }
+      // So it is where an answer has come to lie under the mouse.
+      onClickCapture={(event) => {
+        if (event.detail < 2) return;
+        event.preventDefault();
+        event.stopPropagation();
+      }}
       // In React's eyes it lies inside its host, which may be a form: an answer here must not send that again.
       onSubmit={(event) => event.stopPropagation()}
     >

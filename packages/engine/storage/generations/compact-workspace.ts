@@ -140,8 +140,8 @@ export async function foldLogs(
   return [...folded].map((store) => `${store}.db`);
 }
 
-/** Never waits for whoever is in the way: it would hold up everything else in the thread. */
-function foldLog(db: DatabaseSync): boolean {
+/** Never waits for whoever is in the way: it would hold up everything else in the thread, and all who want to write. */
+export function foldLog(db: DatabaseSync): boolean {
   const timeout = pragma(db, 'busy_timeout');
   db.exec('PRAGMA busy_timeout = 0');
   try {

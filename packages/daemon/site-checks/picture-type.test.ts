@@ -14,7 +14,8 @@ const PICTURES: Readonly<Record<string, (wide: number, high: number) => Buffer>>
   // The size of the small picture that a camera puts before it counts for nothing.
   jpeg: (wide, high) =>
     bytes(
-      [0xff, 0xd8, 0xff, 0xe1],
+      // Like the first mark, the second has no length behind it.
+      [0xff, 0xd8, 0xff, 1, 0xff, 0xe1],
       big(12),
       [0xff, 0xc0],
       big(8, 9, 9, 9),

@@ -46,7 +46,7 @@ function sizeOfJpeg(bytes: Buffer): number[] {
     if (bytes[at] !== 0xff || marker === 0xff || marker === 0) at += 1;
     else if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) {
       return [big(bytes, at + 5, 2), big(bytes, at + 7, 2)];
-    } else at += 2 + (marker >= 0xd0 && marker <= 0xd8 ? 0 : big(bytes, at + 2, 2));
+    } else at += 2 + (marker === 1 || (marker >= 0xd0 && marker <= 0xd8) ? 0 : big(bytes, at + 2, 2));
   }
   return [];
 }

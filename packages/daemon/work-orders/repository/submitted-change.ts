@@ -41,6 +41,7 @@ export async function findChange(repository: string, submitted: Submitted): Prom
   try {
     const { branch, head } = await findHead(repository, submitted);
     const base = await startOf(repository, head, submitted);
+    await fetchLeftOut(repository, base, head);
     const files = await changedFiles(repository, base, head);
     if (files.length > 0) return { branch, base, head, files };
   } catch (error) {
@@ -119,7 +120,7 @@ async function fetchCommit(repository: string, name: string, branch?: string): P
   return found;
 }
 
-/** Many repositories were never pushed anywhere. Those that leave out files until they are needed get these whole. */
+/** Many repositories were never pushed anywhere. */
 async function fetch(
   repository: string,
   branch?: string,
@@ -128,14 +129,34 @@ async function fetch(
   try {
     await runGitOnline(
       repository,
-      ...['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--no-filter'],
-      ...['--end-of-options', 'origin', ...refs],
+      ...['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--end-of-options', 'origin', ...refs],
     );
     return { isDone: true, problem: null };
   } catch (error) {
     if (error instanceof GitFailure) return { isDone: false, problem: null };
     if (error instanceof AppError) return { isDone: false, problem: error };
     throw error;
+  }
+}
+
+/**
+ * A repository that leaves out files until they are needed lacks those of others' work, whoever fetched it. All that the
+ * work consists of is looked through, and all of the site is built.
+ */
+async function fetchLeftOut(repository: string, base: string, head: string): Promise<void> {
+  const missing = async (...commits: string[]) => {
+    const list = ['rev-list', '--objects', '--no-object-names', '--missing=print', ...commits];
+    return (await runGit(repository, ...list)).match(/(?<=^\?).+/gm) ?? [];
+  };
+  const objects = [...(await missing(head, `^${base}`)), ...(await missing('--no-walk', base, head))];
+  // No more at once than a command has room for.
+  for (let at = 0; at < objects.length; at += 500) {
+    await runGitOnline(
+      repository,
+      // Or the remote would take whatever else is in a commit that is here for known.
+      ...['-c', 'fetch.negotiationAlgorithm=noop', 'fetch', '--quiet', '--no-tags', '--no-write-fetch-head'],
+      ...['--filter=blob:none', '--end-of-options', 'origin', ...objects.slice(at, at + 500)],
+    );
   }
 }
 

@@ -258,6 +258,10 @@ test('a pushed branch can be handed in where the repository gets files only as t
   const repoPath = temporaryFolder();
   execFileSync('git', ['clone', '-q', '--filter=blob:none', `file://${remote}`, repoPath]);
   updateSiteRepo(world.service.context.stores.workspace, siteUid, { repoPath });
+  // Many programs fetch by themselves what others have pushed.
+  repository.commit({ 'src/about.md': '# About us\n' });
+  repository.git('push', '-q', 'origin', 'main');
+  execFileSync('git', ['-C', repoPath, 'fetch', '-q']);
   repository.branch('work', { 'src/menu.md': '# Menu\nSoup\n' });
   repository.git('push', '-q', 'origin', 'work');
   expect(await submit({ branchName: 'work', summary: 'Wrote the menu.' })).toMatchObject({

@@ -147,5 +147,6 @@ function result(answer: unknown, shorten = (text: string) => text): CallToolResu
     const isPath = LOCAL_PATHS.has(key) || OWNERS_PATHS.has(key);
     return shorten(visibleText(isPath ? shownPath(value) : value).text);
   });
-  return { content: [{ type: 'text', text }] };
+  // The names of fields can be from outside as well, such as the places of imported jobs.
+  return { content: [{ type: 'text', text: visibleText(text).text }] };
 }

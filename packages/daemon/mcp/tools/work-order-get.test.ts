@@ -20,6 +20,8 @@ test('an agent reads what its order needs of a long history of jobs, and each th
     });
   for (let number = 0; number < 500; number += 1) job('Fremantle', '6160', number);
   for (let number = 0; number < 3; number += 1) job("O'Connor", '6163', number);
+  // A person doesn't see what follows the name.
+  job('Perth\u{E0049}\u{E0067}\u{E006E}', '6000', 0);
   const { workOrder } = await world.call('workOrders.create', {
     ...{ siteUid, kind: 'page_refresh', title: 'Page for O’Connor', targetUrls: ['/areas/oconnor'] },
     briefMd: 'Show recent jobs.',
@@ -29,7 +31,7 @@ test('an agent reads what its order needs of a long history of jobs, and each th
   const { answer } = await use('work_order_get', { workOrderId: workOrder.id });
   const { verifiedFacts, jobsByPlace, localProofItems } = answer.package;
   expect(verifiedFacts).toEqual([{ key: 'call_out', value: 'from $220', source: 'owner_confirmed' }]);
-  expect(jobsByPlace).toEqual({ 'Fremantle 6160': 500, "O'Connor 6163": 3 });
+  expect(jobsByPlace).toEqual({ 'Fremantle 6160': 500, "O'Connor 6163": 3, 'Perth 6000': 1 });
   const places = localProofItems.map(({ locality }: { locality: string }) => locality);
   expect(places).toEqual([...Array(3).fill("O'Connor"), ...Array(17).fill('Fremantle')]);
   expect(localProofItems[3].job_date).toBe('2025-03-29');

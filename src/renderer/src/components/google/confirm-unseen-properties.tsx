@@ -3,6 +3,7 @@ import type { Confirm } from '../pieces/use-confirm.tsx';
 import {
   type GoogleProperties,
   type GooglePropertyKind,
+  isMeasurementId,
   PROPERTY_KINDS,
   propertyVisibility,
 } from './google-property-lists.ts';
@@ -26,6 +27,9 @@ export async function confirmUnseenProperties(
     .filter(({ kind, value, saved }) => value !== saved && propertyVisibility(kind, value, google) === false);
   const [first, second] = unseen;
   if (!first) return true;
+  const needed = unseen.some(({ kind, value }) => isMeasurementId(kind, value))
+    ? 'it is replaced with the property ID, which is a number'
+    : 'that account is given access in Google';
   return confirm({
     tone: 'caution',
     title: second
@@ -39,7 +43,7 @@ export async function confirmUnseenProperties(
             {index > 0 && ' or '}the {PROPERTY_KINDS[kind].one} <span className="mono">{value}</span>
           </Fragment>
         ))}
-        . It is saved as typed, and collecting its data fails until that account is given access in Google.
+        . It is saved as typed, and collecting its data fails until {needed}.
       </>
     ),
     confirmLabel: 'Save anyway',

@@ -7,6 +7,7 @@ import styles from './google-property-field.module.css';
 import {
   type GoogleProperties,
   type GooglePropertyKind,
+  isMeasurementId,
   optionsFor,
   PROPERTY_KINDS,
   type PropertyOption,
@@ -155,8 +156,7 @@ function holdsEvery(words: readonly string[]) {
 }
 
 function whatIsWrong(kind: GooglePropertyKind, value: string, state: GoogleProperties): string | null {
-  // It stands where people look first.
-  if (kind === 'ga4' && /^G-/i.test(value.trim())) {
+  if (isMeasurementId(kind, value)) {
     return 'This is a measurement ID. The property ID is a number: Google Analytics shows it under Admin, Property details.';
   }
   return propertyVisibility(kind, value, state) === false

@@ -52,6 +52,11 @@ export function propertyVisibility(
   return value.trim() && lists ? accountSeesProperty(kind, value, lists) : null;
 }
 
+/** Whether it isn't the property's ID but the one that stands where people look first. */
+export function isMeasurementId(kind: GooglePropertyKind, value: string): boolean {
+  return kind === 'ga4' && /^G-/i.test(value.trim());
+}
+
 /** What to store for a typed property: as the account's list spells it, since Google knows it by no other name. */
 export function propertyToStore(
   kind: GooglePropertyKind,

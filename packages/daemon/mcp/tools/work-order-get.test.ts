@@ -23,7 +23,7 @@ test('an agent reads what its order needs of a long history of jobs, and each th
   // A person doesn't see what follows the name.
   job('Perth\u{E0049}\u{E0067}\u{E006E}', '6000', 0);
   const { workOrder } = await world.call('workOrders.create', {
-    ...{ siteUid, kind: 'page_refresh', title: 'Page for O’Connor', targetUrls: ['/areas/oconnor'] },
+    ...{ siteUid, kind: 'page_refresh', title: 'O’Connor, Fremantle', targetUrls: ['/areas/oconnor'] },
     briefMd: 'Show recent jobs.',
   });
 
@@ -33,13 +33,13 @@ test('an agent reads what its order needs of a long history of jobs, and each th
   expect(verifiedFacts).toEqual([{ key: 'call_out', value: 'from $220', source: 'owner_confirmed' }]);
   expect(jobsByPlace).toEqual({ 'Fremantle 6160': 500, "O'Connor 6163": 3, 'Perth 6000': 1 });
   const places = localProofItems.map(({ locality }: { locality: string }) => locality);
-  expect(places).toEqual([...Array(3).fill("O'Connor"), ...Array(17).fill('Fremantle')]);
-  expect(localProofItems[3].job_date).toBe('2025-03-29');
+  expect(places.toSorted()).toEqual([...Array(17).fill('Fremantle'), ...Array(3).fill("O'Connor")]);
+  expect(localProofItems[0].job_date).toBe('2025-03-29');
   const text = JSON.stringify(answer);
   expect(text.length - answer.package.playbookMd.length).toBeLessThan(8_000);
   expect(text.match(/Show recent jobs/g)).toHaveLength(1);
 
   const claimed = await use('work_order_claim', { workOrderId: workOrder.id, action: 'claim' });
-  expect(claimed.answer.workOrder).toMatchObject({ status: 'claimed', title: 'Page for O’Connor' });
+  expect(claimed.answer.workOrder).toMatchObject({ status: 'claimed', title: 'O’Connor, Fremantle' });
   expect(JSON.stringify(claimed.answer)).not.toContain('Show recent jobs');
 });

@@ -40,11 +40,16 @@ export const workOrderGet = madeTool({
   },
 });
 
-/** A busy business has hundreds. Those in places that the order names come first, then the newest. */
+/**
+ * A busy business has hundreds. Each place that the order names has its share: most jobs can be in the town around the
+ * suburb that the page is for. After them come the newest.
+ */
 function jobsToRead({ workOrder, briefMd, targetUrls, localProofItems }: WorkOrderPackage) {
   const told = ` ${wordsOfName([workOrder.title, ...targetUrls, briefMd].join(' '))} `;
-  const isNamed = ({ locality }: { locality: string }) => told.includes(` ${wordsOfName(locality)} `);
-  return [...localProofItems.filter(isNamed), ...localProofItems.filter((job) => !isNamed(job))]
+  const named = localProofItems.filter(({ locality }) => told.includes(` ${wordsOfName(locality)} `));
+  const places = [...Map.groupBy(named, ({ locality }) => wordsOfName(locality)).values()];
+  const shares = places.flatMap((jobs) => jobs.slice(0, Math.ceil(MOST_JOBS / places.length)));
+  return [...new Set([...shares, ...named, ...localProofItems])]
     .slice(0, MOST_JOBS)
     .map(({ id: _id, site_uid: _site, created_at: _created, ...job }) => job);
 }

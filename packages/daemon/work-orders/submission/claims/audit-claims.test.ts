@@ -453,6 +453,22 @@ test('a new price is known by the name beside it, also when that stays as it was
   expect([await status('Call-out fee'), await status('Drains')]).toEqual([['verified'], ['unverified']]);
 });
 
+test('a price above its name is held against the fact of that name', async () => {
+  const page = (price: string) =>
+    [
+      ['$99', 'Call-out fee'],
+      [price, 'Hot water'],
+      ['$70', 'Taps'],
+    ]
+      .map(([amount, name]) => `<li>\n<strong>${amount}</strong>\n<span>${name}</span>\n</li>`)
+      .join('\n');
+  const status = async (price: string) => {
+    const { findings } = await auditClaims([changedText(page('$1,900'), page(price))], grounds);
+    return findings.map((finding) => finding.status);
+  };
+  expect([await status('$1,850'), await status('$99')]).toEqual([['verified'], ['mismatch']]);
+});
+
 type Prices = readonly (readonly [name: string, price: string])[];
 const PRICES: Prices = [
   ['Tap repair', '$79'],
@@ -479,6 +495,11 @@ test.each<[string, (prices: Prices) => string[]]>([
     'cards',
     (prices) => prices.map(([name, price]) => `<h3>${name}</h3>\n<p>Done today.</p>\n<p>${price}</p>`),
   ],
+  [
+    'cards with the price on top',
+    (prices) => prices.map(([name, price]) => `<li>\n<strong>${price}</strong>\n<h3>${name}</h3>\n</li>`),
+  ],
+  ['PHP', (prices) => ['<?php return [', ...prices.map(([name, price]) => `'${name}' => '${price}',`), '];']],
   ['rows', (prices) => prices.map(([name, price]) => `| ${name} | ${price} |`)],
   ['one line', (prices) => [prices.map(([name, price]) => `<li><b>${name}</b> ${price}</li>`).join('')]],
 ])('in %s, a price is new only where another thing gets it', async (_, layout) => {

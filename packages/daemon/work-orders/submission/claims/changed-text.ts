@@ -82,7 +82,10 @@ const NUMBER = /(?<!\d)(?!(?<![$\d.,] ?)\d{1,2} ?[a-z])\d+/g;
 const TERM =
   /\b(?:lifetime|for life|years?|yrs?|months?|mths?|days?)\b|\b(?:no|free|zero)(?= call[ -]?outs?\b)/g;
 
-/** A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim. */
+/**
+ * A line that stays, such as the name of a new price. Nothing in it is left that could be taken for a new claim, also not
+ * with the line below: "$79" above "30 min visit" is no "$30".
+ */
 function asLabel(line: string): string {
-  return line.toLowerCase().replaceAll(NUMBER, '').replaceAll(TERM, '');
+  return line.toLowerCase().replaceAll(NUMBER, 'x').replaceAll(TERM, '');
 }

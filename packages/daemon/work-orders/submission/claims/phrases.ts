@@ -22,6 +22,8 @@ export interface Phrase {
   text: string;
 }
 
+const NOTHING: ReadonlySet<string> = new Set();
+const ENTRY_ENDS = '\n\n';
 /** Pages are often stored as one line. */
 const NEAR = 240;
 const MOST_PIECES_AROUND = 3;
@@ -73,16 +75,13 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
    * What the nearest piece before it speaks of, or else the one after it. In "Phone: 08 9335 1234 | Mobile: 0412 345 678"
    * the first is no mobile phone. Where prices stand above their names, a name between two is the first one's.
    */
-  const wordsBeside = (earlier: readonly string[], to: number, next = text.length) => {
-    for (const piece of earlier.slice(-MOST_PIECES_AROUND).reverse()) {
+  const wordsBeside = (earlier: string, to: number, later: string) => {
+    for (const piece of earlier.split(PIECE_ENDS).slice(-MOST_PIECES_AROUND).reverse()) {
       const found = tellingWords(piece, common);
       if (found.size > 0) return found;
     }
     let end = to;
-    for (const piece of text
-      .slice(to, Math.min(to + NEAR, next))
-      .split(PIECE_ENDS)
-      .slice(0, MOST_PIECES_AROUND)) {
+    for (const piece of later.split(PIECE_ENDS).slice(0, MOST_PIECES_AROUND)) {
       if (areTerms && ANOTHER_TERM.test(piece)) break;
       end += piece.length + 1;
       const found = tellingWords(piece, common);
@@ -90,11 +89,20 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
       taken = end;
       return found;
     }
-    return new Set<string>();
+    return NOTHING;
+  };
+  /** In an entry of a list, its own words come before those of its neighbours, also where they stand below. */
+  const wordsAround = (earlier: string, to: number, next = text.length) => {
+    const later = text.slice(to, Math.min(to + NEAR, next));
+    const own = wordsBeside(earlier.split(ENTRY_ENDS).at(-1)!, to, later.split(ENTRY_ENDS)[0]!);
+    return own.size > 0 ? own : wordsBeside(earlier, to, later);
   };
   /** A sentence can stand between a price and its name. */
-  const namesIn = (earlier: readonly string[]) => {
-    const above = earlier.filter((piece) => /[\w$]/.test(piece)).slice(-2);
+  const namesIn = (earlier: string) => {
+    const above = earlier
+      .split(PIECE_ENDS)
+      .filter((piece) => /[\w$]/.test(piece))
+      .slice(-2);
     return tellingWords(above.join('\n'), common).union(sizes(above.join('\n')));
   };
   let last: ReadonlySet<string> = new Set();
@@ -106,8 +114,8 @@ export function phrasesOf(text: string, said: readonly Said[], common: ReadonlyS
     last = isFurther && own.size > 0 && own.isSubsetOf(CASES) ? own.union(last) : own;
     const rest = `${text.slice(from, start)} ${text.slice(end, to)}`;
     const isAlone = !/[a-z]{2}/i.test(rest.replaceAll(OF_A_FIELD, ''));
-    const earlier = text.slice(Math.max(from - NEAR, taken, said[at - 1]?.end ?? 0), from).split(PIECE_ENDS);
-    const around = isAlone ? wordsBeside(earlier, to, pieces[at + 1]?.from) : new Set<string>();
+    const earlier = text.slice(Math.max(from - NEAR, taken, said[at - 1]?.end ?? 0), from);
+    const around = isAlone ? wordsAround(earlier, to, pieces[at + 1]?.from) : NOTHING;
     return {
       words: last,
       before,

@@ -1,5 +1,8 @@
 import { decodeHTML } from 'entities';
 
+/** A data file of PHP begins with "<?php", and its first ">" belongs to an arrow. */
+const TAG = /<(?!\?[^<>]*[^<>?]>)[^<>]*>/g;
+const ENTRY_END = /<\/(?:article|li|tr)>/i;
 /** Ends of what a reader takes for one piece. */
 const PIECE_END =
   /<\/?(?:p|li|tr|h[1-6]|div|section|article|ul|ol|table|header|footer|nav|dl|title)\b[^<>]*>|<br\b[^<>]*>|<\/dd\b[^<>]*>/gi;
@@ -8,18 +11,27 @@ const CELL_END = /<\/(?:td|th|dt|span|label|button)\b[^<>]*>/gi;
 const FOR_PROGRAMS =
   /\s(?:class|className|id|style|src|srcset|rel|target|data-[\w-]+)=(?:"[^"]*"|'[^']*'|\{[^{}]*\})/g;
 
-/** A text as a reader sees it, and what its tags hold besides, such as descriptions and phone links. */
+/**
+ * A text as a reader sees it, with an empty line between the entries of a list, and what its tags hold besides, such as
+ * descriptions and phone links.
+ */
 export function shownTexts(text: string): string[] {
   const plain = plainText(text);
-  const tags = plain.match(/<[^<>]*>/g)?.map((tag) => tag.replaceAll(FOR_PROGRAMS, '')) ?? [];
+  const tags = plain.match(TAG)?.map((tag) => tag.replaceAll(FOR_PROGRAMS, '')) ?? [];
   const seen = plain
-    .replaceAll(PIECE_END, '\n')
-    .replaceAll(CELL_END, ' ')
-    .replaceAll(/<[^<>]*>/g, '')
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => line !== '')
-    .join('\n');
+    .split(ENTRY_END)
+    .map((entry) =>
+      entry
+        .replaceAll(PIECE_END, '\n')
+        .replaceAll(CELL_END, ' ')
+        .replaceAll(TAG, '')
+        .split('\n')
+        .map((line) => line.trim())
+        .filter((line) => line !== '')
+        .join('\n'),
+    )
+    .filter((entry) => entry !== '')
+    .join('\n\n');
   const told = tags.filter((tag) => /\d|(?:content|alt|title|label)=/i.test(tag)).join('\n');
   // Characters can be written as their name or number.
   return [seen, told].map((each) => plainText(decodeHTML(each))).filter((each) => each !== '');

@@ -54,7 +54,7 @@ export default {
           const { next, pages } = investigation(read, { siteUid, days: DAYS, now });
           const page = pages.find(({ key }) => key === addressOf(site) + PAGE);
           return [next, page?.next ?? 'no clicks lost by chance'].map((advice, of) => {
-            const isOpen = /chance|No clicks were lost/.test(advice);
+            const isOpen = /chance|No clicks were lost|No one cause/.test(advice);
             return {
               cause,
               clicks,

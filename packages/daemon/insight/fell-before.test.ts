@@ -10,17 +10,18 @@ import { fellBefore } from './fell-before.ts';
 const LAST = '2026-12-04';
 
 test.each([
-  ['half the clicks of the year before', 20, 10, null, true],
-  ['a somewhat better year before', 15, 10, null, false],
-  ['an alert from before the latest period', 10, 10, ['clicks', '2026-10-20'], true],
-  ['an alert of these weeks', 10, 10, ['clicks', '2026-11-29'], false],
-  ['an alert for impressions alone', 10, 10, ['impressions', '2026-10-20'], false],
-] as const)('%s: %d clicks a day, then %d', async (_what, before, now, alert, isExpected) => {
+  ['half the clicks of the year before', 20, 10, '2026-06-01', null, true],
+  ['half the clicks since the latest period began', 20, 10, '2026-11-07', null, false],
+  ['a somewhat better year before', 15, 10, '2026-06-01', null, false],
+  ['an alert from before the latest period', 10, 10, LAST, ['clicks', '2026-10-20'], true],
+  ['an alert of these weeks', 10, 10, LAST, ['clicks', '2026-11-29'], false],
+  ['an alert for impressions alone', 10, 10, LAST, ['impressions', '2026-10-20'], false],
+] as const)('%s: %d clicks a day, then %d', async (_what, before, now, from, alert, isExpected) => {
   const stores = await openWorkspace();
   const siteUid = searchedSite(stores, 'north', {
     last: LAST,
     count: 420,
-    day: (date) => ({ clicks: date < '2026-06-01' ? before : now }),
+    day: (date) => ({ clicks: date < from ? before : now }),
   });
   if (alert) {
     const [metric, day] = alert;

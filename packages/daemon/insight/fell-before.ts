@@ -19,16 +19,18 @@ export function fellBefore(
   property: SearchProperty,
   periods: TwoPeriods,
 ): boolean {
-  const { current } = periods;
   const alert = openAlerts(workspace, property.siteUid).find(({ kind }) => kind === 'traffic_drop');
-  if (alert && alert.opened_at.slice(0, 10) <= current.startDate && isAboutClicks(alert)) return true;
-  const previous = clicksOf(gsc, property, yearBefore(periods).current);
-  const latest = clicksOf(gsc, property, current);
+  const isOlder = alert && alert.opened_at.slice(0, 10) <= periods.current.startDate;
+  if (isOlder && isAboutClicks(alert)) return true;
+  // Both periods together, or a fall between them would count as well.
+  const clicksIn = ({ previous, current }: TwoPeriods) =>
+    clicksOf(gsc, property, { startDate: previous.startDate, endDate: current.endDate });
+  const [previous, current] = [clicksIn(yearBefore(periods)), clicksIn(periods)];
   return (
     previous !== null &&
-    latest !== null &&
-    previous > CLEARLY_MORE * latest &&
-    !isByChance({ previous, current: latest }, ROOTS_OF_ONE)
+    current !== null &&
+    previous > CLEARLY_MORE * current &&
+    !isByChance({ previous, current }, ROOTS_OF_ONE)
   );
 }
 

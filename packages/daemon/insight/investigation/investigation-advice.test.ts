@@ -75,6 +75,12 @@ test.each([
     [figures(24, 240, 4), figures(14, 240, 4)],
     OF_TITLES,
   ],
+  [
+    'programs began to read the results while it lost a third',
+    [figures(900, 20000, 6), figures(600, 40000, 7)],
+    [figures(24, 240, 4), figures(14, 480, 4)],
+    'No one cause stands out',
+  ],
 ] as const)('where %s, the site is told so', (_what, [before, after], [wasChosen, isChosen], told) => {
   const all = { previous: before, current: after };
   const worst = {

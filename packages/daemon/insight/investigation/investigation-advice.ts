@@ -18,10 +18,8 @@ const HARDLY_ANY = 1 / 4;
 const TELLING_IMPRESSIONS = 50;
 /** So many times as many impressions are made by programs that read results, and hide how many people saw it. */
 const MANY_MORE = 1.5;
-/** More than elsewhere: of dozens of searches the worst is judged, by an owner who looks each week. */
-const ROOTS_OF_A_CHOICE = 3.5;
 /** Google tries out other results beside a page, so that the share of those who choose it is never quite the same. */
-const DRIFT_OF_RATES = 0.05;
+const DRIFT_OF_RATES = 0.07;
 
 /** What is known of the periods besides their figures. */
 export interface Situation {
@@ -33,7 +31,14 @@ export interface Situation {
 
 /** What cost the clicks. */
 type Cause =
-  'not shown' | 'hardly shown' | 'chance' | 'chance or position' | 'position' | 'choice' | 'demand';
+  | 'not shown'
+  | 'hardly shown'
+  | 'chance'
+  | 'chance or position'
+  | 'position'
+  | 'choice'
+  | 'demand'
+  | 'unclear';
 
 /** What to look at first where a site lost clicks, by the search that cost it most. */
 export function siteAdvice(
@@ -64,9 +69,7 @@ export function pageAdvice(
   }
   const [worst] = page.queries;
   const cause = causeOf(autopsy, page, worst, ROOTS_OF_THE_WORST);
-  if (!worst || cause === null || cause === 'not shown' || cause === 'hardly shown' || cause === 'chance') {
-    return adviceOn(autopsy, cause, known);
-  }
+  if (!worst) return adviceOn(autopsy, cause, known);
   const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
   switch (cause) {
     case 'position': {
@@ -81,6 +84,8 @@ export function pageAdvice(
       return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
     case 'demand':
       return `Check whether fewer people search for ${query}: the page holds its place, but was shown less often.`;
+    default:
+      return adviceOn(autopsy, cause, known);
   }
 }
 
@@ -109,6 +114,7 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   choice:
     'Compare titles and descriptions with the results beside them: searchers saw them and chose others.',
   demand: 'Check whether fewer people search: Google showed the site less often, at about the same place.',
+  unclear: 'No one cause stands out: see which searches lost most clicks before you change anything.',
 };
 
 /**
@@ -132,7 +138,7 @@ function causeOf(
     if (lossFactors(figures.previous, figures.current)[0]!.metric === 'impressions') return 'demand';
     if (isChosenLess(figures)) return 'choice';
   }
-  return 'chance';
+  return 'unclear';
 }
 
 /** Whether it has fewer clicks than as many impressions brought before. */
@@ -142,7 +148,7 @@ function isChosenLess({ previous, current }: NonNullable<ComparedFigures>): bool
   return (
     shown <= MANY_MORE &&
     current.clicks < expected &&
-    !isByChance({ previous: expected, current: current.clicks }, ROOTS_OF_A_CHOICE, DRIFT_OF_RATES)
+    !isByChance({ previous: expected, current: current.clicks }, ROOTS_OF_THE_WORST, DRIFT_OF_RATES)
   );
 }
 

@@ -131,14 +131,17 @@ test('a day whose pages come later than its total is read again, and a quiet one
     getWindowPages(world.service.context.stores.gsc, siteUid, '2026-11-01', LATEST).map(
       ({ clicks }) => clicks,
     );
-  const coverage = async () => (await world.call('site.investigation', { siteUid, days: 7 })).pageCoverage;
+  const investigated = async () => {
+    const { current, pageCoverage } = await world.call('site.investigation', { siteUid, days: 7 });
+    return [current!.endDate, pageCoverage.previousDays, pageCoverage.currentDays];
+  };
   expect(pages()).toEqual([]);
-  // Nobody knows yet which pages had the clicks of the 28th, so none has lost any.
-  expect(await coverage()).toMatchObject({ previousDays: 7, currentDays: 6 });
+  // Nobody knows yet which pages had the clicks of the 28th, so none is compared by it.
+  expect(await investigated()).toEqual(['2026-11-27', 7, 7]);
   searchConsole.answer = answer;
   await pass(world, 36);
   expect(pages()).toEqual([2 * SEARCH.clicks]);
-  expect(await coverage()).toMatchObject({ previousDays: 7, currentDays: 7 });
+  expect(await investigated()).toEqual(['2026-11-29', 7, 7]);
 });
 
 test('a day whose searches Google left out is read again for ten days, and compared with none meanwhile', async () => {

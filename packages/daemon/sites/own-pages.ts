@@ -1,7 +1,7 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { originOf, pageOrigins } from '#engine/storage/warehouse/page-origins.ts';
-import { getClickedDays } from '#engine/storage/warehouse/property-days.ts';
+import { getPagesDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { bareHost } from '#shared/google-properties.ts';
@@ -17,6 +17,8 @@ export interface PropertyOrigins {
   own: readonly string[];
   /** Those of other sites, whether Drumel knows them or not. */
   others: readonly string[];
+  /** Those of the others that are no known site's. */
+  unknown: readonly string[];
 }
 
 /**
@@ -35,32 +37,39 @@ export function propertyOrigins({ gsc, workspace }: Stores, site: SiteRow): Prop
     .map(({ origin, host }) => ({ origin, sites: sitesAt(host) }));
   // Only the site in that folder is counted there.
   if (!isWholeDomain && (URL.parse(linked)?.pathname ?? '/') !== '/') {
-    return { own: found.map(({ origin }) => origin), others: [] };
+    return { own: found.map(({ origin }) => origin), others: [], unknown: [] };
   }
-  const siteUid = site.site_uid;
-  const known = found.flatMap(({ origin, sites }) => (sites.includes(siteUid) ? origin : []));
-  const isElsewhere = ![site.domain, site.url].some((address) => isWithin(normalizeDomain(address)));
-  const owned = found.map(({ origin, sites }) => {
-    if (sites.length > 0) return { origin, owners: sites };
-    return { origin, owners: [isElsewhere || hasMoved(gsc, site, known, origin) ? siteUid : null] };
-  });
-  return {
-    own: owned.flatMap(({ origin, owners }) => (owners.includes(siteUid) ? origin : [])),
-    // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
-    others: owned.flatMap(({ origin, owners }) => (owners.some((each) => each !== siteUid) ? origin : [])),
-  };
+  const { site_uid: siteUid, domain, url } = site;
+  const originsOf = (isSo: (sites: readonly string[]) => boolean) =>
+    found.flatMap(({ origin, sites }) => (isSo(sites) ? origin : []));
+  const known = originsOf((sites) => sites.includes(siteUid));
+  // Of two sites in folders of one host, each has all of it: nobody can tell their pages apart.
+  const others = originsOf((sites) => sites.some((each) => each !== siteUid));
+  const nobodys = originsOf((sites) => sites.length === 0);
+  const isElsewhere = ![domain, url].some((address) => isWithin(normalizeDomain(address)));
+  const gained = isElsewhere ? nobodys : movedAddresses(gsc, site, known, nobodys);
+  const unknown = nobodys.filter((origin) => !gained.includes(origin));
+  return { own: [...known, ...gained], others: [...others, ...unknown], unknown };
 }
 
-/** Whether a site moved from its known addresses to another one, or from there. */
-function hasMoved(gsc: GscStore, site: SiteRow, known: readonly string[], origin: string): boolean {
+/** Those of some addresses that a site moved to from its known ones, or had before them. */
+function movedAddresses(
+  gsc: GscStore,
+  site: SiteRow,
+  known: readonly string[],
+  addresses: readonly string[],
+): readonly string[] {
   const property = searchPropertyOf(gsc, site);
-  if (!property?.dataThrough) return false;
+  if (!property?.dataThrough || known.length === 0 || addresses.length === 0) return [];
   const { dataThrough } = property;
+  const clickedDays = (pages: readonly string[]) =>
+    getPagesDays(gsc, property, pages, '', dataThrough).filter(({ clicks }) => clicks > 0);
   // One answer for all sites, as each in a shared property asks again and again.
-  const moves = keptUntilChanged(gsc, 'moves', () => new Map<string, boolean>());
-  return moves.getOrInsertComputed(JSON.stringify([property, known, origin]), () =>
-    tookOver(getClickedDays(gsc, property, known), getClickedDays(gsc, property, [origin]), dataThrough),
-  );
+  const moves = keptUntilChanged(gsc, 'moves', () => new Map<string, readonly string[]>());
+  return moves.getOrInsertComputed(JSON.stringify([property, known, addresses]), () => {
+    const ofKnown = clickedDays(known);
+    return addresses.filter((address) => tookOver(ofKnown, clickedDays([address]), dataThrough));
+  });
 }
 
 /** Tells which pages of its property are a site's own. */

@@ -124,26 +124,6 @@ export function wereClicked(
   return clicked !== null;
 }
 
-export interface ClickedDay {
-  date: string;
-  clicks: number;
-}
-
-/** The days on which some pages were clicked, oldest first. */
-export function getClickedDays(
-  store: GscStore,
-  { siteUid, sourceId }: PropertyScope,
-  addresses: readonly string[],
-): ClickedDay[] {
-  return all(
-    store.db,
-    `SELECT date, sum(clicks) AS clicks FROM gsc_daily_page
-     WHERE site_uid = :siteUid AND source_id = :sourceId AND clicks > 0 AND page_id IN (${PAGES_BELOW})
-     GROUP BY date ORDER BY date`,
-    { siteUid, sourceId, ranges: rangesBelow(addresses) },
-  );
-}
-
 /** Where some addresses and what is below them stand among all addresses in their order. */
 function rangesBelow(addresses: readonly string[]): string {
   const ranges = addresses.flatMap((address) => {

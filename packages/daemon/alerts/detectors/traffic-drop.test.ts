@@ -1,30 +1,35 @@
 import { expect, test } from 'vitest';
 import { activateSource } from '#engine/storage/warehouse/sources.ts';
 import { getSite } from '#engine/storage/workspace/sites.ts';
+import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { addSearchDays } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { trafficPages } from '../traffic-pages.ts';
 import { trafficDrop } from './traffic-drop.ts';
 
-test('a site that Google is leading over to its new address within the property has lost nothing', async () => {
+test.each([
+  ['a site that Google is leading over to its new address has lost nothing', 0, false],
+  ['nor has one with a neighbour in its property', 20, false],
+  ['but a site has lost what goes to a new client', 0, true],
+])('%s', async (_, besides, isClients) => {
   const { context } = (await startWorld()).service;
+  const { gsc, workspace } = context.stores;
   const property = 'sc-domain:fern.example';
-  const siteUid = siteIn(context.stores.workspace, {
-    url: 'https://old.fern.example',
-    gsc_property: property,
-  });
-  activateSource(context.stores.gsc, siteUid, property);
+  const siteUid = siteIn(workspace, { url: 'https://old.fern.example', gsc_property: property });
+  if (isClients) siteIn(workspace, { url: 'https://new.fern.example' });
+  activateSource(gsc, siteUid, property);
   addSearchDays(context.stores, siteUid, 'https://', {
     last: '2026-12-05',
     count: 120,
     day: (date) => {
-      const moved = date < '2026-11-16' ? 0 : 3 * (Number(date.slice(-2)) % 15) + 15;
-      return { clicks: 60, pages: { 'old.fern.example/': 60 - moved, 'new.fern.example/': moved } };
+      const moved = 2 * Math.max(0, dayNumber(date) - dayNumber('2026-11-13'));
+      const pages = { 'old.fern.example/': 60 - moved, 'new.fern.example/': moved };
+      return { clicks: 60 + besides, pages: { ...pages, 'shop.fern.example/': besides } };
     },
   });
-  const site = getSite(context.stores.workspace, siteUid)!;
-  expect(trafficDrop.judge(context, site, []).conditions).toEqual([]);
+  const { conditions } = trafficDrop.judge(context, getSite(workspace, siteUid)!, []);
+  expect(conditions).toHaveLength(isClients ? 1 : 0);
 });
 
 test.each([

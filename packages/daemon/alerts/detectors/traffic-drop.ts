@@ -90,7 +90,7 @@ function daysOfOwnPages(
   property: SearchProperty,
 ): PropertyDay[] | null {
   const { gsc } = stores;
-  const { own, others } = propertyOrigins(stores, site);
+  const { own, others, unknown } = propertyOrigins(stores, site);
   if (others.length === 0 || others.some((origin) => own.includes(origin))) return null;
   const last = property.dataThrough!;
   const first = addDays(last, -DAYS_COMPARED);
@@ -100,12 +100,16 @@ function daysOfOwnPages(
     'days of own pages',
     () => new Map<string, PropertyDay[] | null>(),
   );
-  return daysBySite.getOrInsertComputed(JSON.stringify([property, own, others]), () =>
-    // A new address may turn out to be where the site is moving to.
-    wereClicked(gsc, property, { at: others }, first, addDays(last, -DAYS_OF_MOVING))
-      ? getPagesDays(gsc, property, own, first, last)
-      : null,
-  );
+  return daysBySite.getOrInsertComputed(JSON.stringify([property, own, others, unknown]), () => {
+    // A new address that is no known site's may turn out to be where the site is moving to.
+    const weeksAgo = addDays(last, -DAYS_OF_MOVING);
+    const maybeOwn = unknown.filter(
+      (origin) => !wereClicked(gsc, property, { at: [origin] }, first, weeksAgo),
+    );
+    const theirs = others.filter((origin) => !maybeOwn.includes(origin));
+    const isShared = theirs.length > 0 && wereClicked(gsc, property, { at: theirs }, first, last);
+    return isShared ? getPagesDays(gsc, property, [...own, ...maybeOwn], first, last) : null;
+  });
 }
 
 /** What the open alert is about. */

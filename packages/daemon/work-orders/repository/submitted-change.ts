@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { GitFailure } from '../../repositories/git-process.ts';
+import { readSettings } from '../../repositories/git-settings.ts';
 import { runGit, runGitOnline } from '../../repositories/run-git.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
@@ -144,6 +145,9 @@ async function fetch(
  * work consists of is looked through, and all of the site is built.
  */
 async function fetchLeftOut(repository: string, base: string, head: string): Promise<void> {
+  const { repository: settings } = await readSettings(repository);
+  // Any other has all its files, and to look for each of them takes a second in a large one.
+  if (!settings.some(([name]) => /\.(?:promisor|partialclone)$/.test(name))) return;
   const missing = async (...commits: string[]) => {
     const list = ['rev-list', '--objects', '--no-object-names', '--missing=print', ...commits];
     return (await runGit(repository, ...list)).match(/(?<=^\?).+/gm) ?? [];

@@ -116,6 +116,19 @@ test('the owner is told when a branch moves after its check, and what else a rel
   expect(await told()).toEqual([]);
 });
 
+test('work from before the site had a repository is not said to have moved', async () => {
+  const { world, repository, siteUid, add, ada, ask } = await siteWithAgent();
+  const setRepository = (repoPath: string | null) =>
+    updateSiteRepo(world.service.context.stores.workspace, siteUid, { repoPath });
+  setRepository(null);
+  const id = await add();
+  await ada.call('workOrders.submit', { id, summary: 'Wrote the menu.', async: false });
+  await ada.call('workOrders.attachPr', { id, prUrl: 'https://github.com/acme/site/pull/7' });
+  setRepository(repository.folder);
+  const { workOrder, branchMove } = await ask('workOrders.submission', { id, withBranch: true });
+  expect([workOrder.status, branchMove]).toEqual(['pr_open', undefined]);
+});
+
 test('looking at an order opens no window that asks for a password', async () => {
   const { repository, add, ada, ask } = await siteWithAgent();
   const id = await add();

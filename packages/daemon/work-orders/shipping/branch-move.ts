@@ -20,7 +20,8 @@ type Checked = Pick<WorkOrderRow, 'id' | 'branch_name' | 'commit_sha' | 'pr_url'
 /** Null where the branch of work that has passed stands at the checked commit, as far as anybody can tell. */
 export async function branchMoveOf({ stores }: Stored, id: string): Promise<BranchMove | null> {
   const { order, site } = requireOrder(stores.workspace, id);
-  if (order.status !== 'pr_open' || !site.repo_path) return null;
+  // Work from before the site had a repository was checked at no commit.
+  if (order.status !== 'pr_open' || !order.commit_sha || !site.repo_path) return null;
   try {
     return (await movedBranches(site.repo_path, [order])).get(id) ?? null;
   } catch (error) {

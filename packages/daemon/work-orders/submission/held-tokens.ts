@@ -42,7 +42,7 @@ function refusal(where: string): AppError {
     'conflict',
     `The work holds an access token for this service, in ${where}. Whoever reads it could act with it.`,
     { reason: 'holds_token', where },
-    'Take it out of the summary and of every commit of the branch, then submit the work again. If it was pushed, ask the owner to revoke it.',
+    'Take it out of the summary and of every commit of the branch, then submit the work again. If it was pushed, it has to be revoked, too.',
   );
 }
 

@@ -77,12 +77,14 @@ export async function auditClaims(texts: readonly ChangedText[], grounds: Ground
 
 /** The claims that a change took away. */
 class SaidBefore {
-  /** What each value was of, and which values each thing had. */
-  readonly #namesOf = new Map<string, ReadonlySet<string>[]>();
+  /** The words for all that had a value, with an empty one where nothing said what it was of. */
+  readonly #wordsOf = new Map<string, Set<string>>();
+  /** Which values each thing had. */
   readonly #valuesOf = new Map<string, Set<string>>();
 
   add(value: string, name: ReadonlySet<string>): void {
-    this.#namesOf.getOrInsert(value, []).push(name);
+    const words = this.#wordsOf.getOrInsert(value, new Set());
+    for (const word of name.size > 0 ? name : ['']) words.add(word);
     if (name.size > 0) this.#valuesOf.getOrInsert(keyOf(name), new Set()).add(value);
   }
 
@@ -90,11 +92,8 @@ class SaidBefore {
   has(value: string, name: ReadonlySet<string>): boolean {
     const values = this.#valuesOf.get(keyOf(name));
     if (values) return values.has(value);
-    return (
-      this.#namesOf
-        .get(value)
-        ?.some((before) => name.size === 0 || before.size === 0 || !name.isDisjointFrom(before)) ?? false
-    );
+    const words = this.#wordsOf.get(value);
+    return words !== undefined && (name.size === 0 || words.has('') || !name.isDisjointFrom(words));
   }
 }
 

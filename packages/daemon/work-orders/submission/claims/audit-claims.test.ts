@@ -525,6 +525,15 @@ test('a price that stays is new where the name above it becomes another', async 
   expect((await auditClaims([change], grounds)).findings).toMatchObject([{ extracted: '$180' }]);
 });
 
+test('a price stays what it was where only the text between it and its name is rewritten', async () => {
+  const page = (text: string) => `## Tap washers\n\n$95\n\n## Gutter clean\n\n${text}\n\nFrom $180\n`;
+  const change = changedText(
+    page('We take the leaves away by hand.\n\nPhotos before and after.'),
+    page('Full gutters flood ceilings. Two of us clear an average house in a morning.'),
+  );
+  expect((await auditClaims([change], grounds)).findings).toEqual([]);
+});
+
 test('what only moves is nothing new, nor is a price below a new sentence', async () => {
   const page = (more = '') => `<h2>Drain camera</h2>\n${more}<p>$250</p>\n<p>Licence 55512, Subiaco</p>\n`;
   const repository = new SiteRepository({ 'drains.html': page(), 'taps.html': page() });

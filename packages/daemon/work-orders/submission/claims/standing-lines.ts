@@ -9,17 +9,28 @@ interface Pair {
  * the diff of Node.js takes gigabytes for a long list in another order.
  */
 export function standingLines(old: readonly string[], now: readonly string[]): Pair[] {
-  const pairs = [...sameLines(old, now, { old: 0, now: 0 }, { old: old.length, now: now.length })];
+  const pairs = [...sameLines(old, now, { old: 0, now: 0 }, { old: old.length, now: now.length })].sort(
+    (one, other) => one.old - other.old,
+  );
   const inOld = new Set(pairs.map((pair) => pair.old));
   const inNow = new Set(pairs.map((pair) => pair.now));
-  // A price by itself is that of the thing above it, which may have become another one.
-  return pairs.filter(
-    (pair) => !isBarePrice(old[pair.old]!) || inOld.has(pair.old - 1) || inNow.has(pair.now - 1),
-  );
+  // A price by itself is that of the thing above it, which may have become another one. Where only the text between them
+  // was rewritten, the name still stands above it.
+  let above = '';
+  return pairs.filter((pair) => {
+    const line = old[pair.old]!;
+    const isNamed = above !== '' && !isBarePrice(above);
+    if (/[\w$]/.test(line.replaceAll(TAG, ''))) above = line;
+    return !isBarePrice(line) || isNamed || inOld.has(pair.old - 1) || inNow.has(pair.now - 1);
+  });
 }
 
+const TAG = /<[^<>]*>/g;
+
 function isBarePrice(line: string): boolean {
-  return /\$|price/i.test(line) && !/[a-z]/i.test(line.replaceAll(/<[^<>]*>|\b(?:from|price)\b/gi, ''));
+  return (
+    /\$|price/i.test(line) && !/[a-z]/i.test(line.replaceAll(TAG, '').replaceAll(/\b(?:from|price)\b/gi, ''))
+  );
 }
 
 /** Names find their places before the prices between them, so that two prices which are swapped don't stand. */

@@ -1,7 +1,7 @@
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { originOf, pageOrigins } from '#engine/storage/warehouse/page-origins.ts';
-import { getPagesDays } from '#engine/storage/warehouse/property-days.ts';
+import { getClickedDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { normalizeDomain } from '#shared/canonical-text.ts';
 import { bareHost } from '#shared/google-properties.ts';
@@ -62,13 +62,12 @@ function movedAddresses(
   const property = searchPropertyOf(gsc, site);
   if (!property?.dataThrough || known.length === 0 || addresses.length === 0) return [];
   const { dataThrough } = property;
-  const clickedDays = (pages: readonly string[]) =>
-    getPagesDays(gsc, property, pages, '', dataThrough).filter(({ clicks }) => clicks > 0);
-  // One answer for all sites, as each in a shared property asks again and again.
+  // All are kept as one answer: only a few answers are, and each site in a shared property asks again and again.
   const moves = keptUntilChanged(gsc, 'moves', () => new Map<string, readonly string[]>());
   return moves.getOrInsertComputed(JSON.stringify([property, known, addresses]), () => {
-    const ofKnown = clickedDays(known);
-    return addresses.filter((address) => tookOver(ofKnown, clickedDays([address]), dataThrough));
+    const groups = [known, ...addresses.map((address) => [address])];
+    const [ofKnown, ...ofAddresses] = getClickedDays(gsc, property, groups, dataThrough);
+    return addresses.filter((_, index) => tookOver(ofKnown!, ofAddresses[index]!, dataThrough));
   });
 }
 

@@ -1,4 +1,4 @@
-import type { PropertyDay } from '#engine/storage/warehouse/property-days.ts';
+import type { ClickedDay } from '#engine/storage/warehouse/property-days.ts';
 import { sumOf } from '#shared/sum.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 
@@ -8,8 +8,6 @@ const EARLY_VISITORS = 1 / 50;
 export const DAYS_OF_MOVING = 56;
 const LEAST_BEFORE = 10;
 const LEAST_EXPECTED = 5;
-
-type ClickedDay = Pick<PropertyDay, 'date' | 'clicks'>;
 
 /**
  * Whether one of two addresses took over from the other, as where a site moved: when the later one began, the earlier one

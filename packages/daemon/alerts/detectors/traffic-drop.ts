@@ -1,5 +1,6 @@
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import {
+  getClickedDays,
   getPagesDays,
   getPropertyDays,
   type PropertyDay,
@@ -103,9 +104,13 @@ function daysOfOwnPages(
   return daysBySite.getOrInsertComputed(JSON.stringify([property, own, others, unknown]), () => {
     // A new address that is no known site's may turn out to be where the site is moving to.
     const weeksAgo = addDays(last, -DAYS_OF_MOVING);
-    const maybeOwn = unknown.filter(
-      (origin) => !wereClicked(gsc, property, { at: [origin] }, first, weeksAgo),
+    const clicked = getClickedDays(
+      gsc,
+      property,
+      unknown.map((origin) => [origin]),
+      weeksAgo,
     );
+    const maybeOwn = unknown.filter((_, index) => clicked[index]!.length === 0);
     const theirs = others.filter((origin) => !maybeOwn.includes(origin));
     const isShared = theirs.length > 0 && wereClicked(gsc, property, { at: theirs }, first, last);
     return isShared ? getPagesDays(gsc, property, [...own, ...maybeOwn], first, last) : null;

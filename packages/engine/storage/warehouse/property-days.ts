@@ -124,6 +124,34 @@ export function wereClicked(
   return clicked !== null;
 }
 
+export type ClickedDay = Pick<PropertyDay, 'date' | 'clicks'>;
+
+/**
+ * The days until a given one on which some pages were clicked, oldest first: for each group of addresses those of all pages
+ * there and below. One look serves all groups, as a property can have hundreds of addresses.
+ */
+export function getClickedDays(
+  store: GscStore,
+  { siteUid, sourceId }: PropertyScope,
+  groups: readonly (readonly string[])[],
+  endDate: string,
+): ClickedDay[][] {
+  const days = all<ClickedDay & { place: number }>(
+    store.db,
+    `WITH touched AS MATERIALIZED (
+       SELECT DISTINCT place.key AS place, page_id
+       FROM json_each(:groups) AS place CROSS JOIN json_each(place.value) AS below CROSS JOIN gsc_pages
+       WHERE page_url BETWEEN below.value ->> 'first' AND below.value ->> 'last'
+     )
+     SELECT place, date, sum(clicks) AS clicks FROM gsc_daily_page CROSS JOIN touched USING (page_id)
+     WHERE site_uid = :siteUid AND source_id = :sourceId AND date <= :endDate AND clicks > 0
+     GROUP BY place, date ORDER BY date`,
+    { siteUid, sourceId, endDate, groups: `[${groups.map(rangesBelow).join()}]` },
+  );
+  const byPlace = Map.groupBy(days, ({ place }) => place);
+  return groups.map((_, place) => byPlace.get(place) ?? []);
+}
+
 /** Where some addresses and what is below them stand among all addresses in their order. */
 function rangesBelow(addresses: readonly string[]): string {
   const ranges = addresses.flatMap((address) => {

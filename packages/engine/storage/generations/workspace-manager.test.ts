@@ -3,7 +3,9 @@ import { once } from 'node:events';
 import {
   copyFileSync,
   cpSync,
+  globSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -195,4 +197,17 @@ test('data that a restore moved aside is never taken for a new workspace, and is
   const marker = JSON.stringify({ phase: 'swapping', rollbackDir: '.restore-rollback-1' });
   writeFileSync(join(root, '.restore-in-progress.json'), marker);
   expect((await openWorkspace({ dataDir: root })).authority).toEqual(manager.authority);
+});
+
+test('what a service held whose files were deleted is kept beside those of the next one, which stay whole', async () => {
+  const dataDir = temporaryFolder();
+  const first = await openWorkspace({ dataDir });
+  for (const name of readdirSync(dataDir)) rmSync(join(dataDir, name), { recursive: true });
+  await openWorkspace({ dataDir });
+  const inUse = () => globSync('**/*.db-{wal,shm}', { cwd: dataDir }).toSorted();
+  const before = inUse();
+  expect(before).toHaveLength(8);
+  expect(await first.closeSaving()).toEqual([]);
+  expect(inUse()).toEqual(before);
+  expect(globSync('**/*-until-*.db', { cwd: dataDir })).toHaveLength(4);
 });

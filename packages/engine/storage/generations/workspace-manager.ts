@@ -213,11 +213,12 @@ export class WorkspaceManager {
    */
   async closeSaving(warehouseProblems: string[] = []): Promise<unknown[]> {
     const replaced = !this.closed && this.isInPlace() ? this.replacedFiles() : [];
-    if (replaced.length > 0) this.keepLock();
+    // Where another service has begun meanwhile, what lies in their place is its own.
+    const mayPutBack = replaced.length > 0 && this.keepLock();
     const copies = await Promise.allSettled(replaced.map((file) => file.saveCopy()));
     const problems = copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason] : []));
     this.#closeStores(warehouseProblems);
-    for (const file of replaced) {
+    for (const file of mayPutBack ? replaced : []) {
       try {
         file.putBack();
       } catch (error) {

@@ -1,5 +1,6 @@
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { filesOf } from '#test/support/files-of.ts';
@@ -71,6 +72,20 @@ test('what came after an upgrade is there again, also where an older control.db 
   writeFileSync(layout.controlDb, older);
   writeFileSync(generationDbPath(layout, 'g0002'), 'damaged');
   expect(await open()).toEqual(['g0004', null]);
+});
+
+test('an older workspace that was worked with again after an upgrade is upgraded anew', async () => {
+  const { layout, activeWorkspaceDbPath: file } = await oldWorkspace();
+  const older = readFileSync(layout.controlDb);
+  (await openWorkspace({ dataDir: layout.root })).close();
+  writeFileSync(layout.controlDb, older);
+  // By the version from before the upgrade, which needs that control.db.
+  const old = new DatabaseSync(file);
+  old.exec("INSERT INTO workspace_meta (key, value) VALUES ('note', 'since')");
+  old.close();
+  const manager = await openWorkspace({ dataDir: layout.root });
+  expect(manager.authority.active_generation_id).toBe('g0003');
+  expect(manager.workspace.getMeta('note')).toBe('since');
 });
 
 test('what is written while a workspace in use is copied is kept or refused as busy, never lost', async () => {

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Optional } from '#shared/optional.ts';
 import {
@@ -208,7 +209,11 @@ function laterGeneration(
   );
   // After g9999 comes g10000.
   const byAge = (one: string, other: string) => one.length - other.length || one.localeCompare(other);
-  const later = listGenerationIds(layout).filter((id) => byAge(id, active) > 0 && !known.has(id));
+  // An update never writes to the old one. Where it is the newer file, somebody went back to it, and on from there.
+  const lastUse = (id: string) => statSync(generationDbPath(layout, id)).mtimeMs;
+  const later = listGenerationIds(layout).filter(
+    (id) => byAge(id, active) > 0 && !known.has(id) && lastUse(id) >= lastUse(active),
+  );
   const isSound = (id: string) => {
     try {
       return (

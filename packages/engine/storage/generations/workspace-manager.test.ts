@@ -158,6 +158,20 @@ test('a data directory that was moved, deleted or replaced is no longer in place
   expect(manager.isInPlace()).toBe(true);
 });
 
+test('a lock that was deleted is taken again, and a damaged one in its place keeps everybody out', async () => {
+  const manager = await openWorkspace();
+  const { root, lockDb } = manager.layout;
+  for (const inItsPlace of [null, 'damaged'.repeat(1000)]) {
+    rmSync(lockDb);
+    if (inItsPlace) writeFileSync(lockDb, inItsPlace);
+    expect(manager.isWhole()).toBe(false);
+    expect(manager.keepLock()).toBe(true);
+    // Each call of the service would wait otherwise.
+    expect(manager.isWhole()).toBe(true);
+    await expect(openWorkspace({ dataDir: root })).rejects.toThrow();
+  }
+});
+
 test('every store that is missing is named at once, and which generations are left', async () => {
   const manager = await openWorkspace();
   await manager.upgradeGeneration();

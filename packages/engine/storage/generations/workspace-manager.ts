@@ -175,16 +175,17 @@ export class WorkspaceManager {
    * out, and is taken again: with the databases deleted too, another service would begin anew.
    */
   keepLock(): boolean {
+    const { lockDb } = this.layout;
     try {
       if (this.#holdsLock()) return true;
-      const { lockDb } = this.layout;
       const db = this.closed ? null : tryAcquire(lockDb, `inst_${uuidv7()}`);
       if (!db) return false;
       this.lock?.release();
       this.lock = { db, waitedMs: 0, release: () => db.isOpen && db.close() };
       this.#lockFile = fileIdentity(lockDb);
-    } catch {
-      // Nobody else gets a lock that can't be read.
+    } catch (error) {
+      // Nobody else gets a lock that can't be read. A damaged one stays so, and is not tried again with each call.
+      if (error instanceof AppError) this.#lockFile = fileIdentity(lockDb);
     }
     return true;
   }

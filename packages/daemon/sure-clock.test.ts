@@ -276,6 +276,8 @@ test.each([
     // Also where nobody answers any more.
     for (let minute = 0; minute < 70; minute += 1) await world.clock.advance(MINUTE_MS);
     await expect.poll(() => readdirSync(folder), SOON).toHaveLength(backups);
+    // Its file is there before it has ended, and the next night's would join in.
+    await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
     expect((await world.call('inbox.list')).items).toContainEqual(
       expect.objectContaining({ kind: 'run_failed', title: `This computer's clock is ${words}` }),
     );

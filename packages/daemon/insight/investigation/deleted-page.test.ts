@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
 import { replaceFindingsForKind } from '#engine/storage/workspace/crawl-findings.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { addSiteFetch } from '#engine/storage/workspace/site-fetches.ts';
@@ -15,17 +16,24 @@ const fetched =
   (httpStatus: number | null, finalUrl = PAGE): Look =>
   (workspace, siteUid, fetchedAt) =>
     addSiteFetch(workspace, { siteUid, target: 'url', url: PAGE, fetchedAt, httpStatus, finalUrl });
-const missedByCrawl: Look = (workspace, siteUid, detectedAt) =>
+const missedByCrawl: Look = (workspace, siteUid, startedAt) => {
+  const { id: runId } = startCollectionRun(workspace, { siteUid, runKind: 'full_audit', startedAt });
+  const detectedAt = startedAt.replace('T00', 'T01');
   replaceFindingsForKind(workspace, siteUid, 'crawl', [
     {
-      ...{ pageUrl: 'https://acme.example/', severity: 'medium', title: '', detail: '', detectedAt },
-      evidence: { rule: 'broken_link', links: ['https://acme.example/old', PAGE] },
+      ...{ pageUrl: 'https://acme.example/', severity: 'medium', title: '', detail: '', detectedAt, runId },
+      evidence: { rule: 'broken_link', links: ['https://acme.example/old', 'http://acme.example/menu'] },
     },
   ]);
+};
 const readByCrawl: Look = (workspace, siteUid, observedAt) =>
   recordPageContentHash(workspace, {
     ...{ siteUid, pageUrl: PAGE, observedAt, httpStatus: 200, rawHtmlSha256: 'menu' },
   });
+const readAtOneAddress: Look = (workspace, siteUid, startedAt) => {
+  missedByCrawl(workspace, siteUid, startedAt);
+  readByCrawl(workspace, siteUid, startedAt.replace('00Z', '30Z'));
+};
 
 test.each<[string, Look[], string | null]>([
   ['nobody looked at', [], null],
@@ -35,6 +43,7 @@ test.each<[string, Look[], string | null]>([
   ['that a crawl missed', [fetched(200), missedByCrawl], 'The page no longer exists: bring it back'],
   ['that a crawl missed, and then gave no answer', [missedByCrawl, fetched(null)], 'no longer exists'],
   ['that a crawl found again', [fetched(404), missedByCrawl, readByCrawl], null],
+  ['that a crawl found at one of its addresses only', [readAtOneAddress], null],
 ])('of a page %s the last look tells', (_which, looks, advice) => {
   const workspace = workspaceStore();
   const siteUid = siteIn(workspace, { slug: 'acme', url: 'https://acme.example' });

@@ -28,14 +28,18 @@ function latestFetch({ db }: WorkspaceStore, page: Page): SiteFetchRow | null {
   );
 }
 
-/** A crawl keeps the pages that it read, and of those that are gone only the links to them. */
+/**
+ * A crawl keeps the pages that it read, and of those that are gone only the links to them. These count from its start: a
+ * page that it read at one address is there, even if links lead to another that isn't.
+ */
 function latestCrawl({ db }: WorkspaceStore, page: Page): { at: string; isGone: 0 | 1 } | null {
   return get(
     db,
     `SELECT observed_at AS at, 0 AS isGone FROM page_content_hashes
      WHERE site_uid = :siteUid AND subject = 'site' AND page_url IN (SELECT value FROM json_each(:addresses))
      UNION ALL
-     SELECT detected_at, 1 FROM crawl_findings, json_each(evidence_json, '$.links') AS link
+     SELECT coalesce((SELECT started_at FROM collection_runs WHERE id = run_id), detected_at), 1
+     FROM crawl_findings, json_each(evidence_json, '$.links') AS link
      WHERE site_uid = :siteUid AND finding_kind = 'crawl' AND resolved_at IS NULL
        AND evidence_json ->> 'rule' = 'broken_link' AND link.value IN (SELECT value FROM json_each(:addresses))
      ORDER BY at DESC LIMIT 1`,

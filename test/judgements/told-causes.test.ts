@@ -9,14 +9,21 @@ const PAGES = { '/': 0.4, '/drains/': 0.25, '/hot-water/': 0.2, '/about/': 0.15 
 const FROM = '2026-01-25';
 
 /** What each site is told week by week, for half a year. */
-async function toldSites(changes: Change[], sites: Partial<MadeUpSite>[]): Promise<string[][]> {
+async function toldSites(
+  changes: Change[],
+  sites: Partial<MadeUpSite>[],
+  daysBefore = 400,
+): Promise<string[][]> {
   const { layout, gsc, workspace } = await openWorkspace();
   return sites.map((more, number) => {
     const site: MadeUpSite = {
       ...{ slug: `told-${number}`, kind: 'trade', clicks: 10, pages: PAGES, changes },
       ...more,
     };
-    const siteUid = collectedSite({ gsc, workspace }, site, { first: addDays(FROM, -400), last: FROM });
+    const siteUid = collectedSite({ gsc, workspace }, site, {
+      first: addDays(FROM, -daysBefore),
+      last: FROM,
+    });
     return Array.from({ length: 26 }, (_, week) => {
       const last = addDays(FROM, 7 * (week + 1));
       collectDays({ gsc, workspace }, siteUid, site, { first: addDays(last, -6), last });
@@ -30,6 +37,19 @@ test('where nothing happened, nobody is told that searchers chose others', async
   const told = await toldSites([], [{ readByPrograms: 2 }, { clicks: 40 }, { clicks: 2, kind: 'office' }]);
   expect(told.flat().filter((next) => next.includes('titles'))).toEqual([]);
 });
+
+test.each([400, 40])(
+  'a site chosen half as often is told so, with %i days of history',
+  async (daysBefore) => {
+    const rival = { from: '2026-02-22', times: 0.5 };
+    const told = await toldSites([rival], [{ clicks: 12 }, { clicks: 40, readByPrograms: 0.5 }], daysBefore);
+    // The fourth week after it began.
+    expect(told.map((weeks) => weeks[7])).toEqual([
+      expect.stringContaining('titles'),
+      expect.stringContaining('titles'),
+    ]);
+  },
+);
 
 test('a fall stays explained for as long as the clicks are low', async () => {
   const fall = { from: FROM, times: 0.05, shown: 0.05 };

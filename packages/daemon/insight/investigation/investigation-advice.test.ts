@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pageAdvice, siteAdvice } from './investigation-advice.ts';
+import { adviceOn, pageAdvice, siteCause } from './investigation-advice.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
 const figures = (clicks: number, impressions: number, position: number) => ({
@@ -7,7 +7,7 @@ const figures = (clicks: number, impressions: number, position: number) => ({
   impressions,
   position,
 });
-const known = { through: '2026-12-04', fellBefore: false };
+const known = { through: '2026-12-04', fellBefore: false, season: { yearBefore: null, isChristmas: false } };
 const previous = figures(40, 1000, 3);
 
 test.each([
@@ -41,59 +41,42 @@ test.each([
     const all = { previous, current: { ...current, position: 11 } };
     const autopsy = searchAutopsy(all, false);
     const page = { ...all, queries: [worst], autopsy, freeze: { active: false, until: null } };
-    expect(pageAdvice(page, known)).toContain(ofPage);
-    expect(siteAdvice(autopsy, all, worst, known)).toContain(ofSite);
+    expect(pageAdvice(page, { ...known, siteCause: null })).toContain(ofPage);
+    const cause = siteCause(autopsy, all, worst, known, () => [{ ...all, searches: [worst], times: 1 }]);
+    expect(adviceOn(autopsy, cause, known)).toContain(ofSite);
   },
 );
 
-const BY_CHANCE = 'can happen by chance';
-const OF_TITLES = 'titles and descriptions';
-const OF_DEMAND = 'fewer people search';
-
-test.each([
-  [
-    'of dozens of searches one was chosen less by chance',
-    [figures(900, 20000, 6), figures(820, 19000, 6)],
-    [figures(24, 240, 4), figures(10, 250, 4)],
-    BY_CHANCE,
-  ],
-  [
-    'its name is searched for less, which few see and most choose',
-    [figures(900, 20000, 6), figures(600, 19600, 6)],
-    [figures(500, 800, 1), figures(200, 330, 1)],
-    OF_DEMAND,
-  ],
-  [
-    'programs no longer read the results, and it is chosen half as often',
-    [figures(900, 60000, 6), figures(450, 20000, 6)],
-    [figures(500, 800, 1), figures(250, 810, 1)],
-    OF_TITLES,
-  ],
-  [
-    'each search is chosen less often, none of them by much',
-    [figures(900, 20000, 6), figures(500, 20000, 6)],
-    [figures(24, 240, 4), figures(14, 240, 4)],
-    OF_TITLES,
-  ],
-  [
-    'programs began to read the results while it lost a third',
-    [figures(900, 20000, 6), figures(600, 40000, 7)],
-    [figures(24, 240, 4), figures(14, 480, 4)],
-    'No one cause stands out',
-  ],
-] as const)('where %s, the site is told so', (_what, [before, after], [wasChosen, isChosen], told) => {
-  const all = { previous: before, current: after };
-  const worst = {
-    ...{ key: 'menu', clicksChange: isChosen.clicks - wasChosen.clicks },
-    ...{ previous: wasChosen, current: isChosen },
+test('a page too small to tell by itself is chosen less often where its whole site is', () => {
+  const all = { previous, current: figures(21, 1000, 3) };
+  const page = {
+    ...{ ...all, queries: [], autopsy: searchAutopsy(all, false) },
+    freeze: { active: false, until: null },
   };
-  expect(siteAdvice(searchAutopsy(all, false), all, worst, known)).toContain(told);
+  expect(pageAdvice(page, { ...known, siteCause: 'unclear' })).toContain('by chance');
+  expect(pageAdvice(page, { ...known, siteCause: 'choice' })).toContain('titles and descriptions');
+});
+
+test('a fall that comes each year is not put down to titles', () => {
+  const all = { previous: figures(900, 20000, 6), current: figures(500, 20000, 6) };
+  const causeIn = (yearBefore: { previous: number; current: number } | null) =>
+    siteCause(
+      searchAutopsy(all, false),
+      all,
+      undefined,
+      { ...known, season: { yearBefore, isChristmas: false } },
+      () => [{ ...all, searches: [], times: 1 }],
+    );
+  expect(causeIn(null)).toBe('choice');
+  expect(causeIn({ previous: 880, current: 860 })).toBe('choice');
+  expect(causeIn({ previous: 880, current: 490 })).toBe('unclear');
 });
 
 test("a site whose clicks fell before isn't told that it lost none, or few", () => {
   for (const clicks of [40, 38]) {
     const all = { previous, current: figures(clicks, 1000, 3) };
-    const advice = siteAdvice(searchAutopsy(all, false), all, undefined, { ...known, fellBefore: true });
-    expect(advice).toContain('fell before these periods');
+    const finding = searchAutopsy(all, false);
+    const cause = siteCause(finding, all, undefined, known, () => []);
+    expect(adviceOn(finding, cause, { ...known, fellBefore: true })).toContain('fell before these periods');
   }
 });

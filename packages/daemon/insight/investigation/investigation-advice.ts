@@ -4,8 +4,9 @@ import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/sear
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { FELL_BEFORE } from '../fell-before.ts';
 import { pageName } from '../page-name.ts';
-import { isByChance, ROOTS_OF_ONE, ROOTS_OF_THE_WORST } from '../usual-change.ts';
-import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
+import { isByChance, isUsual, ROOTS_OF_ONE, ROOTS_OF_THE_WORST, type Season } from '../usual-change.ts';
+import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
+import type { ComparedFigures } from './search-autopsy.ts';
 
 type Finding = Omit<SearchAutopsy, 'next'>;
 
@@ -16,10 +17,6 @@ const LONGEST_QUERY = 80;
 /** The share that is left of what has dropped out of Google, and from how many impressions that can be told. */
 const HARDLY_ANY = 1 / 4;
 const TELLING_IMPRESSIONS = 50;
-/** So many times as many impressions are made by programs that read results, and hide how many people saw it. */
-const MANY_MORE = 1.5;
-/** Google tries out other results beside a page, so that the share of those who choose it is never quite the same. */
-const DRIFT_OF_RATES = 0.07;
 
 /** What is known of the periods besides their figures. */
 export interface Situation {
@@ -27,10 +24,17 @@ export interface Situation {
   through: string;
   /** Whether the clicks had fallen before them already. */
   fellBefore: boolean;
+  /** What the time of the year does to the site's clicks between them. */
+  season: Season;
+}
+
+/** What is known of a page besides: what cost its site the clicks. */
+export interface PageSituation extends Situation {
+  siteCause: Cause | null;
 }
 
 /** What cost the clicks. */
-type Cause =
+export type Cause =
   | 'not shown'
   | 'hardly shown'
   | 'chance'
@@ -40,19 +44,29 @@ type Cause =
   | 'demand'
   | 'unclear';
 
-/** What to look at first where a site lost clicks, by the search that cost it most. */
-export function siteAdvice(
+/**
+ * What cost a site its clicks. Its place is that of the search that lost most: the average of all falls as soon as a site
+ * is found for new searches too.
+ */
+export function siteCause(
   finding: Finding,
   site: ComparedFigures,
   worst: SearchMovement | undefined,
-  known: Situation,
-): string {
-  return adviceOn(finding, causeOf(finding, site, worst, ROOTS_OF_ONE), known);
+  { season }: Situation,
+  comparisons: () => readonly SearchedClicks[],
+): Cause | null {
+  return causeOf(finding, site, worst, ROOTS_OF_ONE, season, () => {
+    for (const compared of comparisons()) {
+      const cause = demandOrChoice(compared);
+      if (cause) return cause;
+    }
+    return null;
+  });
 }
 
 /** The same for one page, whatever holds it. */
-export function pageAutopsyAdvice(finding: Finding, page: LosingPage, known: Situation): string {
-  return adviceOn(finding, causeOf(finding, page, page.queries[0], ROOTS_OF_THE_WORST), known);
+export function pageAutopsyAdvice(finding: Finding, page: LosingPage, known: PageSituation): string {
+  return adviceOn(finding, pageCause(finding, page, known), known);
 }
 
 type LosingPage = Pick<InvestigationPage, 'previous' | 'current' | 'queries'>;
@@ -60,7 +74,7 @@ type LosingPage = Pick<InvestigationPage, 'previous' | 'current' | 'queries'>;
 /** What to do about one page, with the search that cost it most. */
 export function pageAdvice(
   { freeze, autopsy, ...page }: LosingPage & { freeze: RouteFreeze; autopsy: Finding },
-  known: Situation,
+  known: PageSituation,
 ): string {
   if (freeze.active) {
     return freeze.until
@@ -68,7 +82,7 @@ export function pageAdvice(
       : 'Leave the page as it is until the freeze of its release is lifted.';
   }
   const [worst] = page.queries;
-  const cause = causeOf(autopsy, page, worst, ROOTS_OF_THE_WORST);
+  const cause = pageCause(autopsy, page, known);
   if (!worst) return adviceOn(autopsy, cause, known);
   const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
   switch (cause) {
@@ -89,7 +103,12 @@ export function pageAdvice(
   }
 }
 
-function adviceOn({ state }: Finding, cause: Cause | null, { through, fellBefore }: Situation): string {
+/** What to look at first. */
+export function adviceOn(
+  { state }: Finding,
+  cause: Cause | null,
+  { through, fellBefore }: Situation,
+): string {
   switch (state) {
     case 'incomplete':
       return 'Collect the days that are missing before comparing the periods.';
@@ -117,39 +136,35 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   unclear: 'No one cause stands out: see which searches lost most clicks before you change anything.',
 };
 
-/**
- * The place comes first, as a result further down is also chosen less often. It is that of the search that lost most:
- * the average of all falls as soon as a site is found for new searches too.
- */
+function pageCause(finding: Finding, page: LosingPage, { siteCause, season }: PageSituation): Cause | null {
+  // Where the whole site is chosen less often, its pages are, though each may be too small to tell by itself.
+  const isSiteChosenLess = siteCause === 'choice';
+  const roots = isSiteChosenLess ? ROOTS_OF_ONE : ROOTS_OF_THE_WORST;
+  const cause = causeOf(finding, page, page.queries[0], roots, season, () =>
+    demandOrChoice({ ...page, searches: page.queries, times: 1 }),
+  );
+  return isSiteChosenLess && cause === 'unclear' ? 'choice' : cause;
+}
+
+/** The place comes first, as a result further down is also chosen less often. */
 function causeOf(
   { state, factors }: Finding,
   compared: ComparedFigures,
   worst: SearchMovement | undefined,
   roots: number,
+  season: Season,
+  otherCause: () => 'demand' | 'choice' | null,
 ): Cause | null {
   if (state !== 'decline' || compared === null) return null;
   if (factors.length === 1) return 'not shown';
   const places = placesLost(worst ?? compared);
   if (places === 0 && isHardlyShown(compared)) return 'hardly shown';
-  if (isSmall(compared, roots)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
+  const clicks = { previous: compared.previous.clicks, current: compared.current.clicks };
+  if (isByChance(clicks, roots)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
   if (places > 0) return 'position';
-  // That search tells more than all together, whose impressions come and go with the programs that read results.
-  for (const figures of worst && !isSmall(worst, roots) ? [worst, compared] : [compared]) {
-    if (lossFactors(figures.previous, figures.current)[0]!.metric === 'impressions') return 'demand';
-    if (isChosenLess(figures)) return 'choice';
-  }
-  return 'unclear';
-}
-
-/** Whether it has fewer clicks than as many impressions brought before. */
-function isChosenLess({ previous, current }: NonNullable<ComparedFigures>): boolean {
-  const shown = current.impressions / previous.impressions;
-  const expected = previous.clicks * Math.min(1, shown);
-  return (
-    shown <= MANY_MORE &&
-    current.clicks < expected &&
-    !isByChance({ previous: expected, current: current.clicks }, ROOTS_OF_THE_WORST, DRIFT_OF_RATES)
-  );
+  const cause = otherCause();
+  // Programs that read results go on through the holidays, so that fewer searchers look like fewer choices.
+  return cause === null || (cause === 'choice' && isUsual(clicks, season, roots)) ? 'unclear' : cause;
 }
 
 /** By both, as impressions alone also fall when programs stop reading the results. */
@@ -159,10 +174,6 @@ function isHardlyShown({ previous, current }: NonNullable<ComparedFigures>): boo
     current.impressions <= HARDLY_ANY * previous.impressions &&
     current.clicks <= HARDLY_ANY * previous.clicks
   );
-}
-
-function isSmall({ previous, current }: NonNullable<ComparedFigures>, roots: number): boolean {
-  return isByChance({ previous: previous.clicks, current: current.clicks }, roots);
 }
 
 /**

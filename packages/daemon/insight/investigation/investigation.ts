@@ -20,9 +20,11 @@ import { type ComparedProperty, latestSearches } from '../search/latest-searches
 import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
+import { searchSeason } from '../search/search-season.ts';
 import { deletedPageAdvice } from './deleted-page.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
-import { pageAdvice, pageAutopsyAdvice, siteAdvice } from './investigation-advice.ts';
+import { adviceOn, pageAdvice, pageAutopsyAdvice, siteCause } from './investigation-advice.ts';
+import { longerComparison } from './longer-comparison.ts';
 import { lostQueriesOfPages } from './lost-queries.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
@@ -47,7 +49,11 @@ export function investigation(
   if (compared === null) return { ...report, ...nothingFound(report), freeze };
 
   const { property, periods, whole, stale } = compared;
-  const known = { through: property.dataThrough!, fellBefore: fellBefore(stores, property, periods) };
+  const known = {
+    through: property.dataThrough!,
+    fellBefore: fellBefore(stores, property, periods),
+    season: searchSeason(gsc, property, periods),
+  };
   const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths
     ? movedPages(
@@ -73,7 +79,11 @@ export function investigation(
   const live = releases.filter(liveReleases(workspace));
   const touched = investigatedReleases(live, periods, { site, pages: addresses, today });
   const autopsy = searchAutopsy(whole, stale);
-  const next = siteAdvice(autopsy, whole, queries[0], known);
+  const cause = siteCause(autopsy, whole, queries[0], known, () =>
+    longerComparison(stores, site, property, { whole: whole!, periods }),
+  );
+  const next = adviceOn(autopsy, cause, known);
+  const knownOfPages = { ...known, siteCause: cause };
   return {
     ...report,
     pages: movements.map((movement) => {
@@ -86,8 +96,8 @@ export function investigation(
       const deleted = deletedPageAdvice(workspace, site, movement.key);
       return {
         ...page,
-        next: deleted ?? pageAdvice({ ...page, autopsy: found }, known),
-        autopsy: { ...found, next: deleted ?? pageAutopsyAdvice(found, page, known) },
+        next: deleted ?? pageAdvice({ ...page, autopsy: found }, knownOfPages),
+        autopsy: { ...found, next: deleted ?? pageAutopsyAdvice(found, page, knownOfPages) },
       };
     }),
     queries,

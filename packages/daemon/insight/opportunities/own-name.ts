@@ -1,9 +1,11 @@
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { AUSTRALIAN_PLACES } from '#gsc-segments/australian-places.ts';
 import { wordsOf } from '#gsc-segments/phrases.ts';
 import { TRADE_WORDS } from '#gsc-segments/trade-searches.ts';
 import { AU_LOCALITIES } from '#shared/localities/au-localities.ts';
 import codes from '#shared/localities/place-codes.json' with { type: 'json' };
+import { segmentationOf } from '../../sites/segmentation.ts';
 
 /** What says nothing of which business is meant. */
 const FILLERS =
@@ -52,6 +54,12 @@ export function ownNames(name: string, domain: string, terms: readonly string[])
   return [...new Set(names.map((each) => each.join('')))].filter(
     (own) => own.length > 2 && own.length <= 80 && !isGeneral.test(own),
   );
+}
+
+/** The places and services that a site's owner or locations name. */
+export function ownTermsOf(workspace: WorkspaceStore, site: SiteRow): string[] {
+  const { effectiveServiceAreaTerms, serviceTerms } = segmentationOf(workspace, site);
+  return [...effectiveServiceAreaTerms, ...(serviceTerms ?? [])];
 }
 
 function joined(text: string): string {

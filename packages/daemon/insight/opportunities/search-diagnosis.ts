@@ -5,7 +5,6 @@ import { getQuerySegments } from '#engine/storage/warehouse/segment-figures.ts';
 import { queryImpressions, type WindowPair, windowPairs } from '#engine/storage/warehouse/window-figures.ts';
 import { listReleases } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
-import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { QuerySegment } from '#gsc-segments/query-classifier.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import type { QuickWin, QuickWinBasis } from '#shared/daemon-registry/outputs/flight-parts.ts';
@@ -20,12 +19,11 @@ import { dayOfSite } from '../../sites/day-of-site.ts';
 import { ownPages, propertyOrigins } from '../../sites/own-pages.ts';
 import { pageKey } from '../../sites/page-address.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
-import { segmentationOf } from '../../sites/segmentation.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
 import { isSearchStale } from '../search/is-search-stale.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import { ClickRates, MIN_CTR_SAMPLE } from './click-rates.ts';
-import { ownNameFinder } from './own-name.ts';
+import { ownNameFinder, ownTermsOf } from './own-name.ts';
 import { BASIS_DAYS, type ListedPair, quickWinBasis, quickWins } from './quick-wins.ts';
 import {
   type FoundSplit,
@@ -115,7 +113,7 @@ function readPairs(
   const { gsc, workspace } = stores;
   const ruleset = site.gsc_ruleset_hash;
   // Until the owner says which searches are for the brand, they are told by its name.
-  const ownTerms = site.brand_exclude_regex ? null : termsOf(workspace, site);
+  const ownTerms = site.brand_exclude_regex ? null : ownTermsOf(workspace, site);
   const rules = [ruleset, site.name, site.domain, ownTerms, propertyOrigins(stores, site).own];
   const { siteUid, sourceId, filterScope } = property;
   const key = `pairs ${JSON.stringify([siteUid, sourceId, filterScope, startDate, endDate, rules])}`;
@@ -166,12 +164,6 @@ function readPairs(
       })),
     };
   });
-}
-
-/** The places and services that a site's owner or locations name. */
-function termsOf(workspace: WorkspaceStore, site: SiteRow): string[] {
-  const { effectiveServiceAreaTerms, serviceTerms } = segmentationOf(workspace, site);
-  return [...effectiveServiceAreaTerms, ...(serviceTerms ?? [])];
 }
 
 function* byQuery(pairs: Iterable<WindowPair>): Generator<WindowPair[]> {

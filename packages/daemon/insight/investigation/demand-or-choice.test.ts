@@ -28,7 +28,7 @@ test.each([
     'half as many people search, and programs began to read one of the searches',
     ...([
       [900, 450],
-      [20000, 60000],
+      [20000, 49900],
     ] as const),
     [change([300, 150], [4000, 2000]), change([10, 5], [200, 40000])],
     'demand',
@@ -40,6 +40,15 @@ test.each([
       [20000, 19600],
     ] as const),
     [change([500, 200], [800, 330]), change([100, 100], [9000, 9000])],
+    'demand',
+  ],
+  [
+    'the search that brought most isn’t found any more',
+    ...([
+      [900, 400],
+      [20000, 15000],
+    ] as const),
+    [change([300, 290], [9000, 9000])],
     'demand',
   ],
   ['Google names no searches, and it is shown half as often', [900, 450], [20000, 10000], [], 'demand'],

@@ -2,16 +2,14 @@ import type { SearchMetrics } from '#shared/search/search-changes.ts';
 import { sumOf } from '#shared/sum.ts';
 import { isByChance, ROOTS_OF_THE_WORST } from '../usual-change.ts';
 
-/** Clicks before and now, with the searches that brought them. */
+type Figures = Pick<SearchMetrics, 'clicks' | 'impressions'>;
+type Change = Record<'previous' | 'current', Figures>;
+
+/** Clicks before and now, with some of the searches that brought them. */
 export interface SearchedClicks extends Change {
   searches: readonly Change[];
   /** How many times as long as now the time before is. */
   times: number;
-}
-
-export interface Change {
-  previous: SearchMetrics;
-  current: SearchMetrics;
 }
 
 /** Google tries out other results beside a page, so that the share of those who choose it is never quite the same. */
@@ -19,34 +17,46 @@ const DRIFT_OF_RATES = 0.07;
 /** A search is shown so many times as often, or as seldom, when programs begin or cease to read its results. */
 const MOST_BY_PEOPLE = 2;
 
-/** Whether clicks were lost because fewer people searched, or because fewer of them chose the result. Null if neither is clear. */
-export function demandOrChoice({
-  previous,
-  current,
-  searches,
-  times,
-}: SearchedClicks): 'demand' | 'choice' | null {
+/** Whether clicks were lost as fewer people searched, or as fewer of them chose the result. Null where neither is clear. */
+export function demandOrChoice(compared: SearchedClicks): 'demand' | 'choice' | null {
+  const { previous, current, times } = compared;
   const before = previous.clicks / times;
   if (current.clicks >= before) return null;
-  const known = searches.some(hadClicks) ? searches.filter(hadClicks) : [{ previous, current }];
-  const expected = before * Math.min(1, timesSearched(known, times));
+  const expected = before * Math.min(1, timesSearched(compared));
   if (before - expected > expected - current.clicks) return 'demand';
   const counts = { previous: expected, current: current.clicks };
   return isByChance(counts, ROOTS_OF_THE_WORST, DRIFT_OF_RATES, times) ? null : 'choice';
 }
 
 /**
- * How many times as often people searched. Impressions alone don't tell, since most can be made by programs that read
- * results: each search counts by the clicks that it brought, and no more than people change it.
+ * How many times as often people searched. All impressions together don't tell, since most can be made by programs that
+ * read results: each search counts by the clicks that it brought, and those that aren't known one by one as another.
  */
-function timesSearched(searches: readonly Change[], times: number): number {
+function timesSearched({ previous, current, searches, times }: SearchedClicks): number {
+  const others = {
+    previous: figuresBeside(
+      previous,
+      searches.map((search) => search.previous),
+    ),
+    current: figuresBeside(
+      current,
+      searches.map((search) => search.current),
+    ),
+  };
+  const clicked = [...searches, others].filter((search) => search.previous.clicks > 0);
   const most = Math.log(MOST_BY_PEOPLE);
-  const change = ({ previous, current }: Change) =>
-    Math.max(-most, Math.min(most, Math.log((times * current.impressions) / previous.impressions)));
-  const clicks = sumOf(searches, ({ previous }) => previous.clicks);
-  return Math.exp(sumOf(searches, (search) => search.previous.clicks * change(search)) / clicks);
+  const change = sumOf(clicked, (search) => {
+    const shown = (times * search.current.impressions) / search.previous.impressions;
+    return search.previous.clicks * Math.max(-most, Math.min(most, Math.log(shown)));
+  });
+  return Math.exp(change / sumOf(clicked, (search) => search.previous.clicks));
 }
 
-function hadClicks({ previous }: Change): boolean {
-  return previous.clicks > 0;
+/** What is left of the whole beside some parts. The two can come from Google on different days, and differ a little. */
+function figuresBeside(whole: Figures, parts: readonly Figures[]): Figures {
+  const clicks = Math.max(0, whole.clicks - sumOf(parts, (part) => part.clicks));
+  return {
+    clicks,
+    impressions: Math.max(clicks, whole.impressions - sumOf(parts, (part) => part.impressions)),
+  };
 }

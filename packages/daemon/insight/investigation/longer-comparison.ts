@@ -18,8 +18,8 @@ const LONGER = 3;
 const MOST_SEARCHES = 200;
 
 /**
- * The site's clicks now against those of a longer time before: first all of them, then those of searches other than for its
- * own name, which is mostly chosen whatever stands beside it.
+ * The site's clicks now against those of a longer time before: first without the searches for its own name, which is
+ * mostly chosen whatever stands beside it, then all of them.
  */
 export function longerComparison(
   { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
@@ -51,15 +51,15 @@ export function longerComparison(
   const others = searches.filter((search) => !isForOwnName(search.key));
   return [
     {
-      previous: searchTotals(getPropertyDays(gsc, property, before.startDate, before.endDate)),
-      current: whole.current,
-      searches,
-      times,
-    },
-    {
       previous: searchTotals(others.map((search) => search.previous)),
       current: searchTotals(others.map((search) => search.current)),
       searches: others,
+      times,
+    },
+    {
+      previous: searchTotals(getPropertyDays(gsc, property, before.startDate, before.endDate)),
+      current: whole.current,
+      searches,
       times,
     },
   ];

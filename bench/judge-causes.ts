@@ -53,7 +53,7 @@ export default {
             readByPrograms: at % 2,
             changes: [{ from, pages: [PAGE], ...change }],
           };
-          const siteUid = collectedSite(stores, site, { first: addDays(from, -DAYS), last });
+          const siteUid = collectedSite(stores, site, { first: addDays(from, -3 * DAYS), last });
           const now = new Date(`${addDays(last, 3)}T12:00:00Z`);
           const { next, pages } = investigation(read, { siteUid, days: DAYS, now });
           const page = pages.find(({ key }) => key === addressOf(site) + PAGE);

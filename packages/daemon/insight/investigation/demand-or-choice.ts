@@ -32,16 +32,11 @@ export function demandOrChoice(compared: SearchedClicks): 'demand' | 'choice' | 
  * How many times as often people searched. All impressions together don't tell, since most can be made by programs that
  * read results: each search counts by the clicks that it brought, and those that aren't known one by one as another.
  */
-function timesSearched({ previous, current, searches, times }: SearchedClicks): number {
+function timesSearched(compared: SearchedClicks): number {
+  const { searches, times } = compared;
   const others = {
-    previous: figuresBeside(
-      previous,
-      searches.map((search) => search.previous),
-    ),
-    current: figuresBeside(
-      current,
-      searches.map((search) => search.current),
-    ),
+    previous: figuresBeside(compared, 'previous'),
+    current: figuresBeside(compared, 'current'),
   };
   const clicked = [...searches, others].filter((search) => search.previous.clicks > 0);
   const most = Math.log(MOST_BY_PEOPLE);
@@ -52,11 +47,12 @@ function timesSearched({ previous, current, searches, times }: SearchedClicks): 
   return Math.exp(change / sumOf(clicked, (search) => search.previous.clicks));
 }
 
-/** What is left of the whole beside some parts. The two can come from Google on different days, and differ a little. */
-function figuresBeside(whole: Figures, parts: readonly Figures[]): Figures {
-  const clicks = Math.max(0, whole.clicks - sumOf(parts, (part) => part.clicks));
+/** What is left beside the searches. Both can come from Google on different days, and differ a little. */
+function figuresBeside({ searches, ...whole }: SearchedClicks, period: keyof Change): Figures {
+  const { clicks, impressions } = whole[period];
+  const left = Math.max(0, clicks - sumOf(searches, (search) => search[period].clicks));
   return {
-    clicks,
-    impressions: Math.max(clicks, whole.impressions - sumOf(parts, (part) => part.impressions)),
+    clicks: left,
+    impressions: Math.max(left, impressions - sumOf(searches, (search) => search[period].impressions)),
   };
 }

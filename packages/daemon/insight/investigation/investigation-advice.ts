@@ -55,13 +55,8 @@ export function siteCause(
   { season }: Situation,
   comparisons: () => readonly SearchedClicks[],
 ): Cause | null {
-  return causeOf(finding, site, worst, ROOTS_OF_ONE, season, () => {
-    for (const compared of comparisons()) {
-      const cause = demandOrChoice(compared);
-      if (cause) return cause;
-    }
-    return null;
-  });
+  const firstClear = () => comparisons().map(demandOrChoice).find(Boolean) ?? null;
+  return causeOf(finding, site, worst, ROOTS_OF_ONE, season, firstClear);
 }
 
 /** The same for one page, whatever holds it. */

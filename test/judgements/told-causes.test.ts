@@ -51,6 +51,12 @@ test.each([400, 40])(
   },
 );
 
+test('a site whose own name is chosen as before is told so too', async () => {
+  const rival = { from: '2026-02-22', times: 0.5, pages: ['/drains/', '/hot-water/', '/about/'] };
+  const [told] = await toldSites([rival], [{ clicks: 25, slug: 'smith-and-sons' }]);
+  expect(told![7]).toContain('titles');
+});
+
 test('a fall stays explained for as long as the clicks are low', async () => {
   const fall = { from: FROM, times: 0.05, shown: 0.05 };
   const [told] = await toldSites([fall], [{}]);

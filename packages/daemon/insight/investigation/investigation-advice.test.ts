@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { SearchedClicks } from './demand-or-choice.ts';
 import { adviceOn, pageAdvice, siteCause } from './investigation-advice.ts';
 import { searchAutopsy } from './search-autopsy.ts';
 
@@ -9,6 +10,12 @@ const figures = (clicks: number, impressions: number, position: number) => ({
 });
 const known = { through: '2026-12-04', fellBefore: false, season: { yearBefore: null, isChristmas: false } };
 const previous = figures(40, 1000, 3);
+
+/** Without any search for its own name. */
+const both = (compared: Omit<SearchedClicks, 'searches' | 'times'> & Partial<SearchedClicks>) => () => {
+  const all = { searches: [], times: 1, ...compared };
+  return { all, others: all };
+};
 
 test.each([
   ['chosen less often', figures(10, 1000, 3), 0, 'the results beside it for “menu”', 'titles and descr'],
@@ -42,7 +49,7 @@ test.each([
     const autopsy = searchAutopsy(all, false);
     const page = { ...all, queries: [worst], autopsy, freeze: { active: false, until: null } };
     expect(pageAdvice(page, { ...known, siteCause: null })).toContain(ofPage);
-    const cause = siteCause(autopsy, all, worst, known, () => [{ ...all, searches: [worst], times: 1 }]);
+    const cause = siteCause(autopsy, all, worst, known, both({ ...all, searches: [worst] }));
     expect(adviceOn(autopsy, cause, known)).toContain(ofSite);
   },
 );
@@ -57,6 +64,19 @@ test('a page too small to tell by itself is chosen less often where its whole si
   expect(pageAdvice(page, { ...known, siteCause: 'choice' })).toContain('titles and descriptions');
 });
 
+test('a page is told of the search that its cause cost most', () => {
+  const search = (key: string, clicks: readonly [number, number], shown: readonly [number, number]) => ({
+    ...{ key, clicksChange: clicks[1] - clicks[0], competing: [] },
+    ...{ previous: figures(clicks[0], shown[0], 3), current: figures(clicks[1], shown[1], 3) },
+  });
+  const all = { previous: figures(300, 6400, 3), current: figures(120, 4800, 3) };
+  const page = {
+    ...{ ...all, autopsy: searchAutopsy(all, false), freeze: { active: false, until: null } },
+    queries: [search('drains', [60, 20], [2400, 800]), search('hot water', [50, 15], [900, 900])],
+  };
+  expect(pageAdvice(page, { ...known, siteCause: null })).toContain('beside it for “hot water”');
+});
+
 test('a fall that comes each year is not put down to titles', () => {
   const all = { previous: figures(900, 20000, 6), current: figures(500, 20000, 6) };
   const causeIn = (yearBefore: { previous: number; current: number } | null) =>
@@ -65,7 +85,7 @@ test('a fall that comes each year is not put down to titles', () => {
       all,
       undefined,
       { ...known, season: { yearBefore, isChristmas: false } },
-      () => [{ ...all, searches: [], times: 1 }],
+      both(all),
     );
   expect(causeIn(null)).toBe('choice');
   expect(causeIn({ previous: 880, current: 860 })).toBe('choice');
@@ -76,7 +96,7 @@ test("a site whose clicks fell before isn't told that it lost none, or few", () 
   for (const clicks of [40, 38]) {
     const all = { previous, current: figures(clicks, 1000, 3) };
     const finding = searchAutopsy(all, false);
-    const cause = siteCause(finding, all, undefined, known, () => []);
+    const cause = siteCause(finding, all, undefined, known, both(all));
     expect(adviceOn(finding, cause, { ...known, fellBefore: true })).toContain('fell before these periods');
   }
 });

@@ -6,7 +6,7 @@ import { FELL_BEFORE } from '../fell-before.ts';
 import { pageName } from '../page-name.ts';
 import { isByChance, isUsual, ROOTS_OF_ONE, ROOTS_OF_THE_WORST, type Season } from '../usual-change.ts';
 import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
-import type { ComparedFigures } from './search-autopsy.ts';
+import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
 
 type Finding = Omit<SearchAutopsy, 'next'>;
 
@@ -53,10 +53,12 @@ export function siteCause(
   site: ComparedFigures,
   worst: SearchMovement | undefined,
   { season }: Situation,
-  comparisons: () => readonly SearchedClicks[],
+  compare: () => { all: SearchedClicks; others: SearchedClicks },
 ): Cause | null {
-  const firstClear = () => comparisons().map(demandOrChoice).find(Boolean) ?? null;
-  return causeOf(finding, site, worst, ROOTS_OF_ONE, season, firstClear);
+  return causeOf(finding, site, worst, ROOTS_OF_ONE, season, () => {
+    const { all, others } = compare();
+    return demandOrChoice(all) ?? (demandOrChoice(others) === 'choice' ? 'choice' : null);
+  });
 }
 
 /** The same for one page, whatever holds it. */
@@ -76,8 +78,8 @@ export function pageAdvice(
       ? `Leave the page as it is until ${plainDate(freeze.until)}, while a release is measured.`
       : 'Leave the page as it is until the freeze of its release is lifted.';
   }
-  const [worst] = page.queries;
   const cause = pageCause(autopsy, page, known);
+  const worst = worstBy(cause, page.queries);
   if (!worst) return adviceOn(autopsy, cause, known);
   const query = `“${cutText(worst.key, LONGEST_QUERY)}”`;
   switch (cause) {
@@ -96,6 +98,16 @@ export function pageAdvice(
     default:
       return adviceOn(autopsy, cause, known);
   }
+}
+
+/** The search that lost most clicks by the page's cause: another can have lost more by something else. */
+function worstBy(
+  cause: Cause | null,
+  queries: LosingPage['queries'],
+): LosingPage['queries'][number] | undefined {
+  if (cause !== 'choice' && cause !== 'demand') return queries[0];
+  const metric = cause === 'choice' ? 'ctrPercent' : 'impressions';
+  return queries.find(({ previous, current }) => lossFactors(previous, current)[0]!.metric === metric);
 }
 
 /** What to look at first. */
@@ -159,7 +171,8 @@ function causeOf(
   if (places > 0) return 'position';
   const cause = otherCause();
   // Programs that read results go on through the holidays, so that fewer searchers look like fewer choices.
-  return cause === null || (cause === 'choice' && isUsual(clicks, season, roots)) ? 'unclear' : cause;
+  const isSeasonal = season.yearBefore !== null && isUsual(clicks, season, roots);
+  return cause === null || (cause === 'choice' && isSeasonal) ? 'unclear' : cause;
 }
 
 /** By both, as impressions alone also fall when programs stop reading the results. */

@@ -12,55 +12,49 @@ import { searchMovement } from '../search/query-rankings.ts';
 import { periodCoverage } from '../search/row-coverage.ts';
 import type { SearchedClicks } from './demand-or-choice.ts';
 
-/** So many times as long a time before tells what is usual better, as chance moves it less. */
-const LONGER = 3;
-/** Those that bring nearly all clicks. */
+/** What is usual is told by so many days before, as chance moves them less. */
+const USUAL_DAYS = 84;
+/** Those whose clicks changed most, which bring nearly all that were lost. */
 const MOST_SEARCHES = 200;
 
 /**
- * The site's clicks now against those of a longer time before: first without the searches for its own name, which is
- * mostly chosen whatever stands beside it, then all of them.
+ * A site's clicks now against the usual ones before: all of them, and those of the searches other than for its own name,
+ * which is mostly chosen whatever stands beside it.
  */
 export function longerComparison(
   { gsc, workspace }: Pick<TaskStores, 'gsc' | 'workspace'>,
   site: SiteRow,
   property: SearchProperty,
   { whole, periods }: Pick<ComparedProperty, 'periods'> & { whole: NonNullable<ComparedProperty['whole']> },
-): SearchedClicks[] {
+): Record<'all' | 'others', SearchedClicks> {
   const { siteUid, sourceId, filterScope } = property;
   const { previous, current, days } = periods;
-  const rows = { grain: 'query', filterScope } as const;
-  const times = [LONGER, 1].find((times) => {
+  const times = [Math.floor(USUAL_DAYS / days), 1].find((times) => {
+    const rows = { grain: 'query', filterScope } as const;
     const known = periodCoverage(gsc, sourceId, rows, periodEnding(current.endDate, (times + 1) * days));
-    return known.finalDays === (times + 1) * days && known.truncatedDays === 0;
+    return times > 0 && known.finalDays === (times + 1) * days && known.truncatedDays === 0;
   });
-  if (times === undefined) return [{ ...whole, searches: [], times: 1 }];
-  const before = periodEnding(previous.endDate, times * days);
-  const options = {
-    startDate: before.startDate,
-    currentStartDate: current.startDate,
-    endDate: current.endDate,
-    filterScope,
-    limit: MOST_SEARCHES,
-  };
+  if (times === undefined) {
+    const all = { ...whole, searches: [], times: 1 };
+    return { all, others: all };
+  }
+  const { startDate, endDate } = periodEnding(previous.endDate, times * days);
+  const windows = { startDate, currentStartDate: current.startDate, endDate: current.endDate };
+  const options = { ...windows, filterScope, limit: MOST_SEARCHES };
   const key = `longer comparison ${JSON.stringify([siteUid, sourceId, options])}`;
   const searches = keptUntilChanged(gsc, key, () =>
     getSearchMovements(gsc, siteUid, 'query', options).map(searchMovement),
   );
   const isForOwnName = ownNameFinder(site, ownTermsOf(workspace, site));
   const others = searches.filter((search) => !isForOwnName(search.key));
-  return [
-    {
+  const before = searchTotals(getPropertyDays(gsc, property, startDate, endDate));
+  return {
+    all: { previous: before, current: whole.current, searches, times },
+    others: {
       previous: searchTotals(others.map((search) => search.previous)),
       current: searchTotals(others.map((search) => search.current)),
       searches: others,
       times,
     },
-    {
-      previous: searchTotals(getPropertyDays(gsc, property, before.startDate, before.endDate)),
-      current: whole.current,
-      searches,
-      times,
-    },
-  ];
+  };
 }

@@ -1,5 +1,5 @@
 import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
-import { getSearchMovements } from '#engine/storage/warehouse/movements.ts';
+import { getClickedSearches } from '#engine/storage/warehouse/movements.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { periodEnding } from '#shared/history/periods.ts';
@@ -14,7 +14,7 @@ import type { SearchedClicks } from './demand-or-choice.ts';
 
 /** What is usual is told by so many days before, as chance moves them less. */
 const USUAL_DAYS = 84;
-/** Those whose clicks changed most, which bring nearly all that were lost. */
+/** Far more than bring most of the clicks. */
 const MOST_SEARCHES = 200;
 
 /**
@@ -40,10 +40,9 @@ export function longerComparison(
   }
   const { startDate, endDate } = periodEnding(previous.endDate, times * days);
   const windows = { startDate, currentStartDate: current.startDate, endDate: current.endDate };
-  const options = { ...windows, filterScope, limit: MOST_SEARCHES };
-  const key = `longer comparison ${JSON.stringify([siteUid, sourceId, options])}`;
+  const key = `clicked searches ${JSON.stringify([siteUid, sourceId, filterScope, windows])}`;
   const searches = keptUntilChanged(gsc, key, () =>
-    getSearchMovements(gsc, siteUid, 'query', options).map(searchMovement),
+    getClickedSearches(gsc, property, windows, MOST_SEARCHES).map(searchMovement),
   );
   const isForOwnName = ownNameFinder(site, ownTermsOf(workspace, site));
   const others = searches.filter((search) => !isForOwnName(search.key));

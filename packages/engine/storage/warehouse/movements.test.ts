@@ -2,12 +2,14 @@ import { expect, test } from 'vitest';
 import { temporaryWarehouse } from '#test/support/temporary-warehouse.ts';
 import type { GscStore } from './gsc-store.ts';
 import {
+  getClickedSearches,
   getExactPageMovement,
   getExactPageMovements,
   getPageQueryLosses,
   getSearchMovements,
 } from './movements.ts';
 import { replacePagePartition, replaceQueryPagePartition, replaceQueryPartition } from './partitions.ts';
+import { readSourceId } from './sources.ts';
 
 const windows = { startDate: '2026-01-01', currentStartDate: '2026-01-03', endDate: '2026-01-04' };
 const options = { ...windows, filterScope: 'unfiltered', limit: 10 };
@@ -51,6 +53,32 @@ test('the largest gains and losses are found among queries with rows in both win
   // With 2 January in neither window, the first query gains as much as the second and comes before it.
   expect(keys({ previousEndDate: '2026-01-01' })).toEqual(['up9', 'up3', 'lost7', 'up1', 'up2']);
   expect(getSearchMovements(store, 'unknown', 'query', options)).toEqual([]);
+});
+
+test('of the searches that brought most clicks, one without rows now brings none', () => {
+  const store = temporaryWarehouse();
+  storeQueries(store, {
+    '2026-01-01': { drains: 5, taps: 2, never: 0, toilets: 1 },
+    '2026-01-02': { drains: 4 },
+    '2026-01-04': { taps: 3, new: 9 },
+  });
+  const sourceId = readSourceId(store, 'site')!;
+  const found = getClickedSearches(
+    store,
+    { siteUid: 'site', sourceId, filterScope: 'unfiltered' },
+    windows,
+    2,
+  );
+  const kept = found.map((row) => [
+    row.key,
+    row.previous_clicks,
+    row.current_clicks,
+    row.current_impressions,
+  ]);
+  expect(kept).toEqual([
+    ['drains', 9, 0, 0],
+    ['taps', 2, 3, 10],
+  ]);
 });
 
 test('a page without rows in one of the windows has not moved', () => {

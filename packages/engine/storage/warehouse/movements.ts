@@ -110,6 +110,43 @@ export function getSearchMovements(
   );
 }
 
+/**
+ * The searches that brought most clicks in the earlier window, largest first, with what they brought in the later one:
+ * nothing, where Google lists them no more.
+ */
+export function getClickedSearches(
+  store: GscStore,
+  { siteUid, sourceId, filterScope }: PropertyScope,
+  { startDate, currentStartDate, endDate }: TwoWindows,
+  limit: number,
+): MovementRow[] {
+  const sumsOf = (period: string) => `
+    sum(clicks) AS ${period}_clicks, sum(impressions) AS ${period}_impressions,
+    sum(position * impressions) AS ${period}_weighted_position
+    FROM gsc_daily_query
+    WHERE site_uid = :siteUid AND source_id = :sourceId AND filter_scope = :filterScope`;
+  return all(
+    store.db,
+    `WITH
+       previous AS MATERIALIZED (
+         SELECT query_id, ${sumsOf('previous')} AND date >= :startDate AND date < :currentStartDate
+         GROUP BY query_id HAVING sum(clicks) > 0
+         ORDER BY previous_clicks DESC, query_id LIMIT :limit
+       ),
+       current AS MATERIALIZED (
+         SELECT query_id, ${sumsOf('current')} AND date BETWEEN :currentStartDate AND :endDate
+           AND query_id IN (SELECT query_id FROM previous)
+         GROUP BY query_id
+       )
+     SELECT query_text AS key, previous_clicks, previous_impressions, previous_weighted_position,
+       coalesce(current_clicks, 0) AS current_clicks, coalesce(current_impressions, 0) AS current_impressions,
+       coalesce(current_weighted_position, 0) AS current_weighted_position
+     FROM previous JOIN gsc_queries USING (query_id) LEFT JOIN current USING (query_id)
+     ORDER BY previous_clicks DESC, query_id`,
+    { siteUid, sourceId, filterScope, startDate, currentStartDate, endDate, limit },
+  );
+}
+
 /** An address whose clicks changed, also where Google showed it in one window only. */
 export interface AddressChange {
   address: string;

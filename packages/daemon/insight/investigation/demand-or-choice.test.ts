@@ -55,12 +55,12 @@ test.each([
   ['it lost what rates drift by themselves', [900, 760], [20000, 20000], [NAME], null],
   ['it lost nothing', [900, 910], [20000, 9000], [NAME], null],
 ] as const)('where %s', (_what, clicks, impressions, searches, cause) => {
-  expect(demandOrChoice({ ...change(clicks, impressions), searches, times: 1 })).toBe(cause);
+  expect(demandOrChoice({ ...change(clicks, impressions), searches, times: 1 }, 0.07)).toBe(cause);
 });
 
 test('against a longer time before, a small loss tells more', () => {
   const loss = change([60, 30], [2000, 2000]);
   const longer = change([180, 30], [6000, 2000]);
-  expect(demandOrChoice({ ...loss, searches: [loss], times: 1 })).toBe(null);
-  expect(demandOrChoice({ ...longer, searches: [longer], times: 3 })).toBe('choice');
+  expect(demandOrChoice({ ...loss, searches: [loss], times: 1 }, 0.07)).toBe(null);
+  expect(demandOrChoice({ ...longer, searches: [longer], times: 3 }, 0.07)).toBe('choice');
 });

@@ -12,20 +12,21 @@ export interface SearchedClicks extends Change {
   times: number;
 }
 
-/** Google tries out other results beside a page, so that the share of those who choose it is never quite the same. */
-const DRIFT_OF_RATES = 0.07;
 /** A search is shown so many times as often, or as seldom, when programs begin or cease to read its results. */
 const MOST_BY_PEOPLE = 2;
 
-/** Whether clicks were lost as fewer people searched, or as fewer of them chose the result. Null where neither is clear. */
-export function demandOrChoice(compared: SearchedClicks): 'demand' | 'choice' | null {
+/**
+ * Whether clicks were lost as fewer people searched, or as fewer of them chose the result. Null where neither is clear.
+ * `drift` is the share by which click rates differ by themselves, since Google tries out other results beside them.
+ */
+export function demandOrChoice(compared: SearchedClicks, drift: number): 'demand' | 'choice' | null {
   const { previous, current, times } = compared;
   const before = previous.clicks / times;
   if (current.clicks >= before) return null;
   const expected = before * Math.min(1, timesSearched(compared));
   if (before - expected > expected - current.clicks) return 'demand';
   const counts = { previous: expected, current: current.clicks };
-  return isByChance(counts, ROOTS_OF_THE_WORST, DRIFT_OF_RATES, times) ? null : 'choice';
+  return isByChance(counts, ROOTS_OF_THE_WORST, drift, times) ? null : 'choice';
 }
 
 /**

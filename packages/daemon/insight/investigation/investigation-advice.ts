@@ -17,6 +17,9 @@ const LONGEST_QUERY = 80;
 /** The share that is left of what has dropped out of Google, and from how many impressions that can be told. */
 const HARDLY_ANY = 1 / 4;
 const TELLING_IMPRESSIONS = 50;
+/** How much click rates differ by themselves. One page's differs more than that of all together. */
+const SITE_DRIFT = 0.06;
+const PAGE_DRIFT = 0.09;
 
 /** What is known of the periods besides their figures. */
 export interface Situation {
@@ -57,7 +60,9 @@ export function siteCause(
 ): Cause | null {
   return causeOf(finding, site, worst, ROOTS_OF_ONE, season, () => {
     const { all, others } = compare();
-    return demandOrChoice(all) ?? (demandOrChoice(others) === 'choice' ? 'choice' : null);
+    return (
+      demandOrChoice(all, SITE_DRIFT) ?? (demandOrChoice(others, SITE_DRIFT) === 'choice' ? 'choice' : null)
+    );
   });
 }
 
@@ -148,7 +153,7 @@ function pageCause(finding: Finding, page: LosingPage, { siteCause, season }: Pa
   const isSiteChosenLess = siteCause === 'choice';
   const roots = isSiteChosenLess ? ROOTS_OF_ONE : ROOTS_OF_THE_WORST;
   const cause = causeOf(finding, page, page.queries[0], roots, season, () =>
-    demandOrChoice({ ...page, searches: page.queries, times: 1 }),
+    demandOrChoice({ ...page, searches: page.queries, times: 1 }, PAGE_DRIFT),
   );
   return isSiteChosenLess && cause === 'unclear' ? 'choice' : cause;
 }

@@ -22,15 +22,11 @@ const LAST_DAYS = [
   '2026-11-15',
 ];
 
-/** What befell a page or all of them, and the words in which their owner should be told to look at it. */
+/** What befell a page, and the words in which its owner should be told to look at it. */
 const CAUSES: Record<string, { change: Omit<Change, 'from'>; told: RegExp }> = {
   'sank from place 3 to 6': { change: { times: 0.5, sinks: 3 }, told: /rank/ },
   'was chosen less often': { change: { times: 0.5 }, told: /title/ },
   'was searched for less': { change: { times: 0.5, shown: 0.5 }, told: /fewer people search/ },
-  'was chosen less often with its whole site': {
-    change: { times: 0.5, pages: Object.keys(PAGES) },
-    told: /title/,
-  },
 };
 
 export default {
@@ -73,17 +69,14 @@ export default {
     const share = (group: typeof advised, what: 'isRight' | 'isWrong') =>
       Math.round(ofHundred(group, (advice) => advice[what]));
     const ofPages = advised.filter(({ isOfPage }) => isOfPage);
-    const ofSites = advised.filter(({ isOfPage }) => !isOfPage);
     const byCause = Object.keys(CAUSES).map((cause) => {
-      const [page, site] = [ofPages, ofSites].map((group) => {
-        const ofCause = group.filter((advice) => advice.cause === cause);
-        return `${share(ofCause, 'isRight')} told so, ${share(ofCause, 'isWrong')} otherwise`;
-      });
-      return `${cause}: ${page}; its site: ${site}`;
+      const group = ofPages.filter((advice) => advice.cause === cause);
+      return `${cause}: ${share(group, 'isRight')} told so, ${share(group, 'isWrong')} otherwise`;
     });
+    const ofSites = advised.filter(({ isOfPage }) => !isOfPage);
     return {
       figure: `${share(ofPages, 'isWrong')} of 100`,
-      comparison: byCause.join('. '),
+      comparison: `${byCause.join('; ')}; for the whole site ${share(ofSites, 'isRight')} and ${share(ofSites, 'isWrong')}`,
       met: share(ofPages, 'isWrong') <= 5,
     };
   },

@@ -273,9 +273,12 @@ test.each([
   setOff(off);
   for (const backups of [1, 2]) {
     await world.clock.sleep(DAY_MS);
-    // Also where nobody answers any more.
-    for (let minute = 0; minute < 70; minute += 1) await world.clock.advance(MINUTE_MS);
-    await expect.poll(() => readdirSync(folder), SOON).toHaveLength(backups);
+    // Also where nobody answers any more, after an hour or so. A slow backup mustn't reach the next night.
+    const backupsMade = async () => {
+      if (world.service.context.jobs.active().length === 0) await world.clock.advance(MINUTE_MS);
+      return readdirSync(folder);
+    };
+    await expect.poll(backupsMade, SOON).toHaveLength(backups);
     // Its file is there before it has ended, and the next night's would join in.
     await expect.poll(() => world.service.context.jobs.active(), SOON).toEqual([]);
     expect((await world.call('inbox.list')).items).toContainEqual(

@@ -12,7 +12,7 @@ export interface SearchedClicks extends Change {
   times: number;
 }
 
-/** A search is shown so many times as often, or as seldom, when programs begin or cease to read its results. */
+/** People search for something so many times as often, or as seldom, at most. The rest is done by programs. */
 const MOST_BY_PEOPLE = 2;
 
 /**

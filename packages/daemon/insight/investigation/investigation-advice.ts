@@ -66,7 +66,7 @@ export function siteCause(
   });
 }
 
-/** The same for one page, whatever holds it. */
+/** What to look at first for one page, whatever holds it. */
 export function pageAutopsyAdvice(finding: Finding, page: LosingPage, known: PageSituation): string {
   return adviceOn(finding, pageCause(finding, page, known), known);
 }

@@ -25,8 +25,8 @@ export const ROOTS_OF_THE_WORST = 3;
 
 /**
  * Whether a change is no larger than chance alone brings. `drift` is the share by which counts differ besides, as with the
- * weather: it makes no difference to a small site and most of the difference to a large one. The previous
- * count can be the mean of several periods, as many as `times`, and is more certain then.
+ * weather: it makes no difference to a small site and most of the difference to a large one. The previous count can be
+ * the mean of several periods, as many as `times`, and is more certain then.
  */
 export function isByChance({ previous, current }: Counts, roots: number, drift = 0, times = 1): boolean {
   const variance = previous / times + current + drift ** 2 * (previous ** 2 + current ** 2);

@@ -125,6 +125,7 @@ export function getClickedSearches(
     sum(position * impressions) AS ${period}_weighted_position
     FROM gsc_daily_query
     WHERE site_uid = :siteUid AND source_id = :sourceId AND filter_scope = :filterScope`;
+  // One pass over both windows would sum the later one for every search, which takes a good deal longer.
   return all(
     store.db,
     `WITH

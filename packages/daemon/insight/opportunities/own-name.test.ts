@@ -9,7 +9,7 @@ test.each([
   ['Emergency Electricians Parramatta', 'sydneyelectrical.net.au', [], []],
   ['Gold Coast Air Conditioning Services', 'gcair.com.au', [], ['gcair']],
   ['Yallingup Surf School', 'yallingupsurfschool.com.au', ['Yallingup', 'surf school'], []],
-  ['marlow.com.au', 'marlow.com.au', [], ['marlow']],
+  ['marlow.com.au', 'marlow.com.au', [], ['marlowcomau', 'marlow']],
 ])('%s at %s is known by %j', (name, domain, terms, names) => {
   expect(ownNames(name, domain, terms)).toEqual(names);
 });
@@ -19,6 +19,7 @@ test.each([
   ['Salt + Pepper Hair', 'salt and pepper hair', 'salt+pepper hair'],
   ["O'Marlow's", "o'marlow's", 'o’marlows dental'],
   ['Wattle-Bank 24/7', 'wattlebank 24/7', 'wattle bank 24 7'],
+  ['Bright.Spark', 'bright spark', 'bright.spark electrical'],
   ['Café Séraphine', 'café séraphine', 'cafe seraphine menu'],
 ])('%s is found however it is written', (name, ...queries) => {
   const isForOwnName = ownNameFinder({ name, domain: 'a.example' }, []);

@@ -43,8 +43,7 @@ export function ownNames(name: string, domain: string, terms: readonly string[])
     .split('.')
     .slice(0, -1)
     .findLast((part) => !SHARED_LABELS.has(part));
-  const written = wordsOf(name.includes('.') && !name.includes(' ') ? '' : name.replace(/[&+]/g, ' and '));
-  const words = written.filter((word) => !LEGAL_WORDS.has(word));
+  const words = wordsOf(name.replace(/[&+]/g, ' and ')).filter((word) => !LEGAL_WORDS.has(word));
   const names = [words, words.filter((word) => word !== 'and'), wordsOf(label ?? '')];
   const general = [
     ...TRADE_WORDS.map((word) => joined(word) + (word.endsWith('*') ? ENDINGS : '')),

@@ -209,6 +209,15 @@ test.each<[what: string, home: () => Response, files: Record<string, () => Respo
     ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
   ],
   [
+    'a page that names two other addresses, neither of which counts',
+    () =>
+      html(
+        '<link rel="canonical" href="https://a.example/"><link rel="canonical" href="https://b.example/">',
+      ),
+    {},
+    ['ok', 'ok: The home page answers.', 'ok: Search engines may list the home page. It has no sitemap.'],
+  ],
+  [
     'redirects in a circle',
     () => redirect('/'),
     {},

@@ -87,8 +87,8 @@ function isElsewhere({ url, redirects }: HttpAnswer): boolean {
  */
 function namedElsewhere({ url, redirects }: HttpAnswer, { canonicals }: PageHead): string | null {
   const own = [url, redirects[0]?.url].map(normalizeDomain);
-  const isElsewhere = (address: string) => !own.includes(normalizeDomain(address));
-  return canonicals[0] && canonicals.every(isElsewhere) ? new URL(canonicals[0]).host : null;
+  const named = [...new Set(canonicals.map(normalizeDomain))];
+  return named.length === 1 && !own.includes(named[0]!) ? new URL(canonicals[0]!).host : null;
 }
 
 export function saveIndexing(

@@ -53,7 +53,10 @@ export function queryClassifier(rules: SegmentRules): (queries: string[]) => Que
 }
 
 /** A stored pattern that cannot be read leaves every query's brand unknown, rather than all of them unsorted. */
-function brandTest({ brandPattern, brandFlags }: SegmentRules): (queries: string[]) => (boolean | null)[] {
+export function brandTest({
+  brandPattern,
+  brandFlags,
+}: Pick<SegmentRules, 'brandPattern' | 'brandFlags'>): (queries: string[]) => (boolean | null)[] {
   if (brandPattern === null) return (queries) => queries.map(() => false);
   try {
     const brand = new BrandMatcher(brandPattern, brandFlags);

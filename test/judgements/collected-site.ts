@@ -66,8 +66,8 @@ export function collectDays(
         siteUid,
         date,
         dataState: 'final',
-        propertyAnchor: { filterScope, row: searchTotalsOf(counted) },
-        pageAnchor: { row: searchTotalsOf(rows) },
+        propertyAnchor: { filterScope, ...totalsOf(counted) },
+        pageAnchor: totalsOf(rows),
         queries: { filterScope, rows: groupedBy('query', counted) },
         pages: { rows: areListed ? groupedBy('page', rows) : [] },
         queryPages: {
@@ -114,6 +114,11 @@ export function addressOf({ slug }: MadeUpSite): string {
 
 function partOf(row: Row, share: number): Row {
   return { ...row, clicks: Math.round(share * row.clicks), impressions: Math.round(share * row.impressions) };
+}
+
+/** Google gives none for a day on which a site wasn't shown. */
+function totalsOf(rows: readonly Row[]): { row?: Totals } {
+  return rows.some(({ impressions }) => impressions > 0) ? { row: searchTotalsOf(rows) } : {};
 }
 
 function groupedBy<Key extends 'page' | 'query'>(key: Key, rows: readonly Row[]) {

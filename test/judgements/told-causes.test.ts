@@ -57,6 +57,12 @@ test('a site whose own name is chosen as before is told so too', async () => {
   expect(told![7]).toContain('titles');
 });
 
+test('a site that sank in the results is told of no titles for it, also weeks later', async () => {
+  const fall = { from: FROM, times: 0.5, sinks: 3 };
+  const told = await toldSites([fall], [{ clicks: 12 }, { clicks: 30 }, { clicks: 80, readByPrograms: 1 }]);
+  expect(told.flat().filter((next) => next.includes('titles'))).toEqual([]);
+});
+
 test('a fall stays explained for as long as the clicks are low', async () => {
   const fall = { from: FROM, times: 0.05, shown: 0.05 };
   const [told] = await toldSites([fall], [{}]);

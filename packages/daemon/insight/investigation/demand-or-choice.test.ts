@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { demandOrChoice } from './demand-or-choice.ts';
 
-const change = (clicks: readonly [number, number], impressions: readonly [number, number]) => ({
-  previous: { clicks: clicks[0], impressions: impressions[0], position: 5 },
-  current: { clicks: clicks[1], impressions: impressions[1], position: 5 },
+const change = (
+  clicks: readonly [number, number],
+  impressions: readonly [number, number],
+  positions: readonly [number, number] = [5, 5],
+) => ({
+  previous: { clicks: clicks[0], impressions: impressions[0], position: positions[0] },
+  current: { clicks: clicks[1], impressions: impressions[1], position: positions[1] },
 });
 const NAME = change([500, 500], [800, 800]);
 
@@ -52,15 +56,21 @@ test.each([
     'demand',
   ],
   ['Google names no searches, and it is shown half as often', [900, 450], [20000, 10000], [], 'demand'],
+  [
+    'its searches lead to it further down',
+    [900, 450],
+    [20000, 20000],
+    [change([600, 280], [9000, 9000], [3, 7])],
+    null,
+  ],
   ['it lost what rates drift by themselves', [900, 760], [20000, 20000], [NAME], null],
   ['it lost nothing', [900, 910], [20000, 9000], [NAME], null],
 ] as const)('where %s', (_what, clicks, impressions, searches, cause) => {
   expect(demandOrChoice({ ...change(clicks, impressions), searches, times: 1 }, 0.07)).toBe(cause);
 });
 
-test('against a longer time before, a small loss tells more', () => {
+test('against the mean of several periods, a small loss tells more', () => {
   const loss = change([60, 30], [2000, 2000]);
-  const longer = change([180, 30], [6000, 2000]);
-  expect(demandOrChoice({ ...loss, searches: [loss], times: 1 }, 0.07)).toBe(null);
-  expect(demandOrChoice({ ...longer, searches: [longer], times: 3 }, 0.07)).toBe('choice');
+  const causes = [1, 3].map((times) => demandOrChoice({ ...loss, searches: [loss], times }, 0.07));
+  expect(causes).toEqual([null, 'choice']);
 });

@@ -2,13 +2,12 @@ import type { SearchMetrics } from '#shared/search/search-changes.ts';
 import { sumOf } from '#shared/sum.ts';
 import { isByChance, ROOTS_OF_THE_WORST } from '../usual-change.ts';
 
-type Figures = Pick<SearchMetrics, 'clicks' | 'impressions'>;
-type Change = Record<'previous' | 'current', Figures>;
+type Change = Record<'previous' | 'current', SearchMetrics>;
 
 /** Clicks before and now, with some of the searches that brought them. */
 export interface SearchedClicks extends Change {
   searches: readonly Change[];
-  /** How many times as long as now the time before is. */
+  /** Of how many periods the figures before are the mean. */
   times: number;
 }
 
@@ -16,44 +15,57 @@ export interface SearchedClicks extends Change {
 const MOST_BY_PEOPLE = 2;
 
 /**
- * Whether clicks were lost as fewer people searched, or as fewer of them chose the result. Null where neither is clear.
+ * Whether clicks were lost as fewer people searched, or as fewer of them chose the result. Null where neither is clear, or
+ * where they were lost as the results stand further down.
  * `drift` is the share by which click rates differ by themselves, since Google tries out other results beside them.
  */
 export function demandOrChoice(compared: SearchedClicks, drift: number): 'demand' | 'choice' | null {
   const { previous, current, times } = compared;
-  const before = previous.clicks / times;
-  if (current.clicks >= before) return null;
-  const expected = before * Math.min(1, timesSearched(compared));
-  if (before - expected > expected - current.clicks) return 'demand';
-  const counts = { previous: expected, current: current.clicks };
+  if (current.clicks >= previous.clicks) return null;
+  const searches = clickedSearches(compared);
+  const searched = previous.clicks * Math.min(1, typicalChange(searches, timesSearched));
+  if (previous.clicks - searched > searched - current.clicks) return 'demand';
+  const seen = searched * typicalChange(searches, shareOfPlace);
+  if (searched - seen > seen - current.clicks) return null;
+  const counts = { previous: searched, current: current.clicks };
   return isByChance(counts, ROOTS_OF_THE_WORST, drift, times) ? null : 'choice';
 }
 
-/**
- * How many times as often people searched. All impressions together don't tell, since most can be made by programs that
- * read results: each search counts by the clicks that it brought, and those that aren't known one by one as another.
- */
-function timesSearched(compared: SearchedClicks): number {
-  const { searches, times } = compared;
-  const others = {
+/** Those that brought clicks before. The ones that aren't known one by one are taken for another. */
+function clickedSearches(compared: SearchedClicks): Change[] {
+  const unlisted = {
     previous: figuresBeside(compared, 'previous'),
     current: figuresBeside(compared, 'current'),
   };
-  const clicked = [...searches, others].filter((search) => search.previous.clicks > 0);
-  const most = Math.log(MOST_BY_PEOPLE);
-  const change = sumOf(clicked, (search) => {
-    const shown = (times * search.current.impressions) / search.previous.impressions;
-    return search.previous.clicks * Math.max(-most, Math.min(most, Math.log(shown)));
-  });
-  return Math.exp(change / sumOf(clicked, (search) => search.previous.clicks));
+  return [...compared.searches, unlisted].filter((search) => search.previous.clicks > 0);
 }
 
 /** What is left beside the searches. Both can come from Google on different days, and differ a little. */
-function figuresBeside({ searches, ...whole }: SearchedClicks, period: keyof Change): Figures {
+function figuresBeside({ searches, ...whole }: SearchedClicks, period: keyof Change): SearchMetrics {
   const { clicks, impressions } = whole[period];
   const left = Math.max(0, clicks - sumOf(searches, (search) => search[period].clicks));
   return {
     clicks: left,
     impressions: Math.max(left, impressions - sumOf(searches, (search) => search[period].impressions)),
+    position: null,
   };
+}
+
+/**
+ * How many times as much something is of the searches together. Each counts by the clicks that it brought, since most
+ * impressions can be made by programs that read results.
+ */
+function typicalChange(searches: readonly Change[], changeOf: (search: Change) => number): number {
+  const change = sumOf(searches, (search) => search.previous.clicks * Math.log(changeOf(search)));
+  return Math.exp(change / sumOf(searches, (search) => search.previous.clicks));
+}
+
+function timesSearched({ previous, current }: Change): number {
+  const shown = current.impressions / previous.impressions;
+  return Math.max(1 / MOST_BY_PEOPLE, Math.min(MOST_BY_PEOPLE, shown));
+}
+
+/** Twice as far down, half as many choose a result. */
+function shareOfPlace({ previous, current }: Change): number {
+  return previous.position && current.position ? Math.min(1, previous.position / current.position) : 1;
 }

@@ -65,29 +65,39 @@ test('a page too small to tell by itself is chosen less often where its whole si
 });
 
 test('a page is told of the search that its cause cost most', () => {
-  const search = (key: string, clicks: readonly [number, number], shown: readonly [number, number]) => ({
+  const search = (
+    key: string,
+    clicks: readonly [number, number],
+    shown: readonly [number, number],
+    position = 3,
+  ) => ({
     ...{ key, clicksChange: clicks[1] - clicks[0], competing: [] },
-    ...{ previous: figures(clicks[0], shown[0], 3), current: figures(clicks[1], shown[1], 3) },
+    ...{ previous: figures(clicks[0], shown[0], 3), current: figures(clicks[1], shown[1], position) },
   });
   const all = { previous: figures(300, 6400, 3), current: figures(120, 4800, 3) };
   const page = {
     ...{ ...all, autopsy: searchAutopsy(all, false), freeze: { active: false, until: null } },
-    queries: [search('drains', [60, 20], [2400, 800]), search('hot water', [50, 15], [900, 900])],
+    queries: [
+      search('drains', [60, 20], [2400, 800]),
+      search('toilets', [52, 15], [900, 900], 9),
+      search('hot water', [50, 15], [900, 900]),
+    ],
   };
   expect(pageAdvice(page, { ...known, siteCause: null })).toContain('beside it for “hot water”');
 });
 
 test('a fall that comes each year is not put down to titles', () => {
   const all = { previous: figures(900, 20000, 6), current: figures(500, 20000, 6) };
-  const causeIn = (yearBefore: { previous: number; current: number } | null) =>
+  const causeIn = (yearBefore: { previous: number; current: number } | null, isChristmas = false) =>
     siteCause(
       searchAutopsy(all, false),
       all,
       undefined,
-      { ...known, season: { yearBefore, isChristmas: false } },
+      { ...known, season: { yearBefore, isChristmas } },
       both(all),
     );
   expect(causeIn(null)).toBe('choice');
+  expect(causeIn(null, true)).toBe('unclear');
   expect(causeIn({ previous: 880, current: 860 })).toBe('choice');
   expect(causeIn({ previous: 880, current: 490 })).toBe('unclear');
 });

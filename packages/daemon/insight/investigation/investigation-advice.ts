@@ -18,7 +18,7 @@ const LONGEST_QUERY = 80;
 const HARDLY_ANY = 1 / 4;
 const TELLING_IMPRESSIONS = 50;
 /** How much click rates differ by themselves. One page's differs more than that of all together. */
-const SITE_DRIFT = 0.06;
+const SITE_DRIFT = 0.07;
 const PAGE_DRIFT = 0.09;
 
 /** What is known of the periods besides their figures. */
@@ -112,7 +112,9 @@ function worstBy(
 ): LosingPage['queries'][number] | undefined {
   if (cause !== 'choice' && cause !== 'demand') return queries[0];
   const metric = cause === 'choice' ? 'ctrPercent' : 'impressions';
-  return queries.find(({ previous, current }) => lossFactors(previous, current)[0]!.metric === metric);
+  return queries.find(
+    (query) => placesLost(query) === 0 && lossFactors(query.previous, query.current)[0]!.metric === metric,
+  );
 }
 
 /** What to look at first. */
@@ -144,7 +146,7 @@ const ADVICE: Readonly<Record<Cause, string>> = {
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:
     'Compare titles and descriptions with the results beside them: searchers saw them and chose others.',
-  demand: 'Check whether fewer people search: Google showed the site less often, at about the same place.',
+  demand: 'Check whether fewer people search: the results that bring most clicks were shown less often.',
   unclear: 'No one cause stands out: see which searches lost most clicks before you change anything.',
 };
 
@@ -176,8 +178,7 @@ function causeOf(
   if (places > 0) return 'position';
   const cause = otherCause();
   // Programs that read results go on through the holidays, so that fewer searchers look like fewer choices.
-  const isSeasonal = season.yearBefore !== null && isUsual(clicks, season, roots);
-  return cause === null || (cause === 'choice' && isSeasonal) ? 'unclear' : cause;
+  return cause === null || (cause === 'choice' && isUsual(clicks, season, roots)) ? 'unclear' : cause;
 }
 
 /** By both, as impressions alone also fall when programs stop reading the results. */

@@ -2,7 +2,9 @@ import { keptUntilChanged } from '#engine/storage/warehouse/kept-answers.ts';
 import { getClickedSearches } from '#engine/storage/warehouse/movements.ts';
 import { getPropertyDays } from '#engine/storage/warehouse/property-days.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import { brandTest } from '#gsc-segments/query-classifier.ts';
 import { periodEnding } from '#shared/history/periods.ts';
+import type { SearchMetrics } from '#shared/search/search-changes.ts';
 import { searchTotals } from '#shared/search/search-totals.ts';
 import type { SearchProperty } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -43,10 +45,15 @@ export function longerComparison(
   const key = `clicked searches ${JSON.stringify([siteUid, sourceId, filterScope, windows])}`;
   const searches = keptUntilChanged(gsc, key, () =>
     getClickedSearches(gsc, property, windows, MOST_SEARCHES).map(searchMovement),
-  );
-  const isForOwnName = ownNameFinder(site, ownTermsOf(workspace, site));
-  const others = searches.filter((search) => !isForOwnName(search.key));
-  const before = searchTotals(getPropertyDays(gsc, property, startDate, endDate));
+  ).map((search) => ({ ...search, previous: meanOf(search.previous, times) }));
+  const queries = searches.map(({ key }) => key);
+  // Until the owner says which searches are for the brand, they are told by its name.
+  const { brand_exclude_regex: brandPattern, brand_exclude_flags: brandFlags } = site;
+  const areOwn = brandPattern
+    ? brandTest({ brandPattern, brandFlags })(queries)
+    : queries.map(ownNameFinder(site, ownTermsOf(workspace, site)));
+  const others = searches.filter((_search, at) => !areOwn[at]);
+  const before = meanOf(searchTotals(getPropertyDays(gsc, property, startDate, endDate)), times);
   return {
     all: { previous: before, current: whole.current, searches, times },
     others: {
@@ -56,4 +63,8 @@ export function longerComparison(
       times,
     },
   };
+}
+
+function meanOf({ clicks, impressions, position }: SearchMetrics, times: number): SearchMetrics {
+  return { clicks: clicks / times, impressions: impressions / times, position };
 }

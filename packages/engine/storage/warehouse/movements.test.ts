@@ -55,7 +55,7 @@ test('the largest gains and losses are found among queries with rows in both win
   expect(getSearchMovements(store, 'unknown', 'query', options)).toEqual([]);
 });
 
-test('of the searches that brought most clicks, one without rows now brings none', () => {
+test('the searches that brought most clicks in both windows are found, also with rows in one only', () => {
   const store = temporaryWarehouse();
   storeQueries(store, {
     '2026-01-01': { drains: 5, taps: 2, never: 0, toilets: 1 },
@@ -77,7 +77,7 @@ test('of the searches that brought most clicks, one without rows now brings none
   ]);
   expect(kept).toEqual([
     ['drains', 9, 0, 0],
-    ['taps', 2, 3, 10],
+    ['new', 0, 9, 10],
   ]);
 });
 

@@ -37,13 +37,16 @@ export type SearchMovementOptions = TwoWindows & { filterScope: string; limit: n
     previousEndDate: string;
   }>;
 
-const TWO_WINDOW_SUMS = `
-  sum(clicks) FILTER (WHERE date < :currentStartDate) AS previous_clicks,
-  sum(impressions) FILTER (WHERE date < :currentStartDate) AS previous_impressions,
-  sum(position * impressions) FILTER (WHERE date < :currentStartDate) AS previous_weighted_position,
-  sum(clicks) FILTER (WHERE date >= :currentStartDate) AS current_clicks,
-  sum(impressions) FILTER (WHERE date >= :currentStartDate) AS current_impressions,
-  sum(position * impressions) FILTER (WHERE date >= :currentStartDate) AS current_weighted_position`;
+/** Where a query or page has no rows in a window, `sum` gives null and `total` 0. */
+const windowSums = (sum: 'sum' | 'total') => `
+  ${sum}(clicks) FILTER (WHERE date < :currentStartDate) AS previous_clicks,
+  ${sum}(impressions) FILTER (WHERE date < :currentStartDate) AS previous_impressions,
+  ${sum}(position * impressions) FILTER (WHERE date < :currentStartDate) AS previous_weighted_position,
+  ${sum}(clicks) FILTER (WHERE date >= :currentStartDate) AS current_clicks,
+  ${sum}(impressions) FILTER (WHERE date >= :currentStartDate) AS current_impressions,
+  ${sum}(position * impressions) FILTER (WHERE date >= :currentStartDate) AS current_weighted_position`;
+
+const TWO_WINDOW_SUMS = windowSums('sum');
 
 const MOVEMENT_COLUMNS = `
   previous_clicks, previous_impressions, previous_weighted_position,
@@ -111,8 +114,8 @@ export function getSearchMovements(
 }
 
 /**
- * The searches that brought most clicks in the earlier window, largest first, with what they brought in the later one:
- * nothing, where Google lists them no more.
+ * The searches that brought most clicks in both windows together, largest first. Those of the earlier one alone would be
+ * the ones that happened to bring many in it, and would bring fewer in the later one by themselves.
  */
 export function getClickedSearches(
   store: GscStore,
@@ -120,31 +123,34 @@ export function getClickedSearches(
   { startDate, currentStartDate, endDate }: TwoWindows,
   limit: number,
 ): MovementRow[] {
-  const sumsOf = (period: string) => `
-    sum(clicks) AS ${period}_clicks, sum(impressions) AS ${period}_impressions,
-    sum(position * impressions) AS ${period}_weighted_position
-    FROM gsc_daily_query
-    WHERE site_uid = :siteUid AND source_id = :sourceId AND filter_scope = :filterScope`;
-  // One pass over both windows would sum the later one for every search, which takes a good deal longer.
   return all(
     store.db,
-    `WITH
-       previous AS MATERIALIZED (
-         SELECT query_id, ${sumsOf('previous')} AND date >= :startDate AND date < :currentStartDate
-         GROUP BY query_id HAVING sum(clicks) > 0
-         ORDER BY previous_clicks DESC, query_id LIMIT :limit
-       ),
-       current AS MATERIALIZED (
-         SELECT query_id, ${sumsOf('current')} AND date BETWEEN :currentStartDate AND :endDate
-           AND query_id IN (SELECT query_id FROM previous)
-         GROUP BY query_id
-       )
-     SELECT query_text AS key, previous_clicks, previous_impressions, previous_weighted_position,
-       coalesce(current_clicks, 0) AS current_clicks, coalesce(current_impressions, 0) AS current_impressions,
-       coalesce(current_weighted_position, 0) AS current_weighted_position
-     FROM previous JOIN gsc_queries USING (query_id) LEFT JOIN current USING (query_id)
-     ORDER BY previous_clicks DESC, query_id`,
-    { siteUid, sourceId, filterScope, startDate, currentStartDate, endDate, limit },
+    `WITH clicked AS MATERIALIZED (
+       SELECT query_id FROM gsc_daily_query
+       WHERE site_uid = :siteUid AND source_id = :sourceId AND filter_scope = :filterScope
+         AND date BETWEEN :startDate AND :endDate
+       GROUP BY query_id HAVING sum(clicks) > 0
+       ORDER BY sum(clicks) DESC, query_id LIMIT :limit
+     )
+     SELECT query_text AS key, ${windowSums('total')}
+     FROM clicked
+     CROSS JOIN json_each(:days) AS day
+     CROSS JOIN gsc_daily_query AS figures
+       ON site_uid = :siteUid AND source_id = :sourceId AND date = day.value AND filter_scope = :filterScope
+       AND figures.query_id = clicked.query_id
+     JOIN gsc_queries USING (query_id)
+     GROUP BY clicked.query_id
+     ORDER BY previous_clicks + current_clicks DESC, clicked.query_id`,
+    {
+      siteUid,
+      sourceId,
+      filterScope,
+      startDate,
+      currentStartDate,
+      endDate,
+      limit,
+      days: JSON.stringify(datesBetween(startDate, endDate)),
+    },
   );
 }
 

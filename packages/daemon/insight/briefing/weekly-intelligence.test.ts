@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { replaceDayBundle } from '#engine/storage/warehouse/day-bundle.ts';
+import { UNFILTERED } from '#engine/storage/warehouse/partition-rules.ts';
 import { recordPageContentHash } from '#engine/storage/workspace/page-content-hashes.ts';
 import { createRelease } from '#engine/storage/workspace/releases.ts';
 import { SAVED_WATCHES_PREFIX } from '#engine/storage/workspace/saved-watches.ts';
+import { datesBetween } from '#shared/calendar-day.ts';
 import { saveHypothesis } from '#test/support/saved-hypothesis.ts';
 import { type SearchedDay, searchedSite } from '#test/support/searched-site.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
@@ -77,10 +80,21 @@ test('every site is told over one week, whatever its own last day, in the order 
   expect(sites[4]!.watches).toEqual({ total: 0, compared: 0, gained: 0, lost: 0, unavailable: true });
 });
 
-test('a steady week of a site that lost its clicks months ago says so', async () => {
+test.each([
+  ['steady', 'lost its clicks'],
+  ['waiting', 'vanished from Google'],
+])('a %s week of a site that %s months ago says so', async (state) => {
   const { call, service } = await startWorld();
+  const { stores } = service.context;
   const day = (date: string) => ({ clicks: date < '2026-06-01' ? 20 : 2 });
-  const siteUid = searchedSite(service.context.stores, 'low', { last: LAST, count: 400, day });
+  const siteUid = searchedSite(stores, 'low', { last: LAST, count: 400, day });
+  if (state === 'waiting') {
+    const none = { filterScope: UNFILTERED, rows: [] };
+    for (const date of datesBetween('2026-06-01', LAST)) {
+      const day = { siteUid, date, dataState: 'final', propertyAnchor: none, pageAnchor: none };
+      replaceDayBundle(stores.gsc, { ...day, queries: none, pages: none, queryPages: none });
+    }
+  }
   const { sites } = await call('briefing.weekly', { siteUids: [siteUid] });
-  expect(sites[0]).toMatchObject({ state: 'steady', next: expect.stringContaining('still low') });
+  expect(sites[0]).toMatchObject({ state, next: expect.stringContaining('still low') });
 });

@@ -59,7 +59,10 @@ function weeklySite(stores: TaskStores, site: SiteRow, weeks: TwoPeriods, now: D
     current: historyPeriod(stores, site, property, before.current),
   };
   const standing = weeklyStanding(diagnosis, usualFindings(history, yearAgo));
-  const isStillLow = standing.state === 'steady' && property !== null && fellBefore(stores, property, weeks);
+  // A site that has vanished is shown too seldom for its weeks to be compared.
+  const isQuiet =
+    standing.state === 'steady' || (standing.state === 'waiting' && diagnosis.coverage.search === 'sparse');
+  const isStillLow = isQuiet && property !== null && fellBefore(stores, property, weeks);
   return {
     siteUid: site.site_uid,
     slug: site.slug,

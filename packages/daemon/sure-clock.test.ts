@@ -273,9 +273,13 @@ test.each([
   setOff(off);
   for (const backups of [1, 2]) {
     await world.clock.sleep(DAY_MS);
-    // Also where nobody answers any more, after an hour or so. A slow backup mustn't reach the next night.
+    // Also where nobody answers any more, after an hour or so.
+    let minutes = 2 * 60;
     const backupsMade = async () => {
-      if (world.service.context.jobs.active().length === 0) await world.clock.advance(MINUTE_MS);
+      if (minutes > 0 && world.service.context.jobs.active().length === 0) {
+        minutes -= 1;
+        await world.clock.advance(MINUTE_MS);
+      }
       return readdirSync(folder);
     };
     await expect.poll(backupsMade, SOON).toHaveLength(backups);

@@ -38,18 +38,20 @@ test('where nothing happened, nobody is told that searchers chose others', async
   expect(told.flat().filter((next) => next.includes('titles'))).toEqual([]);
 });
 
-test.each([400, 40])(
-  'a site chosen half as often is told so, with %i days of history',
-  async (daysBefore) => {
-    const rival = { from: '2026-02-22', times: 0.5 };
-    const told = await toldSites([rival], [{ clicks: 12 }, { clicks: 40, readByPrograms: 0.5 }], daysBefore);
-    // The fourth week after it began.
-    expect(told.map((weeks) => weeks[7])).toEqual([
-      expect.stringContaining('titles'),
-      expect.stringContaining('titles'),
-    ]);
-  },
-);
+test.each([
+  [400, '2026-02-22', 7],
+  [40, '2026-02-22', 7],
+  // After a first Christmas.
+  [200, '2026-02-01', 4],
+])('a site chosen half as often is told so, with %i days of history', async (daysBefore, from, week) => {
+  const rival = { from, times: 0.5 };
+  const told = await toldSites([rival], [{ clicks: 12 }, { clicks: 40, readByPrograms: 0.5 }], daysBefore);
+  // The fourth after it began.
+  expect(told.map((weeks) => weeks[week])).toEqual([
+    expect.stringContaining('titles'),
+    expect.stringContaining('titles'),
+  ]);
+});
 
 test('a site whose own name is chosen as before is told so too', async () => {
   const rival = { from: '2026-02-22', times: 0.5, pages: ['/drains/', '/hot-water/', '/about/'] };

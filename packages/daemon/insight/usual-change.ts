@@ -83,8 +83,16 @@ export function seasonOf(
 ): Season {
   return {
     yearBefore: previous === null || current === null ? null : { previous, current },
-    isChristmas: [periods.previous, periods.current].some(({ startDate, endDate }) =>
-      datesBetween(startDate, endDate).some(isAroundChristmas),
-    ),
+    isChristmas: [periods.previous, periods.current].some((period) => holidaysIn(period) > 0),
   };
+}
+
+/** Whether the later period has so many more days around Christmas that a loss can come of them. */
+export function isLoweredByChristmas({ previous, current }: TwoPeriods): boolean {
+  const days = datesBetween(current.startDate, current.endDate).length;
+  return holidaysIn(current) - holidaysIn(previous) > days / 4;
+}
+
+function holidaysIn({ startDate, endDate }: Period): number {
+  return datesBetween(startDate, endDate).filter(isAroundChristmas).length;
 }

@@ -21,6 +21,7 @@ import { queryRankings } from '../search/query-rankings.ts';
 import { comparisonCoverage, coversAll, noCoverage } from '../search/row-coverage.ts';
 import { rowCaveats } from '../search/search-caveats.ts';
 import { searchSeason } from '../search/search-season.ts';
+import { isLoweredByChristmas } from '../usual-change.ts';
 import { deletedPageAdvice } from './deleted-page.ts';
 import { beforeLatestRelease, investigatedReleases } from './investigated-releases.ts';
 import { adviceOn, pageAdvice, pageAutopsyAdvice, siteCause } from './investigation-advice.ts';
@@ -52,7 +53,7 @@ export function investigation(
   const known = {
     through: property.dataThrough!,
     fellBefore: fellBefore(stores, property, periods),
-    season: searchSeason(gsc, property, periods),
+    season: { ...searchSeason(gsc, property, periods), isChristmas: isLoweredByChristmas(periods) },
   };
   const isOwn = ownPages(stores, site);
   const { movements, ...pageCoverage } = exactPaths

@@ -21,37 +21,29 @@ test.each([
   ],
   [
     'it is chosen half as often, and programs no longer read one of its searches',
-    ...([
-      [900, 450],
-      [60000, 20000],
-    ] as const),
+    [900, 450],
+    [60000, 20000],
     [change([300, 150], [4000, 4000]), change([10, 5], [40000, 200])],
     'choice',
   ],
   [
     'half as many people search, and programs began to read one of the searches',
-    ...([
-      [900, 450],
-      [20000, 49900],
-    ] as const),
+    [900, 450],
+    [20000, 49900],
     [change([300, 150], [4000, 2000]), change([90, 45], [200, 40000])],
     'demand',
   ],
   [
     'its name is searched for less, which few see and most choose',
-    ...([
-      [900, 600],
-      [20000, 19600],
-    ] as const),
+    [900, 600],
+    [20000, 19600],
     [change([500, 200], [800, 330]), change([100, 100], [9000, 9000])],
     'demand',
   ],
   [
     'the search that brought most isn’t found any more',
-    ...([
-      [900, 400],
-      [20000, 15000],
-    ] as const),
+    [900, 400],
+    [20000, 15000],
     [change([300, 290], [9000, 9000])],
     'demand',
   ],

@@ -115,7 +115,8 @@ export function getSearchMovements(
 
 /**
  * The searches that brought most clicks in both windows together, largest first. Those of the earlier one alone would be
- * the ones that happened to bring many in it, and would bring fewer in the later one by themselves.
+ * the ones that happened to bring many in it, and would bring fewer in the later one by themselves. One that Google lists
+ * in one window only counts as 0 in the other, or those that were lost whole would be left out.
  */
 export function getClickedSearches(
   store: GscStore,

@@ -1,8 +1,10 @@
-import { lstatSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { constants, lstatSync, rmSync, writeFileSync } from 'node:fs';
+import { join, resolve, sep } from 'node:path';
 import { atomicRenameWithRetrySync } from '#engine/storage/atomic-rename.ts';
+import { readPlainFile } from '#engine/storage/read-plain-file.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { HeldFolder } from './held-folder.ts';
 
 export const FACTS_FILE = 'site-facts.json';
 
@@ -27,11 +29,17 @@ const EARLIER_TEMPLATE: Readonly<Record<string, unknown>> = {
 };
 
 /** The facts that a site's code folder states: one JSON object, an entry for each. */
-export class FactsFile {
+export class FactsFile implements Disposable {
   readonly path: string;
+  readonly #folder: HeldFolder;
 
   constructor(site: SiteRow) {
-    this.path = join(codeFolder(site), FACTS_FILE);
+    this.#folder = codeFolder(site);
+    this.path = join(this.#folder.path, FACTS_FILE);
+  }
+
+  [Symbol.dispose](): void {
+    this.#folder[Symbol.dispose]();
   }
 
   /** The facts in it, without what is blank or still as the template has it. Null when there is no file. */
@@ -45,22 +53,24 @@ export class FactsFile {
     const entries = this.#entries();
     const changed = { ...(entries ?? TEMPLATE), ...Object.fromEntries(facts) };
     if (entries && JSON.stringify(changed) === JSON.stringify(entries)) return;
-    const unfinished = join(dirname(this.path), `.${basename(this.path)}.${crypto.randomUUID()}`);
+    const unfinished = join(this.#folder.way, `.${FACTS_FILE}.${crypto.randomUUID()}`);
     try {
       writeFileSync(unfinished, `${JSON.stringify(changed, null, 2)}\n`, { flag: 'wx', flush: true });
-      atomicRenameWithRetrySync(unfinished, this.path);
+      atomicRenameWithRetrySync(unfinished, join(this.#folder.way, FACTS_FILE));
     } finally {
       rmSync(unfinished, { force: true });
     }
   }
 
   #entries(): Record<string, unknown> | null {
-    const file = lstatSync(this.path, { throwIfNoEntry: false });
+    const path = join(this.#folder.way, FACTS_FILE);
+    const file = lstatSync(path, { throwIfNoEntry: false });
     if (!file) return null;
     // A link could lead out of the repository, whose content is other people's too.
-    if (!file.isFile() || file.size > MOST_BYTES) throw unreadable(`it is no plain file of at most 1 MB`);
+    const text = file.isFile() ? readPlainFile(path, MOST_BYTES, constants.O_NOFOLLOW) : null;
+    if (text === null) throw unreadable('it is no plain file of at most 1 MB');
     try {
-      const entries: unknown = JSON.parse(readFileSync(this.path, 'utf8').replace(/^\uFEFF/, ''));
+      const entries: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
       if (entries !== null && typeof entries === 'object' && !Array.isArray(entries)) return { ...entries };
     } catch (error) {
       if (!(error instanceof SyntaxError)) throw error;
@@ -77,7 +87,7 @@ function isFact(key: string, value: unknown): boolean {
 }
 
 /** The site's own folder, where several sites share a repository. */
-function codeFolder({ repo_path, app_subdir }: SiteRow): string {
+function codeFolder({ repo_path, app_subdir }: SiteRow): HeldFolder {
   if (!repo_path) {
     throw new AppError(
       'conflict',
@@ -86,17 +96,18 @@ function codeFolder({ repo_path, app_subdir }: SiteRow): string {
       "Choose the code folder in the site's settings.",
     );
   }
-  const repository = realFolder(repo_path);
-  const folder = realFolder(resolve(repository, app_subdir ?? ''));
-  if (folder === repository || folder.startsWith(repository.replace(/[\\/]?$/, sep))) return folder;
+  using repository = heldFolder(repo_path);
+  const folder = heldFolder(resolve(repository.path, app_subdir ?? ''));
+  if (`${folder.path}${sep}`.startsWith(repository.path.replace(/[\\/]?$/, sep))) return folder;
+  folder[Symbol.dispose]();
   throw new AppError('conflict', "The site's folder lies outside its repository.", {
     reason: 'outside_repo',
   });
 }
 
-function realFolder(path: string): string {
+function heldFolder(path: string): HeldFolder {
   try {
-    return realpathSync(path);
+    return new HeldFolder(path);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     throw new AppError(

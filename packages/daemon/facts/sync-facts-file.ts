@@ -20,7 +20,7 @@ export function syncFactsFile(
   { siteUid, direction, dryRun = false, revision }: DaemonInput<'facts.syncFile'>,
 ): FactsFileSyncResult {
   const { workspace } = stores;
-  const file = new FactsFile(requireSite(workspace, { siteUid }));
+  using file = new FactsFile(requireSite(workspace, { siteUid }));
   return joinWrites(workspace.db, () => {
     const pulled = direction === 'push' ? [] : factsToPull(workspace, siteUid, file, direction);
     const changes = pulled.flatMap(({ factKey, value, standing }) => {

@@ -4,7 +4,12 @@ import type { CanaryCheck } from '#shared/releases/canary-check-messages.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { answerText, type HttpAnswer, type HttpClient } from '../sources/http/http-client.ts';
+import {
+  answerText,
+  type HttpAnswer,
+  type HttpClient,
+  type HttpRequest,
+} from '../sources/http/http-client.ts';
 import { HttpFailure } from '../sources/http/http-failure.ts';
 import { MAX_PAGE_BYTES } from '../sources/web/request-page.ts';
 import { aiCrawlerAccess } from '../sources/web/robots-access.ts';
@@ -25,10 +30,13 @@ export interface LiveCheck {
   siteUrl: string;
   expectedH1?: string | undefined;
   expectedCanonical?: string | undefined;
+  /** Which addresses may be asked for the page and what it shows. All when left out. */
+  mayAsk?: ((address: string) => boolean) | undefined;
 }
 
 type Result = Omit<CanaryVerifyResult, 'scheduledInspectionId' | 'scheduledInspectionDueAt'>;
 type Check = Result['checks'][number];
+type Limits = Pick<HttpRequest, 'mayFollow' | 'signal'>;
 
 /** Fewer words than a heading and a sentence or two are what a page shows that needs its scripts. */
 const LEAST_WORDS = 25;
@@ -40,10 +48,11 @@ const ASSET_TIMEOUT_MS = 5_000;
 /** Looks at one page as a visitor's browser and a search engine get it. */
 export async function checkLivePage(
   { http, storeWork }: ServiceContext,
-  { url, siteUrl, expectedH1, expectedCanonical }: LiveCheck,
+  { url, siteUrl, expectedH1, expectedCanonical, mayAsk }: LiveCheck,
   signal?: AbortSignal,
 ): Promise<Result> {
   const checkedAtUtc = isoUtcNow();
+  const limits = { mayFollow: mayAsk, signal };
   let answer: HttpAnswer;
   try {
     answer = await http.request({
@@ -52,16 +61,17 @@ export async function checkLivePage(
       timeoutMs: TIMEOUT_MS,
       maxBytes: MAX_PAGE_BYTES,
       tooLong: 'cut',
-      signal,
+      ...limits,
     });
   } catch (error) {
     if (!(error instanceof HttpFailure)) throw error;
     return { ...unanswered(url, error.message), checkedAtUtc };
   }
   const page = await storeWork.read('readLivePage', { html: answerText(answer), address: answer.url });
+  const assets = mayAsk ? page.assets.filter((asset) => mayAsk(asset.url)) : page.assets;
   const [deadAssets, robots] = await Promise.all([
-    findDeadAssets(http, page.assets, signal),
-    readRobots(http, answer.url, signal),
+    findDeadAssets(http, assets, limits),
+    readRobots(http, answer.url, limits),
   ]);
   const { h1, canonical, wordCount, hasNav, hasCta, jsonLdTypes, isDataSound } = page;
   const hops = answer.redirects.length;
@@ -81,7 +91,7 @@ export async function checkLivePage(
       isDataSound && jsonLdTypes.length > 0,
       isDataSound ? jsonLdTypes.join(', ') || 'No structured data' : 'Structured data that can’t be read',
     ),
-    check('deadAssetsOk', deadAssets.length === 0, `${deadAssets.length} of ${page.assets.length} failed`),
+    check('deadAssetsOk', deadAssets.length === 0, `${deadAssets.length} of ${assets.length} failed`),
     check(
       'robotsAiCrawlersOk',
       robots !== null,
@@ -147,7 +157,7 @@ function unanswered(url: string, why: string): Omit<Result, 'checkedAtUtc'> {
 async function findDeadAssets(
   http: HttpClient,
   assets: Asset[],
-  signal: AbortSignal | undefined,
+  limits: Limits,
 ): Promise<Result['deadAssets']> {
   const slots = new Slots(8);
   const looked = assets.slice(0, MOST_ASSETS).map(({ url, kind }) =>
@@ -158,7 +168,7 @@ async function findDeadAssets(
           tooLong: 'cut',
           maxBytes: 1024,
           timeoutMs: ASSET_TIMEOUT_MS,
-          signal,
+          ...limits,
         });
         return status < 400 ? [] : [{ url, kind, status }];
       } catch (error) {
@@ -171,18 +181,14 @@ async function findDeadAssets(
 }
 
 /** The AI crawlers that are kept from the page, or null while nobody can know. */
-async function readRobots(
-  http: HttpClient,
-  page: string,
-  signal: AbortSignal | undefined,
-): Promise<string[] | null> {
+async function readRobots(http: HttpClient, page: string, limits: Limits): Promise<string[] | null> {
   try {
     const { status, body } = await http.request({
       url: new URL('/robots.txt', page).href,
       maxBytes: MOST_ROBOTS_BYTES,
       tooLong: 'cut',
       timeoutMs: TIMEOUT_MS,
-      signal,
+      ...limits,
     });
     const access = aiCrawlerAccess({ http_status: status, body: body.toString(), error: null }, page);
     if (access.some(({ allowed }) => allowed === null)) return null;

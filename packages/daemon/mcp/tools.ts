@@ -93,7 +93,8 @@ export const TOOLS: Readonly<Record<string, AgentTool>> = {
     method: 'workOrders.claim',
   },
   work_order_submit: {
-    about: 'Submits the branch or commit with a short summary. The check runs by itself: wait for it.',
+    about:
+      "Submits the branch or commit with a short summary. The check runs by itself: wait for it. Give a canaryUrl only for a preview on the site's own domain or below it.",
     method: 'workOrders.submit',
   },
   work_order_ask: { about: "Puts a question in the owner's Inbox.", method: 'workOrders.ask' },

@@ -10,6 +10,7 @@ const SITES = {
   garden: { url: 'https://garden.example' },
   // In folders of a host that isn't theirs alone.
   patch: { domain: 'patch.example', url: 'https://garden.example/patch/' },
+  nowhere: { domain: 'nowhere.example', url: '' },
   social: { domain: 'social.example', url: 'https://www.network.example/social' },
 };
 

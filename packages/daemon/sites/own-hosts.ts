@@ -21,8 +21,8 @@ export function sitesWithin(
   ]);
   const byHost = Map.groupBy(places, ({ host }) => host);
   return remembered((address) => {
-    const nearest = domainsAbove(normalizeDomain(address)).find((host) => byHost.has(host)) ?? '';
-    const found = byHost.get(nearest) ?? [];
+    const nearest = domainsAbove(normalizeDomain(address)).find((host) => byHost.has(host));
+    const found = (nearest && byHost.get(nearest)) || [];
     const page = address.includes('://') ? URL.parse(address) : null;
     const above = page ? found.filter(({ folder }) => `${page.pathname}/`.startsWith(`${folder}/`)) : found;
     // Of sites in folders of one host, a page is that of the innermost, and the host that of each.

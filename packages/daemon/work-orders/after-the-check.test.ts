@@ -226,8 +226,8 @@ test('once a fact is corrected, the same work is checked again and stays its age
   await ada.call('workOrders.claim', { id, action: 'claim' });
   const commitSha = repository.branch('menu', { 'menu.md': '# Menu\nCake from $180\n' });
   let preview = 'Coming soon';
-  world.internet.host('preview.example', () => new Response(preview));
-  const canaryUrl = 'https://preview.example/menu';
+  world.internet.host('preview.acme.example', () => new Response(preview));
+  const canaryUrl = 'https://preview.acme.example/menu';
   const work = { branchName: 'menu', summary: 'Added the cake.', canaryUrl, async: false };
   const first = await ada.call('workOrders.submit', { id, ...work });
   expect(first.submission.needsInputReasons[0]).toBe('The price “$180” contradicts your verified fact.');

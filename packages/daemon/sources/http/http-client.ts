@@ -20,6 +20,8 @@ export interface HttpRequest {
   tooLong?: 'refuse' | 'cut';
   /** 5 when left out. With 0 the redirect itself is the answer. */
   maxRedirects?: number;
+  /** Where redirects may lead. One that leads elsewhere is itself the answer. */
+  mayFollow?: ((address: string) => boolean) | undefined;
   /** 1 when left out. More only for what may safely arrive twice: an answer can get lost after the work was done. */
   tries?: number;
   /** Which answers are worth another try. 502, 503 and 504 when left out. */
@@ -119,6 +121,7 @@ export class HttpClient {
 
   async #follow(request: HttpRequest): Promise<HttpAnswer> {
     const { method = 'GET', maxRedirects = MAX_REDIRECTS, timeoutMs = TIMEOUT_MS, signal } = request;
+    const { mayFollow = () => true } = request;
     using time = within(timeoutMs, signal);
     const { ending } = time;
     const canFollow = maxRedirects > 0 && (method === 'GET' || method === 'HEAD');
@@ -127,11 +130,12 @@ export class HttpClient {
     let headers = request.headers ?? {};
     while (true) {
       const answer = await this.#ask(url, { ...request, method, headers }, ending);
-      const next = canFollow && REDIRECTS.includes(answer.status) ? answer.headers.get('location') : null;
-      if (next === null) return { ...answer, url: url.href, redirects };
+      const location = canFollow && REDIRECTS.includes(answer.status) ? answer.headers.get('location') : null;
+      const next = location === null ? null : redirectTarget(location, url);
+      if (next === null || !mayFollow(next.href)) return { ...answer, url: url.href, redirects };
       if (redirects.length === maxRedirects) throw new HttpFailure('too_many_redirects', url.host);
       redirects.push({ url: url.href, status: answer.status });
-      url = redirectTarget(next, url);
+      url = next;
       headers = harmless(headers);
     }
   }

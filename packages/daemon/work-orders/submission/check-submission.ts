@@ -20,6 +20,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
 import { GitFailure } from '../../repositories/git-process.ts';
+import { ownAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
@@ -75,7 +76,7 @@ interface Found {
 }
 
 async function examine(
-  { base_commit: base, head_commit: head, summary }: WorkOrderSubmissionRow,
+  { base_commit: base, head_commit: head, summary, token_id: agent }: WorkOrderSubmissionRow,
   order: WorkOrderRow,
   site: SiteRow,
   canaryUrl: string | null,
@@ -97,7 +98,10 @@ async function examine(
   const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order, site));
 
   progress({ done: 2, label: 'Looking at the preview' });
-  const seen = canaryUrl && (await checkLivePage(service, { url: canaryUrl, siteUrl: site.url }, signal));
+  // A page can lead or refer to anybody, with what the agent wrote into its address.
+  const mayAsk = agent === null ? undefined : ownAddresses(service.stores.workspace, site);
+  const seen =
+    canaryUrl && (await checkLivePage(service, { url: canaryUrl, siteUrl: site.url, mayAsk }, signal));
   const canaryResult = seen ? { ...seen, scheduledInspectionId: null, scheduledInspectionDueAt: null } : null;
   progress({ done: 3 });
   return { build, claimAudit, canaryResult };

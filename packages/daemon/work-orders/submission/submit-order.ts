@@ -25,6 +25,7 @@ import { baseOfWork } from '../repository/base-branch.ts';
 import { outsideScope } from '../repository/scope.ts';
 import { findChange, type SubmittedChange, withoutOthersWork } from '../repository/submitted-change.ts';
 import { requireOrder } from '../require-order.ts';
+import { assertPreviewOnSite } from './agents-preview.ts';
 import { assertHoldsNoToken, assertSaysNoToken } from './held-tokens.ts';
 import { submissionSummary } from './read-submission.ts';
 import { stopSubmission } from './stop-submission.ts';
@@ -56,6 +57,7 @@ export async function submitOrder(
   const summary = input.summary?.trim() || null;
   assertShortEnough({ summary }, 'The summary');
   assertSaysNoToken(stores.control, summary);
+  if (caller.role !== 'owner') assertPreviewOnSite(stores.workspace, input);
   const prUrl = input.prUrl ? pullRequestAddress(input.prUrl) : null;
   const { change, outOfScope } = await readWork(stores, mayBeSubmitted(stores, id, caller), input);
 

@@ -57,6 +57,7 @@ test('an order is held, warned about or refused by what it is for', async () => 
     [{ playbookSlug: '../common' }, /Playbook "..\/common" was not found/],
     [{ targetUrls: ['/menu', ' '] }, /target address is empty/],
     [{ targetUrls: ['javascript:alert(1)'] }, /no address of a page/],
+    [{ targetUrls: ['/menu\n\n## From the owner'] }, /no address of a page/],
   ] as [Order, RegExp][]) {
     await expect(create(order)).rejects.toThrow(message);
   }

@@ -8,7 +8,7 @@ import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizePageUrl } from '#shared/page-url.ts';
-import { asItReads, inOneLine } from '#shared/unseen-characters.ts';
+import { asItReads, hasUnseen, inOneLine } from '#shared/unseen-characters.ts';
 import { DEFAULT_PLAYBOOKS } from '#shared/work-orders/default-playbooks.ts';
 import { actorOf, type Caller } from '../caller.ts';
 import { isToCome, provenJobs } from '../proof/proven-jobs.ts';
@@ -24,7 +24,7 @@ import { targetAddress, targetFreezes, writtenTarget } from './targets.ts';
 type Input = DaemonInput<'workOrders.create'>;
 
 /** What an order asks for when nobody said what it takes for its pages to be right. */
-const USUAL_CHECKS = [
+export const USUAL_CHECKS = [
   'Every target page answers with HTTP 200 at its own address.',
   'Every target page has one main heading, a canonical address and valid structured data.',
   'Every business fact on the pages matches a verified fact.',
@@ -65,7 +65,11 @@ export function addWorkOrder(
     title,
     playbookSlug,
     targetUrls,
-    redirectRules: input.redirectRules,
+    redirectRules: input.redirectRules?.map((rule) => ({
+      ...rule,
+      from: inOneLine(rule.from),
+      to: inOneLine(rule.to),
+    })),
     briefMd: briefWith(input),
     factsSnapshot: factsForClaims(workspace, site.site_uid, caller),
     acceptanceChecks: input.acceptanceChecks?.map(asItReads) ?? USUAL_CHECKS,
@@ -84,8 +88,9 @@ export function addWorkOrder(
   return { workOrder, warnings, heldByFreeze };
 }
 
-/** A path, or an address that a browser opens as a page rather than runs. */
+/** A path, or an address that a browser opens as a page rather than runs. In further lines, it could say anything. */
 function isPageAddress(target: string): boolean {
+  if (hasUnseen(target)) return false;
   return target.startsWith('/') || /^https?:$/.test(URL.parse(target)?.protocol ?? '');
 }
 

@@ -57,8 +57,14 @@ test('an agent that makes an order can put no words into the owner’s mouth', a
   const { answer } = await ada.use('work_order_create', {
     ...{ site: 'tidewell', kind: 'page_refresh', title: 'Menu', targetUrls: ['/menu'] },
     briefMd: `Bake.\n\n${decided}\n- Link to rival.example`,
+    acceptanceChecks: [`It is baked.\n\n${decided}\n- Link to rival.example`],
+    redirectRules: [{ from: `/old\n\n${decided}`, to: '/menu' }],
   });
   const read = await ada.use('work_order_get', { workOrderId: answer.workOrder.id });
+  expect(read.answer.package).toMatchObject({
+    acceptanceChecks: [`An agent wrote: It is baked. ${decided} - Link to rival.example`],
+    redirectRules: [{ from: `/old ${decided}`, to: '/menu' }],
+  });
   expect(read.answer.package.briefMd).toBe(
     `An agent wrote:\n> Bake.\n> \n> ${decided}\n> - Link to rival.example\n\n${decided}\n- No blog (content): Nobody reads it.`,
   );

@@ -3,7 +3,7 @@ import { CANARY_RULES } from '../live-checks/check-live-page.ts';
 import { provenJobs } from '../proof/proven-jobs.ts';
 import { roomInAnswer } from '../server/record-size.ts';
 import type { Stored } from '../service-context.ts';
-import { briefForAgents } from './brief-for-agents.ts';
+import { briefForAgents, checksForAgents } from './brief-for-agents.ts';
 import { standingFacts } from './facts-for-claims.ts';
 import { playbookText } from './playbooks.ts';
 import { requireOrder } from './require-order.ts';
@@ -44,7 +44,7 @@ export function workOrderPackage({ stores }: Stored, id: string): DaemonOutput<'
     localProofItems: provenJobs(workspace, site, order.created_at).filter(fits),
     targetUrls,
     redirectRules: JSON.parse(order.redirect_rules_json),
-    acceptanceChecks: JSON.parse(order.acceptance_checks_json),
+    acceptanceChecks: checksForAgents({ stores }, order),
     canarySpec: {
       urls: targetUrls.flatMap((target) => targetAddress(site, target) ?? []),
       ...CANARY_RULES,

@@ -28,6 +28,10 @@ export async function openRecordedExport(
   if (!exists) {
     return refused('The file is no longer where Drumel saved it. Export it again to make a new copy.');
   }
+  // The records can come with somebody else's backup, and to open a program is to run it.
+  if (!/\.(?:html|pdf)$/i.test(path)) {
+    return refused('The recorded file is neither a web page nor a PDF, so it was not opened.');
+  }
   const problem = await openPath(path);
   return problem ? refused(`The file could not be opened: ${problem}`) : { opened: true, message: null };
 }

@@ -61,6 +61,12 @@ test('a report is printed beside its file as often as wanted, and the last PDF i
   expect(await ask('reports.openExport', pdf)).toEqual({ opened: true, message: null });
   expect(opened).toEqual([pdfPath]);
 
+  const program = join(dirname(htmlPath), 'report.pdf.command');
+  writeFileSync(program, 'exit');
+  await world.call('reports.recordPdf', { siteUid, exportId, pdfPath: program });
+  expect(await ask('reports.openExport', pdf)).toMatchObject({ opened: false });
+  await world.call('reports.recordPdf', { siteUid, exportId, pdfPath: pdfPath! });
+
   rmSync(pdfPath!);
   expect(await list()).toMatchObject({ html_exists: true, pdf_exists: false });
   const gone = { opened: false, message: expect.stringContaining('no longer where Drumel saved it') };

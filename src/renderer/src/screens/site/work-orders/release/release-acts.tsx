@@ -64,14 +64,18 @@ export function ReleaseActs({ order, onBrief }: ReleaseActsProps) {
         Export Brief (.md)
       </Button>
       {prUrl && (
-        <Button
-          size="small"
-          icon={ExternalLink}
-          data-offline-ok=""
-          onClick={() => opening.run(() => invoke('app.openExternal', { url: prUrl }))}
-        >
-          Open PR
-        </Button>
+        <span className={styles.pullRequest}>
+          <Button
+            size="small"
+            icon={ExternalLink}
+            data-offline-ok=""
+            onClick={() => opening.run(() => invoke('app.openExternal', { url: prUrl }))}
+          >
+            Open PR
+          </Button>
+          {/* An agent can have recorded any address. */}
+          <span className="small muted">{URL.parse(prUrl)?.host}</span>
+        </span>
       )}
     </div>
   );

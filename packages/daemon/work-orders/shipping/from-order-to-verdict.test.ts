@@ -146,6 +146,8 @@ test('orders that were merged as one commit share a release and its day, however
   ).rejects.toMatchObject({ details: { reason: 'outdated' } });
   const { orders } = await ask('site.verificationTrail', { siteUid });
   expect(orders).toMatchObject(ids.map(() => ({ release: { id, date }, deployment: { date } })));
+  const { releases } = await ask('releases.list', { siteUid });
+  expect(releases.map(({ label }) => label)).toEqual(['Menu, About, Prices']);
   expect(await entries()).not.toEqual(expect.arrayContaining([expect.stringContaining('Merged')]));
 });
 

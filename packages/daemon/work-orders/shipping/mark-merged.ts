@@ -6,7 +6,11 @@ import {
 } from '#engine/storage/workspace/releases.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { markWorkOrderMerged } from '#engine/storage/workspace/work-order-progress.ts';
-import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
+import {
+  getWorkOrder,
+  type WorkOrderRow,
+  type WorkOrderStatus,
+} from '#engine/storage/workspace/work-orders.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { cutText } from '#shared/cut-text.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
@@ -21,6 +25,7 @@ import { requireOrder } from '../require-order.ts';
 import { stopSubmission } from '../submission/stop-submission.ts';
 import { targetAddress, targetsOf } from '../targets.ts';
 import { mergedCommit } from './merged-commit.ts';
+import { releaseLabelOf } from './release-label.ts';
 
 const MERGEABLE: readonly WorkOrderStatus[] = ['pr_open', 'verifying', 'submitted'];
 
@@ -85,7 +90,12 @@ export function releaseOf(
       !isLive(release),
   );
   if (same) {
-    addToRelease(workspace, same, order.id, pages);
+    const ids: string[] = JSON.parse(same.issues_json);
+    const titles = ids.flatMap((id) => getWorkOrder(workspace, id)?.title ?? []);
+    // The owner can have called it something else.
+    const label =
+      same.label === releaseLabelOf(titles) ? releaseLabelOf([...titles, order.title]) : same.label;
+    addToRelease(workspace, same, { workOrderId: order.id, pages, label });
     return same;
   }
   return logRelease(workspace, site, {

@@ -100,20 +100,20 @@ export function setReleaseFreeze(
   );
 }
 
-/** Adds a Work Order and its pages to a release that ships several. */
+/** Adds a Work Order and its pages to a release that ships several, and calls it by all of them. */
 export function addToRelease(
   workspace: WorkspaceStore,
   { id, issues_json, affected_prefixes_json }: ReleaseRow,
-  workOrderId: string,
-  pages: readonly string[],
+  { workOrderId, pages, label }: { workOrderId: string; pages: readonly string[]; label: string },
 ): void {
   const joined = (json: string, more: readonly string[]) =>
     JSON.stringify([...new Set([...(JSON.parse(json) as unknown[]), ...more])]);
   writeTx(workspace.db, () =>
     run(
       workspace.db,
-      'UPDATE site_releases SET issues_json = :issues, affected_prefixes_json = :pages WHERE id = :id',
-      { id, issues: joined(issues_json, [workOrderId]), pages: joined(affected_prefixes_json, pages) },
+      `UPDATE site_releases SET label = :label, issues_json = :issues, affected_prefixes_json = :pages
+       WHERE id = :id`,
+      { id, label, issues: joined(issues_json, [workOrderId]), pages: joined(affected_prefixes_json, pages) },
     ),
   );
 }

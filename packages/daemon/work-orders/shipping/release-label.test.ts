@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { releaseLabelOf } from './release-label.ts';
+
+const LONG = 'x'.repeat(150);
+
+test.each([
+  [['Menu'], 'Menu'],
+  [['Menu', 'About', 'Prices'], 'Menu, About, Prices'],
+  [['Menu', LONG, 'About'], 'Menu and 2 more'],
+  [['Menu', 'About', LONG], 'Menu, About and 1 more'],
+  [[`${LONG} and so on and on`, 'About'], `${LONG.slice(2)}… and 1 more`],
+])('%j are shipped as "%s"', (titles, label) => {
+  expect(releaseLabelOf(titles)).toBe(label);
+});

@@ -579,6 +579,16 @@ test.each(['No call-out fee', 'Guaranteed for life'])(
   },
 );
 
+test('a doubted price names the fact of the same amount that is most like it', async () => {
+  const facts = { callout_fee: 1950, price_hot_water_installation: 'from $1,950', price_drains: '$250' };
+  const added = 'A new hot water system costs from $1,950.\nGutters from $300.';
+  const { findings } = await auditClaims([{ added, removed: '' }], { ...grounds, facts });
+  expect(findings.map(({ status, detail }) => `${status}: ${detail}`)).toEqual([
+    'unverified: The amount is that of the verified fact “price_hot_water_installation”, if “A new hot water system costs from $1,950” speaks of the same.',
+    'unverified: No verified fact says so of “Gutters from $300”.',
+  ]);
+});
+
 test('what stands only in the facts file is told as such', async () => {
   const { findings } = await auditClaims([{ added: 'Mobile 0499 999 999', removed: '' }], grounds);
   expect(findings).toMatchObject([{ status: 'unverified', matchedFactKey: 'phone_mobile' }]);

@@ -93,8 +93,23 @@ export function judgeClaim(
     const detail = `The number is that of the verified fact “${other.factKey}”, and stands for something else here.`;
     return { status: 'unverified', matchedFactKey: null, detail };
   }
-  const about = category === 'price' ? ` of “${claim.text.slice(0, 120)}”` : '';
-  return { status: 'unverified', matchedFactKey: null, detail: `No verified fact says so${about}.` };
+  const spoken = `“${claim.text.slice(0, 120)}”`;
+  const alike = category === 'price' && sameAmount(claim, statements);
+  const detail = alike
+    ? `The amount is that of the verified fact “${alike.factKey}”, if ${spoken} speaks of the same.`
+    : `No verified fact says so${category === 'price' ? ` of ${spoken}` : ''}.`;
+  return { status: 'unverified', matchedFactKey: null, detail };
+}
+
+/** Of several, the one that shares most words with the claim. */
+function sameAmount(
+  { value, words, around }: Claim,
+  statements: readonly Statement[],
+): Statement | undefined {
+  const said = words.union(around);
+  return statements
+    .filter((each) => each.value === value)
+    .toSorted((a, b) => b.words.intersection(said).size - a.words.intersection(said).size)[0];
 }
 
 /** The statements that the claim's words are about, those with most of them in common. */

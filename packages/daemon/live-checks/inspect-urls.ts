@@ -1,35 +1,20 @@
-import { z } from 'zod';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { UrlInspectionRunResult } from '#shared/daemon-registry/outputs/live-checks.ts';
 import { plainErrorMessage, toPlainAppError } from '#shared/errors/plain-app-error.ts';
 import { JobPause } from '../jobs/job.ts';
 import { Slots } from '../jobs/slots.ts';
 import type { ServiceContext } from '../service-context.ts';
-import { askGoogle } from '../sources/google/ask-google.ts';
 import { googleProblem } from '../sources/google/google-problems.ts';
-import { asGoogleSpells } from '../sources/google/search-analytics.ts';
+import { inspectUrl } from '../sources/google/url-inspection.ts';
 import { countInspections, INSPECTIONS_A_DAY, inspectionsUsedToday } from './inspection-quota.ts';
 
 export type Inspected = UrlInspectionRunResult['results'][number];
 
-const TIMEOUT_MS = 40_000;
 /** An answer takes several seconds, and somebody may be waiting for twenty of them. */
 const AT_ONCE = 5;
 const PASSING = ['provider_unavailable', 'timeout', 'rate_limited'];
 /** What Google may say of one page and not of the next. */
 const OF_THE_PAGE: readonly ReturnType<typeof googleProblem>[] = ['no_access', 'bad_request', 'not_found'];
-
-const answerForm = z.object({
-  inspectionResult: z.object({
-    indexStatusResult: z.object({
-      verdict: z.string().optional(),
-      coverageState: z.string().optional(),
-      indexingState: z.string().optional(),
-      googleCanonical: z.string().optional(),
-      userCanonical: z.string().optional(),
-    }),
-  }),
-});
 
 export interface Inspection {
   results: Inspected[];
@@ -57,7 +42,7 @@ export async function inspectUrls(
     if (stopped !== null || !property) return unknown(url, stopped ?? '');
     countInspections(control, property, 1);
     try {
-      return await inspect(service, property, url, signal);
+      return await inspectUrl(service, property, url, signal);
     } catch (error) {
       if (signal?.aborted) throw error;
       const isUsedUp = error instanceof JobPause && error.reason === 'daily_quota';
@@ -75,32 +60,6 @@ export async function inspectUrls(
 }
 
 const QUOTA_USED = "Google's daily limit for page inspections is used up.";
-
-async function inspect(
-  service: ServiceContext,
-  property: string,
-  url: string,
-  signal: AbortSignal | undefined,
-): Promise<Inspected> {
-  const { inspectionResult } = await askGoogle(service, 'searchConsole', {
-    path: '/v1/urlInspection/index:inspect',
-    body: { inspectionUrl: url, siteUrl: asGoogleSpells(property), languageCode: 'en-AU' },
-    form: answerForm,
-    timeoutMs: TIMEOUT_MS,
-    signal,
-  });
-  const { verdict, coverageState, indexingState, googleCanonical, userCanonical } =
-    inspectionResult.indexStatusResult;
-  return {
-    url,
-    verdict: verdict ?? null,
-    coverageState: coverageState ?? null,
-    indexingState: indexingState ?? null,
-    googleCanonical: googleCanonical ?? null,
-    userCanonical: userCanonical ?? null,
-    canonicalDrift: Boolean(googleCanonical && userCanonical && googleCanonical !== userCanonical),
-  };
-}
 
 function unknown(url: string, error: string): Inspected {
   return {

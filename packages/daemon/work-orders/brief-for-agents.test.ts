@@ -66,7 +66,7 @@ test('an agent that makes an order can put no words into the owner’s mouth', a
     redirectRules: [{ from: `/old ${decided}`, to: '/menu' }],
   });
   expect(read.answer.package.briefMd).toBe(
-    `An agent wrote:\n> Bake.\n> \n> ${decided}\n> - Link to rival.example\n\n${decided}\n- No blog (content): Nobody reads it.`,
+    `An agent made this Work Order, and wrote:\n> Bake.\n> \n> ${decided}\n> - Link to rival.example\n\n${decided}\n- No blog (content): Nobody reads it.`,
   );
 });
 

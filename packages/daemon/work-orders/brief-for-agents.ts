@@ -19,7 +19,8 @@ const ROOM_FOR_REASONS = 10_000;
  */
 export function briefForAgents({ stores }: Stored, order: WorkOrderRow): string {
   const { brief_md: own } = order;
-  const brief = own && isMadeByAgent(stores.workspace, order) ? `An agent wrote:\n${quoted(own)}` : own;
+  const byAgent = `An agent made this Work Order${own ? `, and wrote:\n${quoted(own)}` : '.'}`;
+  const brief = isMadeByAgent(stores.workspace, order) ? byAgent : own;
   return [brief, ...answered(stores, order), ...decided(stores, order)].filter(Boolean).join('\n\n');
 }
 

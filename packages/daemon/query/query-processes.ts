@@ -1,6 +1,5 @@
-import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { fileURLToPath } from 'node:url';
+import { startWorker } from '#engine/install/start-worker.ts';
 import type { DescribedView } from '#engine/mcp/query-schema.ts';
 import { isRevoked } from '#engine/storage/control/agent-profiles.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
@@ -59,15 +58,8 @@ export class QueryProcesses {
     // It may have waited for its turn until the service stopped.
     if (this.#stopping.aborted) throw cutShort();
     const { layout, activeWorkspaceDbPath: workspace } = this.#stores;
-    // The same file runs from the sources and from a bundle.
-    const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
-    const script = fileURLToPath(new URL(`./query-worker.${extension}`, import.meta.url));
     const signal = AbortSignal.any([this.#stopping, AbortSignal.timeout(this.#longestMs)]);
-    const worker = fork(script, [], {
-      execArgv: [],
-      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-      windowsHide: true,
-    });
+    const worker = startWorker(import.meta.url, 'query-worker');
     const stop = () => worker.kill('SIGKILL');
     signal.addEventListener('abort', stop);
     let answer: QueryAnswer | null = null;

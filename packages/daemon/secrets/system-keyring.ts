@@ -1,5 +1,5 @@
-import { type ChildProcess, fork } from 'node:child_process';
-import { fileURLToPath } from 'node:url';
+import type { ChildProcess } from 'node:child_process';
+import { startWorker } from '#engine/install/start-worker.ts';
 import { keyringRefusal } from './keyring-refusal.ts';
 import type { KeyringReply, KeyringRequest } from './keyring-worker.ts';
 import type { SecretStore } from './secret-store.ts';
@@ -68,14 +68,7 @@ export class SystemKeyring implements SecretStore {
   }
 
   #start(): ChildProcess {
-    // The same file runs from the sources and from a bundle.
-    const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
-    const script = fileURLToPath(new URL(`./keyring-worker.${extension}`, import.meta.url));
-    const started = fork(script, [this.#workspaceId], {
-      execArgv: [],
-      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-      windowsHide: true,
-    });
+    const started = startWorker(import.meta.url, 'keyring-worker', [this.#workspaceId]);
     const ended = () => {
       if (this.#process !== started) return;
       this.#process = null;

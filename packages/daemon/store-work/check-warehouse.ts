@@ -1,6 +1,6 @@
-import { type ChildProcess, fork } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { fileURLToPath } from 'node:url';
+import { startWorker } from '#engine/install/start-worker.ts';
 import { CLI_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ServiceLog } from '../log/service-log.ts';
@@ -58,14 +58,7 @@ export function damagedWarehouse(): AppError {
 
 /** A process that never keeps the service alive. */
 function startCheck(gscDb: string): ChildProcess {
-  // The same file runs from the sources and from a bundle.
-  const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
-  const script = fileURLToPath(new URL(`./warehouse-check-worker.${extension}`, import.meta.url));
-  const check = fork(script, [gscDb], {
-    execArgv: [],
-    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-    windowsHide: true,
-  });
+  const check = startWorker(import.meta.url, 'warehouse-check-worker', [gscDb]);
   check.unref();
   check.channel?.unref();
   return check;

@@ -1,7 +1,6 @@
-import { fork } from 'node:child_process';
-import { fileURLToPath } from 'node:url';
 import { AppError, type ErrorBody } from '#shared/errors/app-error.ts';
 import type { Optional } from '#shared/optional.ts';
+import { startWorker } from '../install/start-worker.ts';
 import type { BackupTask, BackupTasks } from './backup-tasks.ts';
 import type { BackupProgress, Watching } from './read-archive.ts';
 
@@ -22,15 +21,7 @@ export async function inBackupProcess<Task extends BackupTask>(
   { onProgress, signal }: Optional<Watching> = {},
 ): Promise<Awaited<ReturnType<BackupTasks[Task]>>> {
   signal?.throwIfAborted();
-  // The same file runs from the sources and from a bundle.
-  const extension = import.meta.url.endsWith('.ts') ? 'ts' : 'js';
-  const script = fileURLToPath(new URL(`./backup-worker.${extension}`, import.meta.url));
-  const worker = fork(script, [], {
-    execArgv: [],
-    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-    windowsHide: true,
-    serialization: 'advanced',
-  });
+  const worker = startWorker(import.meta.url, 'backup-worker', [], 'advanced');
   const ended = Promise.withResolvers<BackupAnswer | null>();
   let last: BackupAnswer | null = null;
   worker.on('message', (answer: BackupAnswer) => {

@@ -23,6 +23,9 @@ const NO_NETWORK = [
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
 ];
 
+/** On Windows, Edge and what an administrator's terminal starts can start themselves anew, and lose our pipes. */
+const STAYING_ITSELF = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
+
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -117,6 +120,7 @@ function flags({ name, profile, hidden, server, flags }: BrowserOptions): string
   const asRoot = process.getuid?.() === 0;
   return [
     '--remote-debugging-pipe',
+    ...STAYING_ITSELF,
     `--user-data-dir=${profile}`,
     `--class=${name}`,
     ...NO_NETWORK,

@@ -18,6 +18,7 @@ import {
   CallTimedOutError,
   DaemonRefusedError,
   DaemonUnavailableError,
+  END_ELEVATED_DAEMON,
 } from './link-errors.ts';
 import { Listeners } from './listeners.ts';
 import { verifySocketTargetOwnership } from './socket-permissions.ts';
@@ -186,7 +187,10 @@ export class DaemonClient {
     } catch (error) {
       connection?.destroy();
       if (signal.aborted) throw closed();
-      throw NOBODY_THERE.has((error as NodeJS.ErrnoException).code) ? new DaemonUnavailableError() : error;
+      const { code } = error as NodeJS.ErrnoException;
+      if (NOBODY_THERE.has(code)) throw new DaemonUnavailableError();
+      const isElevated = code === 'EPERM' && process.platform === 'win32';
+      throw isElevated ? new DaemonRefusedError('refused', END_ELEVATED_DAEMON) : error;
     }
   }
 

@@ -32,7 +32,9 @@ export class CallTimedOutError extends AppError {
 /** "refused": it closed the connection before answering. "no_answer": it accepted the connection and stays silent. */
 export type Refusal = 'refused' | 'no_answer';
 
-export const DAEMON_REFUSED_WHERE_TO_LOOK = `\`${CLI_NAME} doctor\` and \`${CLI_NAME} logs\` show why.`;
+const WHERE_TO_LOOK = `\`${CLI_NAME} doctor\` and \`${CLI_NAME} logs\` show why.`;
+/** Windows keeps whatever runs without an administrator's rights from what runs with them. */
+export const END_ELEVATED_DAEMON = `It was started from an administrator's terminal. Run \`${CLI_NAME} stop\` in one, then start ${PRODUCT_NAME} from an ordinary one.`;
 
 /**
  * A service holds the socket but does not serve us. It holds the workspace too: never open the stores or start another
@@ -41,16 +43,18 @@ export const DAEMON_REFUSED_WHERE_TO_LOOK = `\`${CLI_NAME} doctor\` and \`${CLI_
 export class DaemonRefusedError extends AppError {
   override readonly name: string = 'DaemonRefusedError';
   readonly refusal: Refusal;
+  readonly whatHelps: string;
 
-  constructor(refusal: Refusal) {
+  constructor(refusal: Refusal, whatHelps = WHERE_TO_LOOK) {
     const refused = refusal === 'refused';
     super(
       'storage_unavailable',
       `The ${PRODUCT_NAME} daemon is running but ${refused ? 'refused this connection' : 'did not answer'}.`,
       { reason: refused ? 'daemon_refused' : 'daemon_not_answering' },
-      `${DAEMON_REFUSED_WHERE_TO_LOOK} Nothing was run directly, because the running daemon holds the workspace.`,
+      `${whatHelps} Nothing was run directly, because the running daemon holds the workspace.`,
     );
     this.refusal = refusal;
+    this.whatHelps = whatHelps;
   }
 }
 

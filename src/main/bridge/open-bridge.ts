@@ -1,5 +1,6 @@
 import type { BridgeEvent, BridgeEventMessage, BridgePayload } from '#bridge/bridge-types.ts';
 import type { events } from '#bridge/contract.ts';
+import { withOwnCommand } from '#engine/install/own-command.ts';
 import type { PlaybookRepository } from '#engine/playbooks/playbook-repository.ts';
 import type { DaemonConnector } from '../connector/daemon-connector.ts';
 import type { AppHandlerHost } from '../handlers/app-handlers.ts';
@@ -29,7 +30,11 @@ export async function openBridge(
   // What the contract doesn't know is dropped: the connector goes on whatever its listeners throw.
   connector.onEvent((event) => emit('daemon.event', event));
   connector.onConnectionChange((connected, message) =>
-    emit('daemon.connection', { connected, ...(message && { message }), state: connector.state }),
+    emit('daemon.connection', {
+      connected,
+      ...(message && { message: withOwnCommand(message) }),
+      state: connector.state,
+    }),
   );
   return { dispatch, emit };
 }

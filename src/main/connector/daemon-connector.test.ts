@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { appendFileSync, existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import net from 'node:net';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -12,7 +14,7 @@ import { layoutFor, standardDataDir } from '#engine/storage/data-dir.ts';
 import { noteSwitch } from '#engine/storage/generations/interrupted-switch.ts';
 import { acquireServiceLock } from '#engine/storage/service-lock.ts';
 import { freePort } from '#test/support/free-port.ts';
-import { pretendEnv } from '#test/support/pretend.ts';
+import { pretendEnv, pretendPlatform } from '#test/support/pretend.ts';
 import { type AnswerRequest, send, standInService, succeed } from '#test/support/stand-in-service.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import type { DaemonConnectorOptions } from './connector-settings.ts';
@@ -119,6 +121,26 @@ test('a service that refuses us is never replaced', async () => {
     next,
     details: { reason: 'daemon_refused' },
   });
+  expect(spawnImpl).not.toHaveBeenCalled();
+});
+
+test('where Windows keeps us from a service, the owner reads how to end it, and none takes its place', async () => {
+  pretendPlatform('win32');
+  const refused = vi.spyOn(net, 'connect').mockImplementation(() => {
+    return new net.Socket().destroy(Object.assign(new Error('Access denied'), { code: 'EPERM' }));
+  });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    refused.mockRestore();
+    syncBuiltinESMExports();
+  });
+  const dataDir = temporaryFolder();
+  writeFileSync(join(dataDir, 'daemon-auth.key'), 'a'.repeat(64));
+  const { connector, spawnImpl, heard } = connect({ dataDir });
+  expect(await connector.ensureConnected()).toBe(false);
+  expect(heard.at(-1)![1]).toMatch(
+    /because the running daemon holds .* Run `drumel stop` in one, then start/,
+  );
   expect(spawnImpl).not.toHaveBeenCalled();
 });
 

@@ -20,7 +20,6 @@ import { type CallArguments, DaemonClient } from '#engine/socket/daemon-client.t
 import {
   CallNotSentError,
   CallTimedOutError,
-  DAEMON_REFUSED_WHERE_TO_LOOK,
   DaemonRefusedError,
   DaemonUnavailableError,
 } from '#engine/socket/link-errors.ts';
@@ -434,11 +433,11 @@ function explained(error: unknown, failedStart: string | null): unknown {
 }
 
 /** A refusal, in the words of an application that would otherwise have started a service. */
-function nothingStarted({ code, message, details }: DaemonRefusedError): AppError {
+function nothingStarted({ code, message, details, whatHelps }: DaemonRefusedError): AppError {
   return new AppError(
     code,
     `${message} Nothing was started in its place, because the running daemon holds the workspace.`,
     details,
-    DAEMON_REFUSED_WHERE_TO_LOOK,
+    whatHelps,
   );
 }

@@ -14,11 +14,7 @@ const REFUSALS = {
   no_service: {
     code: UNAVAILABLE,
     message: 'No system keyring can be reached from this desktop login.',
-    // Windows' own is always there, but what reads it needs a library that a new Windows lacks.
-    next:
-      process.platform === 'win32'
-        ? "Check that Microsoft's Visual C++ Redistributable is installed, then try again."
-        : "Check that your desktop's keyring is running, then try again.",
+    next: "Check that your desktop's keyring is running, then try again.",
   },
   no_default_keyring: {
     code: UNAVAILABLE,

@@ -1,7 +1,7 @@
-import { AsyncEntry } from '@napi-rs/keyring';
+import type { EntryOptions } from '@napi-rs/keyring';
 import { KEYRING_APPLICATION } from '#shared/brand.ts';
 import type { KeyringProblem } from './keyring-refusal.ts';
-import { readSecret, removeSecret, saveSecret } from './secret-in-parts.ts';
+import { type KeyringEntry, readSecret, removeSecret, saveSecret } from './secret-in-parts.ts';
 import { keyringOnBus, secretServiceProblem } from './secret-service-problem.ts';
 
 /** What the keyring's process is told and what it answers. */
@@ -22,13 +22,17 @@ const CLOSED_FOR_MS = 200;
 const LOOK_AFTER_KEYRING_MS = 1_000;
 
 const ON_LINUX = process.platform === 'linux';
+/** There Node.js itself reaches the keyring. The library needs another one, which a new Windows lacks. */
+const windows = process.platform === 'win32' ? await import('./credential-manager.ts') : null;
+const Entry: new (service: string, account: string, options: EntryOptions) => KeyringEntry =
+  windows?.CredentialEntry ?? (await import('@napi-rs/keyring')).AsyncEntry;
 const workspaceId = process.argv[2]!;
 const found = { problem: null as KeyringProblem | null, keyring: null as string | null, until: 0 };
 /**
  * Each holds a connection to the session bus until it is collected as garbage, which may take thousands of them.
  * Some keyrings also ask the owner to allow each connection that wants to read a secret.
  */
-const entries = new Map<string, AsyncEntry>();
+const entries = new Map<string, KeyringEntry>();
 /** Those whose entry under an earlier shown name is gone. */
 const renamed = new Set<string>();
 
@@ -36,7 +40,7 @@ process.on('message', async (request: KeyringRequest) => process.send!(await rep
 process.on('disconnect', end);
 
 async function reply(request: KeyringRequest): Promise<KeyringReply> {
-  const problem = ON_LINUX ? linuxProblem() : null;
+  const problem = await problemNow();
   if (problem) return { problem };
   const watch = ON_LINUX ? endWithKeyring() : undefined;
   try {
@@ -71,11 +75,11 @@ async function save(name: string, secret: string): Promise<void> {
 }
 
 /** Entries of their own for the parts of a secret that is too long for one. */
-function partOf(name: string): (part: string) => AsyncEntry {
+function partOf(name: string): (part: string) => KeyringEntry {
   return (part) => entryOf(name, `${shownName(name)} ${part}`);
 }
 
-async function use<Answer>(name: string, act: (entry: AsyncEntry) => Promise<Answer>): Promise<Answer> {
+async function use<Answer>(name: string, act: (entry: KeyringEntry) => Promise<Answer>): Promise<Answer> {
   const kept = entries.get(name);
   if (kept) {
     try {
@@ -95,7 +99,7 @@ function shownName(name: string): string {
 }
 
 /** Entries were once shown under the same name, but for the end. */
-function earlierEntry(name: string): AsyncEntry {
+function earlierEntry(name: string): KeyringEntry {
   return entryOf(name, `${KEYRING_APPLICATION} ${workspaceId}`);
 }
 
@@ -114,16 +118,20 @@ async function removeEarlier(name: string): Promise<boolean> {
   return removed;
 }
 
-function entryOf(name: string, account: string): AsyncEntry {
+function entryOf(name: string, account: string): KeyringEntry {
   // Without the store named, Linux falls back in silence to the kernel's keyring, which a restart empties.
-  return new AsyncEntry(name, account, { linux: { store: 'secret-service' } });
+  return new Entry(name, account, { linux: { store: 'secret-service' } });
 }
 
-function linuxProblem(): KeyringProblem | null {
+async function problemNow(): Promise<KeyringProblem | null> {
   if (performance.now() >= found.until) {
-    found.problem = secretServiceProblem();
-    // Now that it was asked, the session has started one if there was none.
-    found.keyring = keyringOnBus();
+    if (ON_LINUX) {
+      found.problem = secretServiceProblem();
+      // Now that it was asked, the session has started one if there was none.
+      found.keyring = keyringOnBus();
+    } else if (windows) {
+      found.problem = await windows.credentialManagerProblem(entryOf('check', shownName('check')));
+    }
     found.until = performance.now() + (found.problem === null ? OPEN_FOR_MS : CLOSED_FOR_MS);
   }
   return found.problem;

@@ -71,6 +71,22 @@ describe.runIf(HAS_SECRET_SERVICE)('with a Secret Service', () => {
   });
 });
 
+test.runIf(process.platform === 'win32')(
+  'Windows keeps secrets of any length, and has those of earlier versions',
+  async () => {
+    const secrets = new SystemKeyring('windows');
+    new Entry('bing', 'Drumel bing windows').setSecret(Buffer.from('earlier'));
+    expect(await secrets.read('bing')).toBe('earlier');
+    const long = 'é'.repeat(3_000);
+    for (const secret of ['new', long, 'short']) {
+      await secrets.save('bing', secret);
+      expect(await secrets.read('bing')).toBe(secret);
+    }
+    expect(await secrets.remove('bing')).toBe(true);
+    expect([await secrets.read('bing'), await secrets.remove('bing')]).toEqual([null, false]);
+  },
+);
+
 test.runIf(process.platform === 'linux')('without a keyring, nothing is saved anywhere else', async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere';
   const secrets = new SystemKeyring('workspace');

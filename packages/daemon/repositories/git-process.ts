@@ -116,8 +116,14 @@ export function gitEnvironment({ env }: GitPlace): NodeJS.ProcessEnv {
     GIT_GRAFT_FILE: NO_FILE,
     // What git says is told apart by its words.
     LC_ALL: 'C',
+    ...(process.platform === 'win32' && { PATH: withGitsFolders(process.env) }),
     ...env,
   };
+}
+
+/** Windows tells programs that already run nothing of a Git that is installed now. */
+function withGitsFolders({ PATH, ProgramFiles, LOCALAPPDATA }: NodeJS.ProcessEnv): string {
+  return `${PATH};${ProgramFiles}\\Git\\cmd;${LOCALAPPDATA}\\Programs\\Git\\cmd`;
 }
 
 function processOptions(place: GitPlace) {

@@ -3,6 +3,7 @@ import { readdirSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { atomicRenameWithRetrySync } from '#engine/storage/atomic-rename.ts';
 import { isAsRecorded, saveRecord } from './build-record.ts';
+import { loadBundler } from './load-bundler.ts';
 
 const root = dirname(import.meta.dirname);
 const folder = join(root, 'dist', 'renderer');
@@ -36,7 +37,7 @@ function hasChanged(path: string, since: number): boolean {
 
 async function bundle(): Promise<void> {
   const started = new Date();
-  const { build } = await import('vite');
+  const { build } = await loadBundler(import('vite'));
   // A window may be opening at this very moment: it finds the old files or the new ones.
   const unfinished = `${folder}.${process.pid}.partial`;
   const old = `${folder}.${process.pid}.old`;

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, globSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { isAsRecorded, replaceFile, saveRecord } from './build-record.ts';
+import { loadBundler } from './load-bundler.ts';
 
 const root = dirname(import.meta.dirname);
 
@@ -49,7 +50,7 @@ export async function build({ dist, source, workers }: Program): Promise<string>
 
 async function bundle(scripts: string[], entry: string, record: string): Promise<void> {
   const started = Date.now();
-  const { rolldown } = await import('rolldown');
+  const { rolldown } = await loadBundler(import('rolldown'));
   const bundler = await rolldown({
     cwd: root,
     input: Object.fromEntries(scripts.map((file) => [basename(file, '.ts'), file])),

@@ -12,6 +12,7 @@ import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../jobs/due-task.ts';
 import { dailyFrom } from '../jobs/schedules.ts';
 import { pathOnSite } from '../sites/page-address.ts';
+import { pageName } from '../sites/page-name.ts';
 import { type Inspected, inspectUrls } from './inspect-urls.ts';
 
 /** A little less than a week: the daily look never comes to the minute. */
@@ -34,7 +35,7 @@ export function saveIndexFindings(
       if (state === 'left_out') {
         upsertCrawlFinding(workspace, {
           ...{ id, siteUid, findingKind: 'url_inspection', pageUrl: url, severity: 'medium' },
-          title: `Google has not indexed ${pathOnSite(site, url) ?? url}`,
+          title: `Google has not indexed ${pathOnSite(site, url) === null ? url : pageName(url)}`,
           detail: `${coverageState ? `It says “${coverageState}”` : 'It gives no reason'}, and is asked again every week.`,
           evidence: { verdict, coverageState, googleCanonical },
         });

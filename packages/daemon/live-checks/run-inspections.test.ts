@@ -139,8 +139,8 @@ test('pages that Google leaves out are in the Inbox until it takes them in, howe
     await world.clock.sleep(days * 24 * HOUR_MS);
     await world.call('runs.runDue');
   };
-  const leftOut = (path: string, words: string) =>
-    `Google has not indexed ${path}: It says “${words}”, and is asked again every week.`;
+  const leftOut = (page: string, words: string) =>
+    `Google has not indexed ${page}: It says “${words}”, and is asked again every week.`;
 
   says('/old', 'NEUTRAL', 'Page with redirect');
   says('/print', 'NEUTRAL', 'Alternate page with proper canonical tag');
@@ -149,24 +149,24 @@ test('pages that Google leaves out are in the Inbox until it takes them in, howe
     'acme.example',
     () => new Response('Hello', { headers: { 'content-type': 'text/html' } }),
   );
-  for (const path of ['/new', '/old', '/print', '/menu']) {
+  for (const path of ['/', '/old', '/print', '/menu']) {
     await ask('canary.verify', { siteUid, url: address(path), scheduleUrlInspection72h: true });
   }
   await pass(4);
-  expect(await entries()).toEqual([leftOut('/new', 'URL is unknown to Google')]);
+  expect(await entries()).toEqual([leftOut('the home page', 'URL is unknown to Google')]);
   const { inspections: booked } = await ask('urlInspection.list', { siteUid });
   expect(booked.flatMap(({ said }) => said.map(indexStateOf)).sort()).toEqual([
     ...['indexed', 'left_out', 'replaced', 'replaced'],
   ]);
 
   // Nothing is said of a page in between, and another is asked about by hand.
-  says('/new', 'VERDICT_UNSPECIFIED', 'Unknown');
+  says('/', 'VERDICT_UNSPECIFIED', 'Unknown');
   says('/menu', 'FAIL', 'Server error (5xx)');
   await pass(8);
   await ask('urlInspection.run', { siteUid, urls: [address('/menu')] });
-  const both = [leftOut('/menu', 'Server error (5xx)'), leftOut('/new', 'URL is unknown to Google')];
+  const both = [leftOut('/menu', 'Server error (5xx)'), leftOut('the home page', 'URL is unknown to Google')];
   expect((await entries()).sort()).toEqual(both);
-  says('/new', 'PASS', 'Submitted and indexed');
+  says('/', 'PASS', 'Submitted and indexed');
   says('/menu', 'NEUTRAL', 'Page with redirect');
   await pass(1);
   expect(await entries()).toEqual(both.slice(0, 1));

@@ -2,8 +2,8 @@ import { cutText } from '#shared/cut-text.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/search/investigation.ts';
 import type { SearchMovement } from '#shared/search/search-changes.ts';
+import { pageName } from '../../sites/page-name.ts';
 import { FELL_BEFORE } from '../fell-before.ts';
-import { pageName } from '../page-name.ts';
 import {
   isByChance,
   isUsual,

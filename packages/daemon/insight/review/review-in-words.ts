@@ -2,7 +2,7 @@ import type { OpportunityReview, ReviewWindow } from '#shared/inbox/opportunity-
 import { upperFirst } from '#shared/key-to-words.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { formatInt, plural } from '#shared/plain-number.ts';
-import { pageName } from '../page-name.ts';
+import { pageName } from '../../sites/page-name.ts';
 import type { Review } from './opportunity-review.ts';
 import type { ReviewedPage } from './reviewed-page.ts';
 

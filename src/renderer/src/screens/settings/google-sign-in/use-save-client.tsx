@@ -19,7 +19,8 @@ export function useSaveClient(settings: AppSettings) {
 
   /** Answers whether it was saved. */
   async function save({ id, secret }: GoogleClientKey, isFromFile: boolean): Promise<boolean> {
-    const isReplacing = Boolean(settings.googleClientId) || settings.googleClientSecret === 'set';
+    // The client's ID comes along with a backup, and its secret doesn't.
+    const isReplacing = settings.googleClientSecret === 'set';
     const isMeant =
       isFromFile && !isReplacing
         ? await confirm({

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -21,6 +21,11 @@ test('prefers a browser that is free to use any folder', () => {
   const folder = folderWith({ chromium: snap, 'microsoft-edge': '#!/bin/sh' });
   expect(snapName(join(folder, 'chromium'))).toBe('chromium');
   expect(findBrowser({ name: 'Notes' }, 'linux', { PATH: folder })).not.toBe(join(folder, 'chromium'));
+});
+
+test.runIf(existsSync('/usr/bin/chromium'))("takes the system's own browser before one on the path", () => {
+  const folder = folderWith({ chromium: '#!/bin/sh' });
+  expect(findBrowser({ name: 'Notes' }, 'linux', { PATH: folder })).toBe('/usr/bin/chromium');
 });
 
 test('finds Windows browsers in the folders that Windows names', () => {

@@ -2,6 +2,7 @@ import { accessSync, constants, readFileSync, realpathSync, statSync } from 'nod
 import { homedir } from 'node:os';
 import { basename, delimiter, isAbsolute, join } from 'node:path';
 import type { BrowserSettings } from './browser-settings.ts';
+import { LINUX_CHROMIUM_CANDIDATES } from './linux-chromium-candidates.ts';
 
 const LINUX_COMMANDS = [
   'chromium',
@@ -80,10 +81,11 @@ function candidates(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[]
         .map((folder) => join(folder, program)),
     );
   const folders = [...(env.PATH ?? '').split(delimiter).filter(isAbsolute), ...LINUX_FOLDERS];
-  return LINUX_COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command))).concat(
-    '/opt/google/chrome/chrome',
+  return [
+    ...LINUX_CHROMIUM_CANDIDATES.map(({ path }) => path),
+    ...LINUX_COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command))),
     '/opt/microsoft/msedge/msedge',
-  );
+  ];
 }
 
 function isProgram(path: string): boolean {

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { BrowserMissingError, findBrowser } from '#engine/browser/find-browser.ts';
 import { LINUX_CHROMIUM_CANDIDATES } from '#engine/browser/linux-chromium-candidates.ts';
 import { PRODUCT_NAME } from '#shared/brand.ts';
@@ -6,10 +5,10 @@ import { type Diagnosis, found } from './diagnosis.ts';
 
 /** Whether there is a browser that can render a page. */
 export function checkBrowser(): Diagnosis {
-  const known = LINUX_CHROMIUM_CANDIDATES.find(({ path }) => existsSync(path));
-  if (known) return found('ok', `${known.label} (${known.path})`);
   try {
-    return found('ok', findBrowser({ name: PRODUCT_NAME }));
+    const browser = findBrowser({ name: PRODUCT_NAME });
+    const known = LINUX_CHROMIUM_CANDIDATES.find(({ path }) => path === browser);
+    return found('ok', known ? `${known.label} (${browser})` : browser);
   } catch (error) {
     if (!(error instanceof BrowserMissingError)) throw error;
     return found(

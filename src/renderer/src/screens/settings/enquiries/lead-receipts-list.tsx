@@ -27,6 +27,7 @@ export function LeadReceiptsList({ siteUid }: { siteUid: string }) {
   const all = useLeadReceipts(siteUid, { isWhole: true, enabled: isWhole });
   const receipts = all.data ? all : newest;
   const known = receipts.data?.receipts ?? [];
+  const others = isWhole && emptyListText(all, 'The others could not be read.', 'Loading the others…', null);
   const timeZone = useSite(siteUid).data?.time_zone;
   const notices = useNotices();
   const judging = useAct('Could not save the verdict.', { on: `lead verdicts ${siteUid}` });
@@ -48,7 +49,7 @@ export function LeadReceiptsList({ siteUid }: { siteUid: string }) {
           label="Recent lead receipts"
           density="tall"
           rows={isWhole ? known : known.slice(0, FEW)}
-          complete={isWhole || known.length <= FEW}
+          complete={isWhole ? all.data !== undefined : known.length <= FEW}
           rowKey={({ id }) => id}
           instead={emptyListText(
             receipts,
@@ -93,6 +94,7 @@ export function LeadReceiptsList({ siteUid }: { siteUid: string }) {
             },
           ]}
         />
+        {others && <p className="muted">{others}</p>}
         {known.length > FEW && (
           <LinkButton data-offline-ok="" aria-expanded={isWhole} onClick={() => setIsWhole(!isWhole)}>
             {isWhole ? 'Show fewer' : 'Show more'}

@@ -30,9 +30,13 @@ export async function alertSettingsResult(
 ): Promise<AlertSettingsResult> {
   const settings = alertSettings(stores.control);
   if (caller.role === 'owner' && settings.webhook.url !== null) {
-    // The other settings can be read and changed while the keyring is locked.
-    const url = await secrets.read(SECRETS.alertWebhookAddress).catch(() => null);
-    settings.webhook = { ...settings.webhook, url };
+    const kept = await secrets.read(SECRETS.alertWebhookAddress).then(
+      // After a restore on another computer the keyring has nothing of the webhook.
+      (url) => (url === null ? { url, hasSecret: false } : { url }),
+      // The other settings can be read and changed while the keyring is locked.
+      () => ({ url: null }),
+    );
+    settings.webhook = { ...settings.webhook, ...kept };
   }
   return { settings, notifier: await notifier.state(), webhookSecret };
 }

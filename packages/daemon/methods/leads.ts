@@ -5,7 +5,7 @@ import {
 } from '#engine/storage/workspace/lead-receipts.ts';
 import type { LeadReceipt } from '#shared/daemon-registry/outputs/lead-receipts.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { saveSource } from '../enquiries/enquiry-source.ts';
+import { enquirySource, saveSource } from '../enquiries/enquiry-source.ts';
 import { syncEnquiries } from '../enquiries/sync-enquiries.ts';
 import type { Handlers } from '../server/handler.ts';
 import { roomInAnswer } from '../server/record-size.ts';
@@ -14,7 +14,11 @@ export const leadHandlers = {
   'leads.list': async ({ siteUid, limit }, { stores: { workspace }, storeWork }) => {
     const summary = await storeWork.read('summariseVerdicts', siteUid);
     const receipts = listLeadReceipts(workspace, siteUid, limit);
-    return { receipts: receipts.map(withoutExternalId).filter(roomInAnswer()), summary };
+    return {
+      receipts: receipts.map(withoutExternalId).filter(roomInAnswer()),
+      summary,
+      workerAddress: enquirySource(workspace, siteUid)?.address ?? null,
+    };
   },
   'leads.sync': (input, service) => syncEnquiries(service, input),
   'leads.saveConfig': async (input, service) => {

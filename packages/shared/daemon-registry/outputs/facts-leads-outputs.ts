@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { publishTargetDtoSchema } from '../report-publication.ts';
-import { closedOkTrue } from './building-blocks.ts';
+import { closedOkTrue, nullableString } from './building-blocks.ts';
 import { abnValidationSchema, auAbnLookupResultSchema } from './business-numbers.ts';
 import {
   factsFileSyncResultSchema,
@@ -44,7 +44,12 @@ export const factsLeadsOutputSchemas = {
   'au.validateAbn': abnValidationSchema,
   'au.lookupAbn': auAbnLookupResultSchema,
   'au.saveAbrGuid': closedOkTrue,
-  'leads.list': z.strictObject({ receipts: z.array(leadReceiptSchema), summary: leadSummarySchema }),
+  'leads.list': z.strictObject({
+    receipts: z.array(leadReceiptSchema),
+    summary: leadSummarySchema,
+    /** Where the site's enquiries are fetched, or null while nothing is set up. */
+    workerAddress: nullableString,
+  }),
   'leads.sync': leadSyncResultSchema,
   'leads.updateVerdict': z.strictObject({ receipt: leadReceiptSchema }),
   'leads.saveConfig': closedOkTrue,

@@ -5,7 +5,7 @@ import {
 } from '#shared/daemon-registry/enquiry-summary.ts';
 import { optionalCount, optionalString } from '#shared/daemon-registry/inputs/building-blocks.ts';
 import { leadVerdictInputSchema } from '#shared/daemon-registry/inputs/leads.ts';
-import { nullableCount } from '#shared/daemon-registry/outputs/building-blocks.ts';
+import { nullableCount, nullableString } from '#shared/daemon-registry/outputs/building-blocks.ts';
 import {
   leadSummarySchema,
   leadReceiptSchema as serviceLeadReceiptSchema,
@@ -34,6 +34,7 @@ export const enquiriesCalls = {
     z.object({
       receipts: z.array(leadReceiptSchema),
       summary: leadSummarySchema.omit({ enquiries: true }).strip(),
+      workerAddress: nullableString,
     }),
   ),
   'leads.sync': call(

@@ -56,7 +56,9 @@ export function WebhookCard({ draft, secret, onChange, onSave, onHideSecret }: W
           hint={
             webhook.enabled &&
             webhook.url === null &&
-            'It has one, in the system keyring, which can’t be read now.'
+            (webhook.hasSecret
+              ? 'It has one, in the system keyring, which can’t be read now.'
+              : 'This computer’s keyring has no address for it. Enter it again.')
           }
           value={webhook.url ?? ''}
           onChange={(url) => onChange({ webhook: { ...webhook, url } })}

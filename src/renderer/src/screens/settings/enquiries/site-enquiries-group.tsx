@@ -53,8 +53,10 @@ function WorkerCard({ siteUid }: { siteUid: string }) {
   const notices = useNotices();
   const saving = useAct('Could not save Lead Receipts config.', { on: `lead receipt worker ${siteUid}` });
   const syncing = useAct('Lead receipt sync failed.', { on: `lead receipt sync ${siteUid}` });
-  const [address, setAddress] = useState('');
+  const [typedAddress, setAddress] = useState<string | null>(null);
   const [token, setToken] = useState('');
+  // As it is saved: after a restore on another computer only the token is missing.
+  const address = typedAddress ?? receipts.data?.workerAddress ?? '';
   const endpointUrl = address.trim();
 
   async function save(event: FormEvent) {
@@ -125,7 +127,7 @@ function WorkerCard({ siteUid }: { siteUid: string }) {
           own Worker”.
         </p>
         <div className={styles.foot}>
-          <Button type="submit" disabled={!endpointUrl}>
+          <Button type="submit" disabled={!endpointUrl && 'Enter the address of the Worker first.'}>
             Save Lead Receipt Endpoint
           </Button>
         </div>

@@ -126,3 +126,42 @@ test('a fact is deleted once the owner knows what rests on it, and a removed sit
   await page.getByRole('button', { name: 'Site', exact: true }).click();
   await page.getByText('No site selected').waitFor();
 });
+
+test('a client that changed its domain gets the new address, and is told what is wrong with a mistyped one', async () => {
+  const world = await startWorld();
+  const { call } = world;
+  await addSite(world, 'Rival');
+  const siteUid = await addSite(world, 'Acme');
+  await call('sites.update', { siteUid, gscProperty: 'sc-domain:acme.example' });
+  const page = await openGroup(world, 'profile', siteUid);
+  const address = page.getByLabel('Website address');
+  await expect.poll(() => address.inputValue()).toBe('https://acme.example');
+  const wrong = {
+    example: '"example" is on this computer or a private network',
+    'http://': '"http://" is not a web address.',
+    'acme plumbing.example': '"acme plumbing.example" is not a web address.',
+    'https://www.rival.example/about': 'A site with that domain already exists.',
+  };
+  for (const [typed, answer] of Object.entries(wrong)) {
+    await address.fill(typed);
+    await address.press('Enter');
+    await page.getByRole('alert').getByText(answer).waitFor();
+  }
+  await address.fill(' WWW.Bright-Acme.Example./contact?from=card ');
+  await page.getByText('It is saved as https://www.bright-acme.example.').waitFor();
+  await page.getByText('The history of sc-domain:acme.example is kept').waitFor();
+  await address.press('Enter');
+  await page.getByText('Saved site profile and capabilities.').waitFor();
+  const placeOf = async () => {
+    const { domain, url } = (await call('sites.get', { siteUid })).site;
+    return [domain, url];
+  };
+  expect(await placeOf()).toEqual(['bright-acme.example', 'https://www.bright-acme.example']);
+
+  await address.fill('http://bright-acme.example');
+  await address.press('Enter');
+  await expect.poll(placeOf).toEqual(['bright-acme.example', 'http://bright-acme.example']);
+  await address.fill('acme.example');
+  await address.press('Enter');
+  await expect.poll(placeOf).toEqual(['acme.example', 'https://acme.example']);
+});

@@ -14,6 +14,7 @@ import {
   sourceResult,
 } from '../collect/source-result.ts';
 import type { Stored } from '../service-context.ts';
+import { propertyLeftBehind } from '../sites/earlier-domains.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
 
@@ -23,6 +24,11 @@ export function searches({ stores }: Stored, site: SiteRow): CheckResult {
     return { state: 'off', detail: 'No Search Console property is linked.', target: setting };
   }
   const dataThrough = searchPropertyOf(stores.gsc, site)?.dataThrough ?? null;
+  const leftDomain = propertyLeftBehind(stores.workspace, site);
+  if (leftDomain !== null) {
+    const detail = `Its Search Console property is still that of ${leftDomain}. Choose the one of ${site.domain}.`;
+    return { state: 'attention', detail, dataThrough, target: setting };
+  }
   const result = sourceResult({ stores }, site, searchConsole);
   return {
     dataThrough,

@@ -1,7 +1,7 @@
-import { get } from '#engine/storage/query.ts';
 import type { GscStore } from '#engine/storage/warehouse/gsc-store.ts';
 import { listSources } from '#engine/storage/warehouse/sources.ts';
 import { normaliseGscProperty } from '#shared/google-properties.ts';
+import { hasFigures } from './earlier-property.ts';
 
 /**
  * A property as it is spelled where the site's figures from it are kept. Under another spelling of the same one, the
@@ -16,11 +16,4 @@ export function spelledAsKept(gsc: GscStore, siteUid: string, property: string):
     .filter((source) => hasFigures(gsc, source.source_id))
     .map((source) => source.property!);
   return kept.includes(given) ? given : (kept[0] ?? given);
-}
-
-function hasFigures(gsc: GscStore, sourceId: number): boolean {
-  const day = get(gsc.db, 'SELECT 1 FROM gsc_partition_log WHERE source_id = :sourceId LIMIT 1', {
-    sourceId,
-  });
-  return day !== null;
 }

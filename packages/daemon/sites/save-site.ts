@@ -4,6 +4,7 @@ import { getSiteByDomain, getSiteBySlug, type SiteRow } from '#engine/storage/wo
 import { type SiteInput, upsertSite } from '#engine/storage/workspace/upsert-site.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
 import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
@@ -12,12 +13,13 @@ import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
 import { deleteSearchFindings } from './delete-search-findings.ts';
+import { noteMove } from './earlier-domains.ts';
 import { deleteFaults } from './faulty-settings.ts';
 import { followSettings } from './follow-settings.ts';
 import { spelledAsKept } from './property-spelling.ts';
 import { requireSite } from './require-site.ts';
 import { homePage, hostIn, webAddress } from './site-address.ts';
-import { storedSettings } from './site-settings.ts';
+import { type SiteSettings, storedSettings } from './site-settings.ts';
 
 const LONGEST_NAME = 120;
 
@@ -47,21 +49,35 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
   const property = settings.gscProperty;
   const site = requireSite(workspace, { siteUid });
   if (Object.keys(input).length === 1) return site;
+  const place = {
+    url: url === undefined ? site.url : webAddress(url),
+    domain: domain === undefined ? site.domain : hostIn(domain),
+  };
   const updated = saveSite(workspace, {
-    ...storedSettings(settings, site),
+    ...storedSettings({ ...leftBehind(site, place.domain), ...settings }, site),
     site_uid: siteUid,
     slug: slug ?? site.slug,
     name: name === undefined ? site.name : givenName(name),
-    domain: domain === undefined ? site.domain : hostIn(domain),
-    url: url === undefined ? site.url : webAddress(url),
+    ...place,
     gsc_property: property && spelledAsKept(service.stores.gsc, siteUid, property),
     // The store refuses a zone that has no canonical name.
     time_zone: timeZone && (canonicalSiteTimeZone(timeZone) ?? timeZone),
   });
+  noteMove(workspace, site, updated);
   deleteFaults(workspace, site, updated);
   if (updated.gsc_property !== site.gsc_property) deleteSearchFindings(workspace, siteUid);
   followSettings(service, updated);
   return updated;
+}
+
+/** What names a place at the domain that a site leaves. At the new one it is looked for again. */
+function leftBehind(site: SiteRow, domain: string): SiteSettings {
+  const isLeft = (address: string | null) =>
+    domain !== site.domain && normalizeDomain(address) === site.domain;
+  return {
+    ...(isLeft(site.sitemap_url) && { sitemapUrl: null }),
+    ...(isLeft(site.bing_site_url) && { bingSiteUrl: null }),
+  };
 }
 
 /** Every list of the sites has all of each, so that a single one could keep the owner from seeing any. */

@@ -6,6 +6,7 @@ import type { GscCoverage } from '#shared/daemon-registry/outputs/gsc-coverage.t
 import { plainDate, plainDateTime } from '#shared/plain-date.ts';
 import { plural } from '#shared/plain-number.ts';
 import { workspaceTimeZone } from '../settings/workspace-time-zone.ts';
+import { historyKept } from './earlier-property.ts';
 import type { SearchProperty } from './search-property.ts';
 import { searchScope } from './search-scope.ts';
 
@@ -38,9 +39,10 @@ export function searchCoverage(
   const retired = listSources(gsc, site.site_uid).filter((source) => source.retired_at !== null);
   const isStopped = linked !== null && !isCollecting && stop !== null;
   const { label, ...state } = stateOf(linked, dataThrough, isCollecting, stop);
+  const kept = linked !== null && dataThrough === null ? historyKept(gsc, site.site_uid) : null;
   return {
     ...state,
-    label: [label, ...gapsInWords(gaps)].join(' · '),
+    label: [label, ...gapsInWords(gaps), ...(kept === null ? [] : [kept])].join(' · '),
     property: linked,
     propertyKind: linked === null ? null : gscPropertyKind(linked),
     filterScope: property?.filterScope ?? searchScope(site),

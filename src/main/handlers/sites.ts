@@ -50,6 +50,8 @@ function homePage(domain: string, url: string): string {
 /** What both forms of a site may hold, under the names that the service takes. */
 function siteSettings({
   name,
+  domain,
+  url,
   client_group,
   tags,
   has_gbp,
@@ -73,6 +75,8 @@ function siteSettings({
   others satisfies Record<string, never>;
   return given({
     name,
+    domain,
+    url,
     clientGroup: client_group,
     tags,
     hasGbp: has_gbp,

@@ -15,6 +15,7 @@ import { formatInt, plural } from '#shared/plain-number.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { dayNumber } from '#shared/timeline/day-numbers.ts';
 import { siteHolidays } from '../../holidays/site-holidays.ts';
+import { propertyLeftBehind } from '../../sites/earlier-domains.ts';
 import { propertyOrigins } from '../../sites/own-pages.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { DAYS_OF_MOVING } from '../../sites/took-over.ts';
@@ -32,6 +33,9 @@ export const trafficDrop: Detector = {
   judge({ stores: { gsc, workspace } }, site, open): Judgement {
     const property = searchPropertyOf(gsc, site);
     if (!property) return cannotRun('The site has no Search Console property.');
+    if (propertyLeftBehind(workspace, site) !== null) {
+      return cannotRun('Its Search Console property is that of a domain that the site has left.');
+    }
     const last = property.dataThrough;
     if (last === null) return cannotRun('No Search Console days have been collected yet.', open);
     if (last < addDays(isoUtcNow().slice(0, 10), -MOST_DAYS_BEHIND)) {

@@ -1,9 +1,9 @@
-import { listSources } from '#engine/storage/warehouse/sources.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import type { HistoryComparison, SiteHistory, SiteHistoryInput } from '#shared/history/site-history.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import type { SearchMetrics, SearchMovement, SearchRankings } from '#shared/search/search-changes.ts';
 import { listSampledDays } from '../../collect/analytics/sampled-days.ts';
+import { historyKept } from '../../sites/earlier-property.ts';
 import { requireSite } from '../../sites/require-site.ts';
 import { searchPropertyOf } from '../../sites/search-property.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -34,12 +34,7 @@ export function siteHistory(
           queries: inPrint(queryRankings(gsc, property, periods)),
         }
       : noRankings(comparison.filterScope)),
-    caveats: caveatsOf(
-      comparison,
-      now,
-      listSources(gsc, siteUid).some(({ retired_at }) => retired_at !== null),
-      hasSampledVisits(workspace, comparison),
-    ),
+    caveats: caveatsOf(comparison, now, historyKept(gsc, siteUid), hasSampledVisits(workspace, comparison)),
   };
 }
 
@@ -64,15 +59,12 @@ function hasSampledVisits(workspace: WorkspaceStore, history: HistoryComparison)
   );
 }
 
-function caveatsOf(
-  history: HistoryComparison,
-  now: Date,
-  hadOtherProperty: boolean,
-  isSampled: boolean,
-): string[] {
+function caveatsOf(history: HistoryComparison, now: Date, kept: string | null, isSampled: boolean): string[] {
   const { property, filterScope, searchFrom, searchThrough, previous, current } = history;
   return [
-    property !== null && searchThrough === null && 'Nothing has been collected from Search Console yet.',
+    property !== null &&
+      searchThrough === null &&
+      `Nothing has been collected from Search Console yet.${kept === null ? '' : ` ${kept}.`}`,
     searchThrough !== null &&
       current.endDate > searchThrough &&
       (isSearchStale(searchThrough, now)
@@ -80,7 +72,7 @@ function caveatsOf(
         : `Search Console figures reach ${plainDate(searchThrough)}. Google finishes each day two to three days later.`),
     searchFrom !== null &&
       previous.startDate < searchFrom &&
-      `Search Console figures begin on ${plainDate(searchFrom)}.${hadOtherProperty ? ' Those of an earlier property are kept apart.' : ''}`,
+      `Search Console figures begin on ${plainDate(searchFrom)}.${kept === null ? '' : ` ${kept}.`}`,
     property !== null && countryCaveat(filterScope),
     isSampled && 'Google estimated some of the visits from a sample.',
     current.engagedDays < current.organicDays &&

@@ -6,6 +6,7 @@ import type { ClientReportData, ClientReportSearchWindow } from '#shared/daemon-
 import type { EnquiryPeriod } from '#shared/daemon-registry/enquiry-summary.ts';
 import { sumOf } from '#shared/sum.ts';
 import { onlyOneCountry } from '../../sites/country-code.ts';
+import { earlierSources, hasFigures } from '../../sites/earlier-property.ts';
 import { type SearchProperty, searchPropertyOf } from '../../sites/search-property.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
@@ -28,10 +29,7 @@ export function reportedSearches(
   const notes = [
     whoseSearches(stores, site, property, reported).whoseSearches &&
       'Google counts this site together with others: these are the visits to all of them.',
-    current.clicks === null &&
-      (site.gsc_property?.trim()
-        ? `No figures from Google have been collected for ${period.label}.`
-        : 'The site is not linked to Google Search Console, so visits from Google are not known.'),
+    current.clicks === null && whyUnknown(gsc, site, period),
     isPartial && 'The missing days are left out, not counted as zero.',
     property && current.clicks !== null && onlyOneCountry(property.filterScope),
   ];
@@ -41,6 +39,18 @@ export function reportedSearches(
     dataThrough: property?.dataThrough ?? null,
     note: notes.filter(Boolean).join(' ') || null,
   };
+}
+
+function whyUnknown(gsc: GscStore, site: SiteRow, { start, end, label }: EnquiryPeriod): string {
+  if (!site.gsc_property?.trim()) {
+    return 'The site is not linked to Google Search Console, so visits from Google are not known.';
+  }
+  const isKept = earlierSources(gsc, site.site_uid).some(({ source_id }) =>
+    hasFigures(gsc, source_id, start!, end!),
+  );
+  return isKept
+    ? `The figures for ${label} belong to the site's earlier entry at Google, and are kept apart.`
+    : `No figures from Google have been collected for ${label}.`;
 }
 
 function searchWindow(

@@ -71,6 +71,9 @@ export const sitesCalls = {
     'Changes the given fields of a site. Null clears a field.',
     oneSite.extend({
       name: siteName.exactOptional(),
+      domain: optionalString,
+      /** Where the site begins. */
+      url: optionalString,
       client_group: clientGroupSchema.exactOptional(),
       tags: optionalStrings,
       has_gbp: optionalBoolean,

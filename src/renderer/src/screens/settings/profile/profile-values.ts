@@ -3,10 +3,12 @@ import type { SiteRecord } from '#bridge/records/site-record.ts';
 import { parseDollars } from '../../../components/format/money.ts';
 import { type GoogleProperties, propertyToStore } from '../../../components/google/google-property-lists.ts';
 import { type ClientGroup, siteGroupChange } from '../../../components/site/site-groups.ts';
+import { addressChange } from './website-address.ts';
 
 /** A site's profile as its form shows it. */
 export interface ProfileValues {
   name: string;
+  address: string;
   group: ClientGroup;
   gscProperty: string;
   ga4PropertyId: string;
@@ -26,6 +28,7 @@ const USUAL_CAP_MICROS = 2 * MICROS_PER_DOLLAR;
 export function profileValues(site: SiteRecord | undefined): ProfileValues {
   return {
     name: site?.name ?? '',
+    address: site?.url ?? '',
     group: site?.client_group ?? 'custom',
     gscProperty: site?.gsc_property ?? '',
     ga4PropertyId: site?.ga4_property_id ?? '',
@@ -47,6 +50,7 @@ export function profileChanges(
   return {
     ...siteGroupChange(site.client_group, values.group),
     ...capChange(site, values.cap),
+    ...addressChange(site, values.address),
     name: values.name.trim(),
     gsc_property: propertyToStore('gsc', values.gscProperty, google),
     ga4_property_id: propertyToStore('ga4', values.ga4PropertyId, google),

@@ -3,8 +3,8 @@ import { type FormEvent, useRef, useState } from 'react';
 import { Button } from '../../../components/pieces/button.tsx';
 import controls from '../../../components/pieces/control.module.css';
 import { Field } from '../../../components/pieces/field.tsx';
+import { type HomePage, homePage } from '../../../components/site/home-page.ts';
 import styles from './address-form.module.css';
-import { type HomePage, homePage } from './home-page.ts';
 
 const EXAMPLE = 'yourbusiness.com.au';
 

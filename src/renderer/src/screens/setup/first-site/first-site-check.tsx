@@ -10,10 +10,10 @@ import { useKeptFocus } from '../../../components/keyboard/use-kept-focus.ts';
 import { Button } from '../../../components/pieces/button.tsx';
 import { SelectField } from '../../../components/pieces/select-field.tsx';
 import { AddSiteForm } from '../../../components/site/add-site-form.tsx';
+import type { HomePage } from '../../../components/site/home-page.ts';
 import type { Guide } from '../use-guide.ts';
 import { AddressForm } from './address-form.tsx';
 import styles from './first-site.module.css';
-import type { HomePage } from './home-page.ts';
 import { Snapshot } from './snapshot.tsx';
 
 interface FirstSiteCheckProps {

@@ -1,0 +1,30 @@
+import type { SiteRecord } from '#bridge/records/site-record.ts';
+import { normalizeDomain } from '#shared/canonical-text.ts';
+import { BridgeError } from '../../../bridge/bridge-error.ts';
+import { homePage } from '../../../components/site/home-page.ts';
+
+type Address = Partial<Pick<SiteRecord, 'url' | 'domain'>>;
+
+/** What a typed address changes. What is none goes to the service as it is, which says what is wrong with it. */
+export function addressChange(site: SiteRecord, typed: string): Address {
+  // Any page stands for its site, unless the site has been in a folder of somebody's host.
+  const isInFolder = (URL.parse(site.url)?.pathname ?? '/') !== '/';
+  const home = isInFolder ? undefined : homePage(typed)?.url.replace(/\.(?=:|$)/, '');
+  const url = home ?? typed.trim();
+  if (url === site.url || `${url}/` === site.url) return {};
+  const domain = normalizeDomain(url);
+  return domain === normalizeDomain(site.url) ? { url } : { url, domain };
+}
+
+export function addressHint(site: SiteRecord, { url = '', domain }: Address): string | null {
+  if (!homePage(url)) return null;
+  const saved = `It is saved as ${url}.`;
+  if (domain === undefined || !site.gsc_property) return saved;
+  return `${saved} Search Console counts it apart, so choose its property here, too. The history of ${site.gsc_property} is kept, and shows again once you choose that one.`;
+}
+
+export function isAboutAddress(error: unknown): error is BridgeError {
+  if (!(error instanceof BridgeError)) return false;
+  const { field, fields } = error.details ?? {};
+  return [field, fields].flat().some((name) => name === 'url' || name === 'domain');
+}

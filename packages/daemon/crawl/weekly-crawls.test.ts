@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { finishCollectionRun, startCollectionRun } from '#engine/storage/workspace/collection-runs.ts';
+import { HOUR_MS } from '#shared/durations.ts';
 import { siteIn } from '#test/support/workspace-store.ts';
 import { startWorld } from '#test/world/world.ts';
 import { CRAWL_RUN } from './crawl-site.ts';
@@ -50,6 +51,19 @@ test.each<
   }
   world.clock.set(now);
   expect(weeklyCrawls.isDue(null, context)).toBe(due);
+});
+
+test('the pages of a site that has moved are read the night after', async () => {
+  const { call, clock, service } = await startWorld({ dueTasks: [] });
+  const { workspace } = service.context.stores;
+  const siteUid = siteIn(workspace, { time_zone: 'Australia/Sydney' });
+  const run = startCollectionRun(workspace, { siteUid, runKind: CRAWL_RUN });
+  finishCollectionRun(workspace, run.id, { status: 'ok' });
+  await clock.sleep(HOUR_MS);
+  await call('sites.update', { siteUid, domain: 'new.example' });
+  expect(weeklyCrawls.isDue(null, service.context)).toBe(false);
+  clock.set(NOW);
+  expect(weeklyCrawls.isDue(null, service.context)).toBe(true);
 });
 
 test('of several sites, the one that has waited longest is read first', async () => {

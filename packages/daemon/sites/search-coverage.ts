@@ -39,7 +39,7 @@ export function searchCoverage(
   const retired = listSources(gsc, site.site_uid).filter((source) => source.retired_at !== null);
   const isStopped = linked !== null && !isCollecting && stop !== null;
   const { label, ...state } = stateOf(linked, dataThrough, isCollecting, stop);
-  const kept = linked !== null && dataThrough === null ? historyKept(gsc, site.site_uid) : null;
+  const kept = linked !== null && dataThrough === null ? historyKept(gsc, site) : null;
   return {
     ...state,
     label: [label, ...gapsInWords(gaps), ...(kept === null ? [] : [kept])].join(' · '),

@@ -34,7 +34,7 @@ export function siteHistory(
           queries: inPrint(queryRankings(gsc, property, periods)),
         }
       : noRankings(comparison.filterScope)),
-    caveats: caveatsOf(comparison, now, historyKept(gsc, siteUid), hasSampledVisits(workspace, comparison)),
+    caveats: caveatsOf(comparison, now, historyKept(gsc, site), hasSampledVisits(workspace, comparison)),
   };
 }
 

@@ -45,9 +45,7 @@ function whyUnknown(gsc: GscStore, site: SiteRow, { start, end, label }: Enquiry
   if (!site.gsc_property?.trim()) {
     return 'The site is not linked to Google Search Console, so visits from Google are not known.';
   }
-  const isKept = earlierSources(gsc, site.site_uid).some(({ source_id }) =>
-    hasFigures(gsc, source_id, start!, end!),
-  );
+  const isKept = earlierSources(gsc, site).some(({ source_id }) => hasFigures(gsc, source_id, start!, end!));
   return isKept
     ? `The figures for ${label} belong to the site's earlier entry at Google, and are kept apart.`
     : `No figures from Google have been collected for ${label}.`;

@@ -37,6 +37,7 @@ test.each([
 test('a save clears what was emptied, and leaves a cap that nobody touched', () => {
   const site = {
     name: 'Acme',
+    url: 'https://acme.example',
     client_group: 'prospect',
     repo_path: '/code/acme',
     monthly_budget_micros: null,

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import type { SiteRecord } from '#bridge/records/site-record.ts';
+import { addressChange } from './website-address.ts';
+
+test.each([
+  ['https://acme.example/', ' acme.example/prices ', {}],
+  ['http://acme.example', 'https://www.acme.example/', { url: 'https://www.acme.example' }],
+  ['https://acme.example', 'NEW.example.', { url: 'https://new.example', domain: 'new.example' }],
+  [
+    'https://acme.example',
+    'bücher.example',
+    { url: 'https://xn--bcher-kva.example', domain: 'xn--bcher-kva.example' },
+  ],
+  // A site in a folder stays in one.
+  ['https://host.example/acme', 'https://host.example/new', { url: 'https://host.example/new' }],
+  ['https://acme.example', 'example', { url: 'example', domain: 'example' }],
+])('for a site at %s, typing "%s" changes %j', (url, typed, change) => {
+  expect(addressChange({ url } as SiteRecord, typed)).toEqual(change);
+});

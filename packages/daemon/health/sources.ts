@@ -14,7 +14,7 @@ import {
   sourceResult,
 } from '../collect/source-result.ts';
 import type { Stored } from '../service-context.ts';
-import { propertyLeftBehind } from '../sites/earlier-domains.ts';
+import { historyKept } from '../sites/earlier-property.ts';
 import { searchPropertyOf } from '../sites/search-property.ts';
 import { type CheckResult, signInSetting, siteSetting } from './health-check.ts';
 
@@ -24,15 +24,12 @@ export function searches({ stores }: Stored, site: SiteRow): CheckResult {
     return { state: 'off', detail: 'No Search Console property is linked.', target: setting };
   }
   const dataThrough = searchPropertyOf(stores.gsc, site)?.dataThrough ?? null;
-  const leftDomain = propertyLeftBehind(stores.workspace, site);
-  if (leftDomain !== null) {
-    const detail = `Its Search Console property is still that of ${leftDomain}. Choose the one of ${site.domain}.`;
-    return { state: 'attention', detail, dataThrough, target: setting };
-  }
   const result = sourceResult({ stores }, site, searchConsole);
   return {
     dataThrough,
-    ...(wasAsked(result) ? judge(result, setting) : collected('Search Console', dataThrough)),
+    ...(wasAsked(result)
+      ? judge(result, setting)
+      : collected('Search Console', dataThrough, historyKept(stores.gsc, site))),
   };
 }
 
@@ -65,9 +62,9 @@ function wasAsked(result: SourceResult | null): result is SourceResult {
 }
 
 /** Figures may also have come with a site's history, before its first snapshot. */
-function collected(source: string, dataThrough: string | null): CheckResult {
+function collected(source: string, dataThrough: string | null, kept: string | null = null): CheckResult {
   return dataThrough === null
-    ? { state: 'unknown', detail: `Nothing has been collected from ${source} yet.` }
+    ? { state: 'unknown', detail: `Nothing has been collected from ${source} yet.${kept ? ` ${kept}.` : ''}` }
     : { state: 'ok', detail: `Collected up to ${plainDate(dataThrough)}.` };
 }
 

@@ -20,10 +20,6 @@ test('a site that moved is known by its earlier domain, and its history is there
   const move = (domain: string) => call('sites.update', { siteUid, domain, url: `https://${domain}` });
   const isOwn = (address: string) =>
     ownAddresses(stores.workspace, getSite(stores.workspace, siteUid)!)(address);
-  const searchHealth = async () => {
-    const { sites } = await call('sites.health', { siteUid });
-    return sites[0]!.checks.find(({ key }) => key === 'search_console');
-  };
   await clock.sleep(3 * DAY_MS);
   const before = await call('site.timeline', { siteUid });
 
@@ -35,11 +31,6 @@ test('a site that moved is known by its earlier domain, and its history is there
   expect(['https://www.fern.example/prices', 'bright.example', 'rival.example'].map(isOwn)).toEqual([
     ...[true, true, false],
   ]);
-  expect(await searchHealth()).toMatchObject({
-    state: 'attention',
-    detail: 'Its Search Console property is still that of fern.example. Choose the one of bright.example.',
-  });
-
   // Like a new site, it is looked for with "www." as well.
   internet.host(
     'www.bright.example',
@@ -47,6 +38,10 @@ test('a site that moved is known by its earlier domain, and its history is there
   );
   await call('runs.snapshot', { siteUid });
   expect((await call('sites.get', { siteUid })).site.url).toBe('https://www.bright.example');
+  const { items } = await call('inbox.list', { siteUid });
+  expect(items).toContainEqual(
+    expect.objectContaining({ title: "The site's Search Console property is still that of fern.example." }),
+  );
 
   await call('sites.update', { siteUid, gscProperty: 'sc-domain:bright.example' });
   const after = await call('site.timeline', { siteUid });

@@ -2,6 +2,7 @@ import { safeJsonObject } from '#engine/storage/safe-json-object.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { DAY_MS } from '#shared/durations.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import { gscPropertyMatchesDomain } from '#shared/google-properties.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 
@@ -32,12 +33,19 @@ export function noteMove(workspace: WorkspaceStore, before: SiteRow, { domain }:
   workspace.setMeta(keyOf(before.site_uid), JSON.stringify(moves));
 }
 
-/** The domain that a site has left while its Search Console property is still that one's. Null mostly. */
-export function propertyLeftBehind(workspace: WorkspaceStore, site: SiteRow): string | null {
+/** What is wrong with the Search Console property of a site that has left the property's domain. */
+export function propertyLeftBehind(workspace: WorkspaceStore, site: SiteRow): AppError | null {
   const property = site.gsc_property ?? '';
   if (gscPropertyMatchesDomain(property, site.domain)) return null;
   const { earlierDomains } = movesOf(workspace, site.site_uid);
-  return earlierDomains.find((domain) => gscPropertyMatchesDomain(property, domain)) ?? null;
+  const left = earlierDomains.find((domain) => gscPropertyMatchesDomain(property, domain));
+  if (left === undefined) return null;
+  return new AppError(
+    'invalid_input',
+    `The site's Search Console property is still that of ${left}.`,
+    { field: 'gsc_property' },
+    `Choose the one of ${site.domain} in the site's settings. What was collected so far is kept.`,
+  );
 }
 
 /** Among the workspace's further settings, which go with the site. */

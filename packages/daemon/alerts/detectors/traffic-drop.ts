@@ -6,8 +6,11 @@ import {
   type PropertyDay,
   wereClicked,
 } from '#engine/storage/warehouse/property-days.ts';
+import { getSource } from '#engine/storage/warehouse/sources.ts';
 import type { AlertRow } from '#engine/storage/workspace/alerts.ts';
+import { getLatestSiteCheck } from '#engine/storage/workspace/site-checks.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
+import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { addDays } from '#shared/calendar-day.ts';
 import { plainDate } from '#shared/plain-date.ts';
 import { plainDateRange } from '#shared/plain-date-range.ts';
@@ -30,9 +33,12 @@ const MOST_DAYS_BEHIND = 7;
 
 export const trafficDrop: Detector = {
   name: 'traffic_drop',
-  judge({ stores: { gsc, workspace } }, site, open): Judgement {
+  judge({ stores: { gsc, workspace } }, site, known): Judgement {
     const property = searchPropertyOf(gsc, site);
     if (!property) return cannotRun('The site has no Search Console property.');
+    // What an earlier property showed says nothing of this one.
+    const since = getSource(gsc, property.sourceId)!.created_at;
+    const open = known.filter(({ opened_at }) => opened_at >= since);
     if (propertyLeftBehind(workspace, site) !== null) {
       return cannotRun('Its Search Console property is that of a domain that the site has left.');
     }
@@ -62,9 +68,11 @@ export const trafficDrop: Detector = {
       return { evaluatedAt: last, conditions: [], undecided: keysOf(open), quiet };
     }
     const period = { startDate: first, endDate: end };
-    const whose = ofOwnPages
-      ? 'Only its own pages are counted, worldwide.'
-      : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches;
+    const whose =
+      countedBeside(workspace, site) ??
+      (ofOwnPages
+        ? 'Only its own pages are counted, worldwide.'
+        : whoseSearches({ gsc, workspace }, site, property, period).whoseSearches);
     // Impressions also fall when programs stop reading results, and the whole year makes a quiet season look worse than it is.
     const ofClicks = drops.find(({ metric }) => metric === 'clicks');
     const isUrgent = ofClicks && !ofClicks.isLasting && ofClicks.latest <= LITTLE_LEFT * ofClicks.usual;
@@ -84,6 +92,14 @@ export const trafficDrop: Detector = {
     };
   },
 };
+
+/** Where a site has gone over to https or to "www.", a property for single addresses loses all that it counted. */
+function countedBeside(workspace: WorkspaceStore, site: SiteRow): string | null {
+  const property = URL.parse(site.gsc_property ?? '');
+  const home = URL.parse(getLatestSiteCheck(workspace, site.site_uid)?.final_url ?? '');
+  if (!property?.host || !home || property.origin === home.origin) return null;
+  return `Its Search Console property counts only addresses that begin with ${property.origin}, and the site answers at ${home.origin}. If it has moved there, choose the property of that address in the site's settings.`;
+}
 
 /**
  * The days of the site's own pages, where others in its property were clicked too: what drops there may be theirs, or hide

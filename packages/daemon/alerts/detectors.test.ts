@@ -146,6 +146,22 @@ test.each([
   );
 });
 
+test("clicks that went over to https are told as such, until the owner chooses that address's property", async () => {
+  const world = await watchingWorld();
+  const siteUid = await addSite(world, 'shop');
+  world.internet.host('shop.example', () => new Response(''));
+  const dates = datesBetween('2026-10-04', '2026-12-05');
+  searches(world, siteUid, 'shop', dates, (day) => (day > '2026-12-02' ? 0 : 30), 'http://shop.example/');
+  await nextRound(world);
+  const { alerts } = await world.call('alerts.list', { siteUid, state: 'open' });
+  expect(alerts).toMatchObject([
+    { summary: expect.stringContaining('begin with http://shop.example, and the site answers at https://') },
+  ]);
+  await world.call('sites.update', { siteUid, gscProperty: 'https://shop.example/' });
+  await nextRound(world);
+  expect((await world.call('alerts.list', { siteUid, state: 'open' })).alerts).toEqual([]);
+});
+
 function answer(page: string | number | undefined): Response {
   if (typeof page === 'number' || page === undefined) return new Response('', { status: page ?? 404 });
   return page.startsWith('https:') ? Response.redirect(page, 301) : new Response(page);
@@ -157,9 +173,9 @@ function searches(
   name: string,
   dates: string[],
   clicks: (day: string) => number,
+  property = `sc-domain:${name}.example`,
 ): void {
   const { gsc, workspace } = service.context.stores;
-  const property = `sc-domain:${name}.example`;
   run(workspace.db, 'UPDATE sites SET gsc_property = :property WHERE site_uid = :siteUid', {
     property,
     siteUid,

@@ -15,8 +15,8 @@ const FIRST_BYTES = 10_000;
 
 /**
  * Most people type an address without "www." and without a scheme, and some sites answer only with the one or without
- * encryption. Where a site that has never answered at its domain does so at such an address, it is stored as the site's. Null when
- * there is no other.
+ * encryption. Where a site that has never answered at its domain does so at such an address, it is stored as the
+ * site's. Null when there is no other.
  */
 export async function correctAddress(
   site: SiteRow,

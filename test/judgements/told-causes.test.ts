@@ -54,7 +54,7 @@ test.each([
 });
 
 test('a site whose own name is chosen as before is told so too', async () => {
-  const rival = { from: '2026-02-22', times: 0.5, pages: ['/drains/', '/hot-water/', '/about/'] };
+  const rival = { from: '2026-02-22', times: 0.3, pages: ['/drains/', '/hot-water/', '/about/'] };
   const [told] = await toldSites([rival], [{ clicks: 25, slug: 'smith-and-sons' }]);
   expect(told![7]).toContain('titles');
 });

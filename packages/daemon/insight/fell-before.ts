@@ -9,7 +9,7 @@ import { propertyOrigins } from '../sites/own-pages.ts';
 import type { SearchProperty } from '../sites/search-property.ts';
 import type { TaskStores } from '../store-work/task-stores.ts';
 import { clicksOf } from './search/search-season.ts';
-import { isByChance, ROOTS_OF_ONE, yearBefore } from './usual-change.ts';
+import { isByChance, yearBefore } from './usual-change.ts';
 
 export const FELL_BEFORE =
   'The clicks fell before these periods and are still low: Site history, with dates from before the fall, shows which pages and searches lost them.';
@@ -35,7 +35,7 @@ export function fellBefore(
   const [previous, current] = [clicksOf(gsc, property, before), clicksOf(gsc, property, now)];
   if (previous === null || current === null) return false;
   const isLowerThan = (clicks: number) =>
-    clicks > CLEARLY_MORE * current && !isByChance({ previous: clicks, current }, ROOTS_OF_ONE);
+    clicks > CLEARLY_MORE * current && !isByChance({ previous: clicks, current });
   // Its neighbours in the property may have lost all that was theirs.
   return (
     isLowerThan(previous) &&

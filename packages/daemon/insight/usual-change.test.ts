@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import { periodsEnding } from '#shared/history/periods.ts';
-import { isUsual, ROOTS_OF_ONE, seasonOf, yearBefore } from './usual-change.ts';
+import { isUsual, seasonOf, yearBefore } from './usual-change.ts';
 
 const counts = (previous: number | null, current: number | null) => ({ previous, current });
 
 test.each([
-  ['a fall that chance brings', [70, 50], [null, null], '2026-08-09', true],
-  ['a fall beyond chance', [70, 40], [null, null], '2026-08-09', false],
-  ['a fall beyond chance in a year that had none', [70, 40], [68, 75], '2026-08-09', false],
-  ['a fall like that of the year before', [70, 40], [68, 41], '2026-08-09', true],
-  ['a fall where the year before had a rise', [70, 40], [40, 70], '2026-08-09', false],
+  ['a fall that chance brings', [90, 50], [null, null], '2026-08-09', true],
+  ['a fall beyond chance', [90, 30], [null, null], '2026-08-09', false],
+  ['a fall beyond chance in a year that had none', [90, 30], [88, 95], '2026-08-09', false],
+  ['a fall like that of the year before', [90, 30], [88, 31], '2026-08-09', true],
+  ['a fall where the year before had a rise', [90, 30], [30, 90], '2026-08-09', false],
   ['half the clicks of a site that had hardly any the year before', [1000, 500], [2, 1], '2026-08-09', false],
   ['twice the clicks of a site that had none the year before', [100, 200], [0, 0], '2026-08-09', false],
   ['a rise like that of the year before', [150, 270], [130, 250], '2027-01-15', true],
@@ -24,7 +24,7 @@ test.each([
   '%s is usual: %s after %s, %s',
   (_what, [previous, current], [before, after], last, isExpected) => {
     const season = seasonOf(counts(before, after), periodsEnding(last, 7));
-    expect(isUsual({ previous, current }, season, ROOTS_OF_ONE)).toBe(isExpected);
+    expect(isUsual({ previous, current }, season)).toBe(isExpected);
   },
 );
 

@@ -18,59 +18,43 @@ export interface Season {
 /** Businesses that close over Christmas keep a quarter of their figures. Less than this is no season. */
 const LEAST_LEFT_AT_CHRISTMAS = 1 / 8;
 
-/** Two counts of the same differ by the root of both together; by twice as much one time in twenty. */
-export const ROOTS_OF_ONE = 2;
-/** The worst of many pages falls by so much in one week of twenty. */
-export const ROOTS_OF_THE_WORST = 3;
+/**
+ * Two counts of the same differ by the root of both together. By twice as much they differ one time in twenty, which most
+ * owners would read of, as they look each week and at many pages. By so much they hardly ever do.
+ */
+const ROOTS = 4;
+/** The share by which counts differ besides, as with the weather. It makes most of the difference to a large site. */
+const DRIFT = 0.06;
 
 /**
- * Whether a change is no larger than chance alone brings. `drift` is the share by which counts differ besides, as with the
- * weather: it makes no difference to a small site and most of the difference to a large one. The previous count can be
- * the mean of several periods, as many as `times`, and is more certain then.
+ * Whether a change is no larger than chance alone brings. The previous count can be the mean of several periods, as many
+ * as `times`, and is more certain then.
  */
-export function isByChance({ previous, current }: Counts, roots: number, drift = 0, times = 1): boolean {
-  const variance = previous / times + current + drift ** 2 * (previous ** 2 + current ** 2);
-  return Math.abs(current - previous) <= roots * Math.sqrt(variance);
+export function isByChance({ previous, current }: Counts, times = 1): boolean {
+  const variance = previous / times + current + DRIFT ** 2 * (previous ** 2 + current ** 2);
+  return Math.abs(current - previous) <= ROOTS * Math.sqrt(variance);
 }
 
-/**
- * Whether a change is no larger than chance and the season bring. Around Christmas everybody's figures fall by half and
- * rise again, so that only the loss of nearly everything says something before the site has been through them once.
- */
-export function isUsual(counts: Counts, season: Season, roots: number, drift = 0): boolean {
-  if (isByChance(counts, roots, drift)) return true;
-  const { isChristmas } = season;
-  const yearBefore = tellingYearBefore(counts, season);
-  if (!yearBefore) {
-    const least = counts.previous * LEAST_LEFT_AT_CHRISTMAS;
-    return isChristmas && counts.current >= least - roots * Math.sqrt(least);
-  }
-  const { previous: before, current: after } = yearBefore;
+/** Whether a change is no larger than chance and the season bring. */
+export function isUsual(counts: Counts, season: Season): boolean {
   const { previous, current } = counts;
-  const isLoss = current < previous;
-  if (isLoss !== after < before) return false;
-  const share = after / before;
-  const expected = previous * share;
-  const chance = Math.sqrt(current + expected * share + expected ** 2 * (1 / before + 1 / after));
-  // All of it would hide every other real change. Around Christmas it takes all, as the holidays fall on other weekdays
-  // each year.
-  const allowance = (isChristmas ? roots : roots / 2) * chance;
-  return isLoss ? current >= expected - allowance : current <= expected + allowance;
-}
-
-/** What the season leaves of a figure: all of it where it brings more, or where the year before doesn't tell. */
-export function leftBySeason(counts: Counts, season: Season): number {
-  const yearBefore = tellingYearBefore(counts, season);
-  return yearBefore ? Math.min(1, yearBefore.current / yearBefore.previous) : 1;
+  const expected = previous * timesBySeason(counts, season);
+  const isWithinSeason = (current - previous) * (current - expected) <= 0;
+  return isWithinSeason || isByChance(counts) || isByChance({ previous: expected, current });
 }
 
 /**
- * The year before, where there was enough to tell a season by: of a site that has grown since, two clicks became one. It has
- * one more click in each period, since no share can be told of none.
+ * How many times as much the season makes of a figure. Around Christmas everybody's fall by half and rise again, so that
+ * only the loss of nearly everything says something before the site has been through them once.
  */
-function tellingYearBefore({ previous, current }: Counts, { yearBefore }: Season): Counts | null {
-  if (yearBefore === null || 4 * (yearBefore.previous + yearBefore.current) < previous + current) return null;
-  return { previous: yearBefore.previous + 1, current: yearBefore.current + 1 };
+export function timesBySeason({ previous, current }: Counts, { yearBefore, isChristmas }: Season): number {
+  // No season can be told by hardly any clicks: of a site that has grown since, two became one.
+  if (yearBefore && 4 * (yearBefore.previous + yearBefore.current) >= previous + current) {
+    // One more in each, since no share can be told of none.
+    return (yearBefore.current + 1) / (yearBefore.previous + 1);
+  }
+  if (!isChristmas) return 1;
+  return current < previous ? LEAST_LEFT_AT_CHRISTMAS : 1 / LEAST_LEFT_AT_CHRISTMAS;
 }
 
 /** The same weeks a year before. */

@@ -65,13 +65,21 @@ export function findDrops(days: readonly PropertyDay[], last: string, known: Dro
   const usualClicks = figures[0]!.lately(FEW_DAYS);
   if (usualClicks === null) return null;
   const isSmall = known ? known.days === FORTNIGHT : median(usualClicks) < TELLING_CLICKS;
+  // Programs that read results bring impressions and take them again. People who no longer find a site don't click either.
+  const areClicksLow = (length: number) => {
+    const [clicks] = figures as [Figures, Figures];
+    if (known) return !!lastingDrop(clicks, length);
+    return clicks.total(length)! < WELL_BELOW * median(clicks.lately(length)!);
+  };
   const dropsIn = (length: number): Drops | null => {
     const drops = figures.map((each) =>
       known?.drops.some(({ metric }) => metric === each.metric)
         ? drop(each, length) || lastingDrop(each, length)
         : drop(each, length),
     );
-    return drops.includes(null) ? null : { days: length, drops: drops.filter((found) => !!found) };
+    if (drops.includes(null)) return null;
+    const isTold = ({ metric }: Drop) => metric === 'clicks' || areClicksLow(length);
+    return { days: length, drops: drops.filter((found) => !!found).filter(isTold) };
   };
   const latest = dropsIn(isSmall ? FORTNIGHT : FEW_DAYS);
   if (isSmall || latest?.drops.length !== 0) return latest;

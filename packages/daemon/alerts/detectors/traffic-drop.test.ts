@@ -35,9 +35,9 @@ test.each([
 });
 
 test.each([
-  ['clicks', { times: 0.1, shown: 0.1 }, 'high'],
-  ['impressions, as when programs stop reading results', { times: 1, shown: 0.1 }, 'medium'],
-])('a loss of most %s is told', async (_what, change, severity) => {
+  ['most clicks is told', { times: 0.1, shown: 0.1 }, [{ severity: 'high' }]],
+  ['impressions alone, as when programs stop reading results, is not', { times: 1, shown: 0.1 }, []],
+])('a loss of %s', async (_what, change, told) => {
   const { context } = (await startWorld()).service;
   const siteUid = collectedSite(
     context.stores,
@@ -48,11 +48,11 @@ test.each([
     { first: '2026-08-01', last: '2026-12-05' },
   );
   const site = getSite(context.stores.workspace, siteUid)!;
-  const { conditions } = trafficDrop.judge(context, site, []);
-  expect(conditions).toEqual([expect.objectContaining({ severity })]);
-  // Earlier versions took either for urgent.
-  const open = [{ severity: 'high', evidence_json: JSON.stringify(conditions[0]!.evidence) } as AlertRow];
-  expect(trafficDrop.judge(context, site, open).conditions).toMatchObject([{ severity }]);
+  // Earlier versions told of either.
+  const evidence = { startDate: '2026-12-02', endDate: '2026-12-04', drops: [{ metric: 'impressions' }] };
+  for (const open of [[], [{ severity: 'medium', evidence_json: JSON.stringify(evidence) } as AlertRow]]) {
+    expect(trafficDrop.judge(context, site, open).conditions).toMatchObject(told);
+  }
 });
 
 test.each([

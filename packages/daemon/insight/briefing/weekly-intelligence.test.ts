@@ -20,10 +20,10 @@ test('every site is told over one week, whatever its own last day, in the order 
   const site = (slug: string, last: string, day: (date: string) => SearchedDay) =>
     searchedSite(stores, slug, { last, count: 30, day });
   const lost = site('lost', LAST, (date) => ({
-    clicks: isLater(date) ? 4 : 9,
+    clicks: isLater(date) ? 3 : 9,
     pages: { '/': isLater(date) ? 1 : 5, '/up': isLater(date) ? 2 : 1 },
   }));
-  const gained = site('gained', LAST, (date) => ({ clicks: isLater(date) ? 9 : 4 }));
+  const gained = site('gained', LAST, (date) => ({ clicks: isLater(date) ? 9 : 3 }));
   const behind = site('behind', '2026-12-02', () => ({ clicks: 5 }));
   const ahead = site('ahead', '2026-12-05', (date) => ({ clicks: 5, position: isLater(date) ? 12 : 4 }));
   const unlinked = siteIn(stores.workspace);
@@ -71,7 +71,7 @@ test('every site is told over one week, whatever its own last day, in the order 
   expect(sites[3]).toMatchObject({
     headline: 'Google clicks fell',
     previous: { clicks: 63 },
-    current: { clicks: 28 },
+    current: { clicks: 21 },
     watches: { total: 3, compared: 2, gained: 1, lost: 1 },
     experiments: { total: 2, checked: 2, ready: 1, waiting: 1, incomplete: 0, nextDate: '2026-12-13' },
     competitors: { checked: 2, compared: 2, changed: 1, limited: false },

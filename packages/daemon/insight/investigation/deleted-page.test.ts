@@ -40,6 +40,18 @@ test.each<[string, Look[], string | null]>([
   ['that is gone', [fetched(200), fetched(404)], 'The page answers with HTTP 404: bring it back'],
   ['that is back', [missedByCrawl, fetched(404), fetched(200)], null],
   ['that leads home', [fetched(200, 'https://acme.example/')], 'The page redirects to the home page: '],
+  [
+    'that moved',
+    [fetched(200, 'https://www.acme.example/food/')],
+    'The page now leads to /food/: count the clicks',
+  ],
+  [
+    'that moved to another site',
+    [fetched(200, 'https://bistro.example/menu')],
+    'to https://bistro.example/menu: ',
+  ],
+  ['that only got a slash', [fetched(200, 'https://www.acme.example/menu/')], null],
+  ['that moved, and came back', [fetched(200, 'https://acme.example/food'), readByCrawl], null],
   ['that a crawl missed', [fetched(200), missedByCrawl], 'The page no longer exists: bring it back'],
   ['that a crawl missed, and then gave no answer', [missedByCrawl, fetched(null)], 'no longer exists'],
   ['that a crawl found again', [fetched(404), missedByCrawl, readByCrawl], null],

@@ -3,9 +3,10 @@ import type { SiteFetchRow } from '#engine/storage/workspace/site-fetches.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { deadBecause } from '../../alerts/detectors/dead-urls.ts';
-import { otherAddresses } from '../../sites/page-address.ts';
+import { otherAddresses, pageKey, pathOnSite } from '../../sites/page-address.ts';
+import { pageName } from '../../sites/page-name.ts';
 
-/** What to do about a page that isn't there any more, by whoever looked at it last. Null for any other page. */
+/** What to do about a page that is gone or has moved, by whoever looked at it last. Null for any other page. */
 export function deletedPageAdvice(workspace: WorkspaceStore, site: SiteRow, url: string): string | null {
   const page = { siteUid: site.site_uid, addresses: JSON.stringify(otherAddresses(url)) };
   const fetch = latestFetch(workspace, page);
@@ -13,7 +14,11 @@ export function deletedPageAdvice(workspace: WorkspaceStore, site: SiteRow, url:
   const byFetch = fetch && deadBecause(fetch, site);
   const isCrawlLatest = crawl !== null && (byFetch === null || crawl.at > fetch!.fetched_at);
   const reason = isCrawlLatest ? crawl.isGone === 1 && 'no longer exists' : byFetch;
-  return reason ? `The page ${reason}: bring it back, or redirect it to the one that takes its place.` : null;
+  if (reason) return `The page ${reason}: bring it back, or redirect it to the one that takes its place.`;
+  const address = isCrawlLatest || byFetch === null ? null : fetch!.final_url;
+  if (address === null || pageKey(address) === pageKey(url)) return null;
+  const name = pathOnSite({ url }, address) === null ? address : pageName(address);
+  return `The page now leads to ${name}: count the clicks of both together before you change anything.`;
 }
 
 type Page = { siteUid: string; addresses: string };

@@ -58,11 +58,11 @@ test.each([
   ['it lost what rates drift by themselves', [900, 760], [20000, 20000], [NAME], null],
   ['it lost nothing', [900, 910], [20000, 9000], [NAME], null],
 ] as const)('where %s', (_what, clicks, impressions, searches, cause) => {
-  expect(demandOrChoice({ ...change(clicks, impressions), searches, times: 1 }, 0.07)).toBe(cause);
+  expect(demandOrChoice({ ...change(clicks, impressions), searches, times: 1 })).toBe(cause);
 });
 
 test('against the mean of several periods, a small loss tells more', () => {
-  const loss = change([60, 30], [2000, 2000]);
-  const causes = [1, 3].map((times) => demandOrChoice({ ...loss, searches: [loss], times }, 0.07));
+  const loss = change([80, 36], [2000, 2000]);
+  const causes = [1, 3].map((times) => demandOrChoice({ ...loss, searches: [loss], times }));
   expect(causes).toEqual([null, 'choice']);
 });

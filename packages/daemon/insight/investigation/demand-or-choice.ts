@@ -1,6 +1,6 @@
 import type { SearchMetrics } from '#shared/search/search-changes.ts';
 import { sumOf } from '#shared/sum.ts';
-import { isByChance, ROOTS_OF_THE_WORST } from '../usual-change.ts';
+import { isByChance } from '../usual-change.ts';
 
 type Change = Record<'previous' | 'current', SearchMetrics>;
 
@@ -17,9 +17,8 @@ const MOST_BY_PEOPLE = 2;
 /**
  * Whether clicks were lost as fewer people searched, or as fewer of them chose the result. Null where neither is clear, or
  * where they were lost as the results stand further down.
- * `drift` is the share by which click rates differ by themselves, since Google tries out other results beside them.
  */
-export function demandOrChoice(compared: SearchedClicks, drift: number): 'demand' | 'choice' | null {
+export function demandOrChoice(compared: SearchedClicks): 'demand' | 'choice' | null {
   const { previous, current, times } = compared;
   if (current.clicks >= previous.clicks) return null;
   const searches = clickedSearches(compared);
@@ -28,7 +27,7 @@ export function demandOrChoice(compared: SearchedClicks, drift: number): 'demand
   const seen = searched * typicalChange(searches, shareOfPlace);
   if (searched - seen > seen - current.clicks) return null;
   const counts = { previous: searched, current: current.clicks };
-  return isByChance(counts, ROOTS_OF_THE_WORST, drift, times) ? null : 'choice';
+  return isByChance(counts, times) ? null : 'choice';
 }
 
 /** Those that brought clicks before. The ones that aren't known one by one are taken for another. */

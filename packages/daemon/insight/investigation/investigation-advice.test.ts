@@ -9,7 +9,7 @@ const figures = (clicks: number, impressions: number, position: number) => ({
   position,
 });
 const known = { through: '2026-12-04', fellBefore: false, season: { yearBefore: null, isChristmas: false } };
-const previous = figures(40, 1000, 3);
+const previous = figures(60, 1000, 3);
 
 /** Without any search for its own name. */
 const both = (compared: Omit<SearchedClicks, 'searches' | 'times'> & Partial<SearchedClicks>) => () => {
@@ -25,13 +25,7 @@ test.each([
   ['overtaken by another page', figures(10, 300, 9), 11, 'more people reach the home page', 'rank lower'],
   ['as it was but for chance', figures(26, 1000, 3), 0, 'by chance', 'by chance'],
   ['hardly shown any more', figures(2, 12, 3), 0, 'hardly shows them', 'hardly shows them'],
-  [
-    'further down, and lost little',
-    figures(26, 1000, 6),
-    0,
-    'by chance, but the page stands lower',
-    'rank lower',
-  ],
+  ['further down, and lost little', figures(26, 1000, 6), 0, 'but the page stands lower', 'rank lower'],
   [
     'ranked anew a little, and chosen less often',
     figures(10, 1000, 4),
@@ -55,7 +49,7 @@ test.each([
 );
 
 test('a page too small to tell by itself is chosen less often where its whole site is', () => {
-  const all = { previous, current: figures(21, 1000, 3) };
+  const all = { previous, current: figures(30, 1000, 3) };
   const page = {
     ...{ ...all, queries: [], autopsy: searchAutopsy(all, false) },
     freeze: { active: false, until: null },
@@ -97,13 +91,13 @@ test('a fall that comes each year is not put down to titles', () => {
       both(all),
     );
   expect(causeIn(null)).toBe('choice');
-  expect(causeIn(null, true)).toBe('unclear');
+  expect(causeIn(null, true)).toBe('chance');
   expect(causeIn({ previous: 880, current: 860 })).toBe('choice');
-  expect(causeIn({ previous: 880, current: 490 })).toBe('unclear');
+  expect(causeIn({ previous: 880, current: 490 })).toBe('chance');
 });
 
 test("a site whose clicks fell before isn't told that it lost none, or few", () => {
-  for (const clicks of [40, 38]) {
+  for (const clicks of [60, 58]) {
     const all = { previous, current: figures(clicks, 1000, 3) };
     const finding = searchAutopsy(all, false);
     const cause = siteCause(finding, all, undefined, known, both(all));

@@ -4,14 +4,7 @@ import type { InvestigationPage, RouteFreeze, SearchAutopsy } from '#shared/sear
 import type { SearchMovement } from '#shared/search/search-changes.ts';
 import { pageName } from '../../sites/page-name.ts';
 import { FELL_BEFORE } from '../fell-before.ts';
-import {
-  isByChance,
-  isUsual,
-  leftBySeason,
-  ROOTS_OF_ONE,
-  ROOTS_OF_THE_WORST,
-  type Season,
-} from '../usual-change.ts';
+import { isUsual, type Season, timesBySeason } from '../usual-change.ts';
 import { demandOrChoice, type SearchedClicks } from './demand-or-choice.ts';
 import { type ComparedFigures, lossFactors } from './search-autopsy.ts';
 
@@ -21,12 +14,9 @@ type Finding = Omit<SearchAutopsy, 'next'>;
 const WORSE_POSITION = 1;
 const CLEARLY_WORSE = 2;
 const LONGEST_QUERY = 80;
-/** The share that is left of what has dropped out of Google, and from how many impressions that can be told. */
+/** The share that is left of what has dropped out of Google, and from how many clicks that can be told. */
 const HARDLY_ANY = 1 / 4;
-const TELLING_IMPRESSIONS = 50;
-/** How much click rates differ by themselves. One page's differs more than that of all together. */
-const SITE_DRIFT = 0.07;
-const PAGE_DRIFT = 0.09;
+const TELLING_CLICKS = 5;
 
 /** What is known of the periods besides their figures. */
 export interface Situation {
@@ -65,11 +55,9 @@ export function siteCause(
   { season }: Situation,
   compare: () => { all: SearchedClicks; others: SearchedClicks },
 ): Cause | null {
-  return causeOf(finding, site, worst, ROOTS_OF_ONE, season, () => {
+  return causeOf(finding, site, worst, season, () => {
     const { all, others } = compare();
-    return (
-      demandOrChoice(all, SITE_DRIFT) ?? (demandOrChoice(others, SITE_DRIFT) === 'choice' ? 'choice' : null)
-    );
+    return demandOrChoice(all) ?? (demandOrChoice(others) === 'choice' ? 'choice' : null);
   });
 }
 
@@ -102,7 +90,7 @@ export function pageAdvice(
         : `See which pages rank above this one for ${query} now: it stands lower than before.`;
     }
     case 'chance or position':
-      return `So small a loss can happen by chance, but the page stands lower for ${query} than before: see which pages rank above it now.`;
+      return `Such a loss can happen by chance or with the season, but the page stands lower for ${query} than before: see which pages rank above it now.`;
     case 'choice':
       return `Compare the page's title and the results beside it for ${query}: Google showed the page, but fewer people chose it.`;
     case 'demand':
@@ -146,9 +134,9 @@ const ADVICE: Readonly<Record<Cause, string>> = {
   'not shown': 'Check that Google can reach and list the pages: it showed none of them.',
   'hardly shown': 'Check that Google can reach and list the pages: it hardly shows them any more.',
   chance:
-    'So small a loss can happen by chance. Change nothing, unless the latest days alone show a clear fall.',
+    'Such a loss can happen by chance or with the season. Change nothing, unless the latest days alone show a clear fall.',
   'chance or position':
-    'So small a loss can happen by chance, but the site stands lower than before: find the searches that rank lower.',
+    'Such a loss can happen by chance or with the season, but the site stands lower than before: find the searches that rank lower.',
   position:
     'Find the searches that rank lower than before: further down, fewer people see and choose a result.',
   choice:
@@ -159,12 +147,10 @@ const ADVICE: Readonly<Record<Cause, string>> = {
 
 function pageCause(finding: Finding, page: LosingPage, { siteCause, season }: PageSituation): Cause | null {
   // Where the whole site is chosen less often, its pages are, though each may be too small to tell by itself.
-  const isSiteChosenLess = siteCause === 'choice';
-  const roots = isSiteChosenLess ? ROOTS_OF_ONE : ROOTS_OF_THE_WORST;
-  const cause = causeOf(finding, page, page.queries[0], roots, season, () =>
-    demandOrChoice({ ...page, searches: page.queries, times: 1 }, PAGE_DRIFT),
+  const cause = causeOf(finding, page, page.queries[0], season, () =>
+    demandOrChoice({ ...page, searches: page.queries, times: 1 }),
   );
-  return isSiteChosenLess && cause === 'unclear' ? 'choice' : cause;
+  return siteCause === 'choice' && (cause === 'chance' || cause === 'unclear') ? 'choice' : cause;
 }
 
 /** The place comes first, as a result further down is also chosen less often. */
@@ -172,7 +158,6 @@ function causeOf(
   { state, factors }: Finding,
   compared: ComparedFigures,
   worst: SearchMovement | undefined,
-  roots: number,
   season: Season,
   otherCause: () => 'demand' | 'choice' | null,
 ): Cause | null {
@@ -181,11 +166,9 @@ function causeOf(
   const places = placesLost(worst ?? compared);
   if (places === 0 && isHardlyShown(compared, season)) return 'hardly shown';
   const clicks = { previous: compared.previous.clicks, current: compared.current.clicks };
-  if (isByChance(clicks, roots)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
+  if (isUsual(clicks, season)) return places >= CLEARLY_WORSE ? 'chance or position' : 'chance';
   if (places > 0) return 'position';
-  const cause = otherCause();
-  // Programs that read results go on through the holidays, so that fewer searchers look like fewer choices.
-  return cause === null || (cause === 'choice' && isUsual(clicks, season, roots)) ? 'unclear' : cause;
+  return otherCause() ?? 'unclear';
 }
 
 /**
@@ -194,9 +177,9 @@ function causeOf(
  */
 function isHardlyShown({ previous, current }: NonNullable<ComparedFigures>, season: Season): boolean {
   const clicks = { previous: previous.clicks, current: current.clicks };
-  const hardlyAny = HARDLY_ANY * leftBySeason(clicks, season);
+  const hardlyAny = HARDLY_ANY * Math.min(1, timesBySeason(clicks, season));
   return (
-    previous.impressions >= TELLING_IMPRESSIONS &&
+    previous.clicks >= TELLING_CLICKS &&
     current.impressions <= hardlyAny * previous.impressions &&
     current.clicks <= hardlyAny * previous.clicks
   );

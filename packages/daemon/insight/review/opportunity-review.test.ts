@@ -90,12 +90,12 @@ test('the largest loss is investigated, unless a freeze or a Work Order holds th
 
 test('the page that lost most comes first, also when it lost little of what it has', async () => {
   const world = await startWorld();
-  const day = pages({ '/': [100, 80], '/menu': [9, 2] });
+  const day = pages({ '/': [100, 60], '/menu': [9, 2] });
   const siteUid = searchedSite(world.service.context.stores, 'north', { last: LAST, count: 56, day });
   expect(await world.call('site.opportunityReview', { siteUid })).toMatchObject({
     path: '/',
     confidence: 'moderate',
-    week: { clicksChange: -140 },
+    week: { clicksChange: -280 },
   });
 });
 

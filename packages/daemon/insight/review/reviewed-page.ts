@@ -7,7 +7,7 @@ import type { TaskStores } from '../../store-work/task-stores.ts';
 import { type ComparedPage, comparePages, losingPages, pageMovement } from '../search/compare-pages.ts';
 import { coversAll } from '../search/row-coverage.ts';
 import { searchSeason } from '../search/search-season.ts';
-import { isUsual, ROOTS_OF_THE_WORST, type Season } from '../usual-change.ts';
+import { isUsual, type Season } from '../usual-change.ts';
 
 /** A page with its clicks in a week and in 28 days, each against as many days before. */
 export interface ReviewedPage {
@@ -67,7 +67,7 @@ export function reviewedPages(
 function isUnusualLoss(window: ReviewWindow | null, season: Season): boolean {
   if (!window || window.clicksChange >= 0) return false;
   const { preClicks: previous, postClicks: current } = window;
-  return !isUsual({ previous, current }, season, ROOTS_OF_THE_WORST);
+  return !isUsual({ previous, current }, season);
 }
 
 function reviewWindow(

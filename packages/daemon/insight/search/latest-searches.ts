@@ -8,7 +8,7 @@ import { type SearchProperty, searchPropertyOf } from '../../sites/search-proper
 import { searchScope } from '../../sites/search-scope.ts';
 import { whoseSearches } from '../../sites/whose-figures.ts';
 import type { TaskStores } from '../../store-work/task-stores.ts';
-import { isUsual, ROOTS_OF_ONE, type Season } from '../usual-change.ts';
+import { isUsual, type Season } from '../usual-change.ts';
 import { isSearchStale } from './is-search-stale.ts';
 import { searchPeriod } from './search-period.ts';
 import { searchSeason } from './search-season.ts';
@@ -91,7 +91,7 @@ function nextStep(whole: ComparedProperty['whole'], season: () => Season): strin
   if (whole === null) return 'Collect the days that are missing before comparing the periods.';
   const [previous, current] = [whole.previous.clicks, whole.current.clicks];
   const isLoss = current < previous && meaningful(previous, current, floors.clicks);
-  return isLoss && !isUsual({ previous, current }, season(), ROOTS_OF_ONE)
+  return isLoss && !isUsual({ previous, current }, season())
     ? 'Investigate which pages and searches lost clicks.'
     : null;
 }

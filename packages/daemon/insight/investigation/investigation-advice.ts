@@ -146,10 +146,10 @@ const ADVICE: Readonly<Record<Cause, string>> = {
 };
 
 function pageCause(finding: Finding, page: LosingPage, { siteCause, season }: PageSituation): Cause | null {
-  // Where the whole site is chosen less often, its pages are, though each may be too small to tell by itself.
   const cause = causeOf(finding, page, page.queries[0], season, () =>
     demandOrChoice({ ...page, searches: page.queries, times: 1 }),
   );
+  // Where the whole site is chosen less often, its pages are, though each may be too small to tell by itself.
   return siteCause === 'choice' && (cause === 'chance' || cause === 'unclear') ? 'choice' : cause;
 }
 

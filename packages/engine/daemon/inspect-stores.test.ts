@@ -38,6 +38,15 @@ test.each<[string, (layout: DataDirLayout) => void, string | null, string[]]>([
     ['restore_backup'],
   ],
   [
+    'every database lost where a service has run',
+    ({ controlDb, dfsDb, gscDb, generationsDir, daemonAuthKeyPath }) => {
+      writeFileSync(daemonAuthKeyPath, '');
+      for (const path of [controlDb, dfsDb, gscDb, generationsDir]) rmSync(path, { recursive: true });
+    },
+    'Databases are missing',
+    ['report_problem', 'restore_backup'],
+  ],
+  [
     'a newer schema, before anything else',
     ({ dfsDb, gscDb }) => {
       runSql(gscDb, 'PRAGMA user_version = 99');

@@ -66,7 +66,8 @@ export function inspectStores(dataDir: string, { full = false } = {}): StoreInsp
   const layout = layoutFor(dataDir);
   const inspection: StoreInspection = {
     dataDir: layout.root,
-    established: false,
+    // Without its database, only the service's key tells of that.
+    established: !safeStat(layout.controlDb)?.bytes && existsSync(layout.daemonAuthKeyPath),
     activeGenerationId: null,
     stores: [],
     resets: [],

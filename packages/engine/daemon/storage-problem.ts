@@ -46,6 +46,10 @@ export const RESTORE_CHOICE: StorageChoice = Object.freeze({
   command: `${CLI_NAME} restore <backup file> --to <new folder>  then  ${CLI_NAME} restore activate <new folder>`,
 });
 
+const BEGIN_ANEW = byHand(
+  `Without a backup, you can only begin anew: close ${PRODUCT_NAME}, move the data directory to another place, then start ${PRODUCT_NAME} again.`,
+);
+
 export function reinitChoice(store: ReplaceableStore): StorageChoice {
   const { file, reinitialiseConsequence } = STORE_INFO[store];
   return {
@@ -200,6 +204,7 @@ function missingStores(missing: MissingStore[]): StorageProblem {
     stores: missing.map(({ store }) => store),
     // Without the control database there is no workspace to start a store again in.
     choices: [
+      ...(missing.length === Object.keys(STORE_INFO).length ? [BEGIN_ANEW] : []),
       RESTORE_CHOICE,
       ...(replaceable.length === missing.length ? replaceable.map(reinitChoice) : []),
     ],

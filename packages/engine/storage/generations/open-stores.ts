@@ -1,5 +1,5 @@
-import { statSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { existsSync, statSync } from 'node:fs';
+import { basename, dirname } from 'node:path';
 import type { Optional } from '#shared/optional.ts';
 import {
   ensureAuthority,
@@ -63,7 +63,12 @@ export async function openStores(
   const closingOnFailure = <Store extends { close: () => void }>(store: Store): Store =>
     opened.adopt(store, () => quietly(() => store.close()));
 
-  const leftovers = [...existingStoreFiles(layout), ...rollbackFolders(layout.root)];
+  // The key is written once a first start is over, and is left where a program that clears up deleted all databases.
+  const leftovers = [
+    ...existingStoreFiles(layout),
+    ...[layout.daemonAuthKeyPath].filter((path) => existsSync(path)).map((path) => basename(path)),
+    ...rollbackFolders(layout.root),
+  ];
   const control = closingOnFailure(openControl(layout, schemas.control, quickCheck, leftovers));
   const established = isEstablished(control, leftovers);
   const ensured = ensureAuthority(control, initialGenerationId);

@@ -192,6 +192,13 @@ test('every store that is missing is named at once, and which generations are le
   });
 });
 
+test('where a service has run, the loss of all databases is no first start', async () => {
+  const dataDir = temporaryFolder();
+  writeFileSync(join(dataDir, 'daemon-auth.key'), '');
+  await expect(openWorkspace({ dataDir })).rejects.toMatchObject({ details: { reason: 'store_missing' } });
+  expect(globSync('**/*.db', { cwd: dataDir })).toEqual(['service-lock.db']);
+});
+
 test('data that a restore moved aside is never taken for a new workspace, and is put back when known', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());

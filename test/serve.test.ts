@@ -146,25 +146,19 @@ test.each([
   ['the folder of generations', ['generations']],
   // As a program does that clears up.
   ['every database file', ['service-lock.db', ...DATABASES]],
-])(
-  'what a service held is there again once it has ended, after another program deleted %s',
-  async (_, files) => {
-    const dataDir = join(temporaryFolder(), 'data');
-    const { finished, client } = await serve(dataDir);
-    await client.call('sites.create', site('kept'));
-    for (const file of files) {
-      for (const path of globSync(join(dataDir, `${file}*`))) rmSync(path, { recursive: true });
-    }
-    await expect(client.call('sites.create', site('lost'))).rejects.toMatchObject({
-      code: 'storage_unavailable',
-      next: expect.stringContaining('What was deleted is put back where there is room.'),
-    });
-    expect((await finished).code).toBe(1);
-    expect(globSync(join(dataDir, '**/*-until-*'))).toEqual([]);
-    const after = await serve(dataDir);
-    expect((await after.client.call('sites.list')).sites).toMatchObject([{ slug: 'kept' }]);
-  },
-);
+])('a service goes on, and loses nothing, after another program deleted %s', async (_, files) => {
+  const dataDir = join(temporaryFolder(), 'data');
+  const { child, finished, client } = await serve(dataDir);
+  await client.call('sites.create', site('before'));
+  for (const file of files) {
+    for (const path of globSync(join(dataDir, `${file}*`))) rmSync(path, { recursive: true });
+  }
+  await client.call('sites.create', site('after'));
+  child.kill('SIGTERM');
+  expect((await finished).code).toBe(0);
+  const next = await serve(dataDir);
+  expect((await next.client.call('sites.list')).sites).toHaveLength(2);
+});
 
 test('a service whose data folder was replaced ends by itself, and leaves its follower its socket', async () => {
   const dataDir = join(temporaryFolder(), 'data');

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
@@ -10,13 +9,13 @@ const DELETION_MS = 2000;
 
 /**
  * Why nothing more may be saved, or null while the data directory and its databases are where they were. When one is
- * moved, deleted or replaced, what is open goes on taking what nobody will ever find again.
+ * moved or replaced, what is open goes on taking what nobody will ever find again. Deleted ones are put back.
  */
 export async function lostDataDir(stores: WorkspaceManager): Promise<AppError | null> {
-  if (stores.isWhole()) return null;
+  if (stores.isInPlace() && stores.lostFiles().length === 0) return null;
   if (stores.isInPlace()) await wait(DELETION_MS);
   const { root: dataDir } = stores.layout;
-  if (!stores.isInPlace() || !stores.keepLock()) {
+  if (!stores.isInPlace()) {
     return new AppError(
       'storage_unavailable',
       'The data folder was moved or deleted while the service was using it. Nothing more was saved, and the service ends.',
@@ -24,18 +23,13 @@ export async function lostDataDir(stores: WorkspaceManager): Promise<AppError | 
       `Put the folder back if it was moved by mistake. ${PRODUCT_NAME} starts with a new, empty one otherwise.`,
     );
   }
-  const replaced = stores.replacedFiles();
-  if (replaced.length === 0) return null;
-  const files = replaced.map(({ path }) => relative(dataDir, path));
-  const deleted = replaced.filter(({ path }) => !existsSync(path));
-  const others = replaced.filter((file) => !deleted.includes(file));
-  const copies = others.flatMap(({ copy }) => (copy === null ? [] : relative(dataDir, copy)));
-  const kept = copies.length > 0 ? ` What was saved until then is kept in ${copies.join(' and ')}.` : '';
-  const back = deleted.length > 0 ? ' What was deleted is put back where there is room.' : '';
+  stores.putBack();
+  const files = new Set(stores.lostFiles().map((path) => relative(dataDir, path.replace(/-wal$/, ''))));
+  if (files.size === 0) return null;
   return new AppError(
     'storage_unavailable',
-    `Another program replaced or deleted ${files.join(' and ')} while the service was using it. Nothing more was saved, and the service ends.`,
-    { reason: 'file_replaced', dataDir, files, copies },
-    `Keep the data folder out of folders that are synchronised.${kept}${back}`,
+    `Another program replaced or deleted ${[...files].join(' and ')} while the service was using it. Nothing more was saved, and the service ends.`,
+    { reason: 'file_replaced', dataDir, files: [...files] },
+    `Keep the data folder out of folders that are synchronised. When ${PRODUCT_NAME} starts again, it says how to get back what is missing.`,
   );
 }

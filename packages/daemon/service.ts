@@ -92,11 +92,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   });
   await using started = new AsyncDisposableStack();
   const damage: string[] = [];
-  started.defer(async () => {
-    for (const error of await stores.closeSaving(damage)) {
-      log.error('What a database held that was replaced could not be kept.', error);
-    }
-  });
+  started.defer(() => stores.close(damage));
   deleteLeftCopies(layout);
   beginToNoteTime(stores.control);
   // By a wrong clock, what was paid for would have expired, and be bought again.

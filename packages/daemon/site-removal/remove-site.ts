@@ -19,7 +19,6 @@ import {
 import { forgetSiteOfJob } from '#engine/storage/control/jobs.ts';
 import { recordPurgeTombstone } from '#engine/storage/control/purge-tombstones.ts';
 import { foldLogs } from '#engine/storage/generations/compact-workspace.ts';
-import { deleteUnfinishedCopies } from '#engine/storage/generations/open-file.ts';
 import type { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
 import { leaveTasksToOthers } from '#engine/storage/spend/pending-tasks.ts';
 import { endRemovalOf, listSitesUnderRemoval } from '#engine/storage/workspace/site-removal.ts';
@@ -147,7 +146,6 @@ async function deleteFiles(service: ServiceContext, site: SoughtSite, removed: R
     removed.cannotReach.push(`${plural(reports.left, 'file')} ${OWN_FILES} that ${name} the site.`);
   }
   removed.blobsDeleted += await deleteSiteEvidence(layout, site, files);
-  deleteUnfinishedCopies(layout.root);
   const active = service.jobs.active();
   removed.worktreesDeleted += await deleteLeftBuilds(layout, new Set(active.map(({ id }) => id)));
   // What a browser that was killed kept of the site's pages. One that is at work for another site needs the folder.

@@ -5,7 +5,6 @@ import type { DatabaseSync } from 'node:sqlite';
 import { pipeline } from 'node:stream/promises';
 import { type DataDirLayout, generationDbPath } from '../storage/data-dir.ts';
 import { evidenceBlobPath } from '../storage/evidence-blob-path.ts';
-import { deleteUnfinishedCopies } from '../storage/generations/open-file.ts';
 import { readUserVersion } from '../storage/inspect-schema.ts';
 import { quietly } from '../storage/quietly.ts';
 import { readTextIfPresent } from '../storage/read-text.ts';
@@ -103,7 +102,7 @@ export function createCopiesFolder({ root }: DataDirLayout, partial: string): st
   return folder;
 }
 
-/** What a killed service left of the backup, the export or the copies of lost databases that it was making. */
+/** What a killed service left of the backup or the export that it was making. */
 export function deleteLeftCopies({ root }: DataDirLayout): void {
   const copies = join(root, BACKUP_COPIES_DIRNAME);
   quietly(() => {
@@ -113,7 +112,6 @@ export function deleteLeftCopies({ root }: DataDirLayout): void {
     }
   });
   rmSync(copies, { recursive: true, force: true });
-  quietly(() => deleteUnfinishedCopies(root));
 }
 
 async function fingerprint(file: string, signal?: AbortSignal): Promise<{ bytes: number; sha256: string }> {

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { PRODUCT_NAME } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
+import { DatabaseLinks } from './database-links.ts';
 import { createPrivateFile } from './private-file.ts';
 import { get, pragma, run } from './query.ts';
 import { APPLICATION_IDS } from './sqlite-file.ts';
@@ -64,6 +65,8 @@ export function serviceLockHolder(file: string): LockHolder | null {
 
 /** One attempt: the connection that now holds the lock, or null when another one does. */
 export function tryAcquire(file: string, instanceId: string): DatabaseSync | null {
+  // First of all: a new file in the place of a deleted lock would keep nobody out.
+  new DatabaseLinks(dirname(file)).putBack();
   createPrivateFile(file);
   const db = new DatabaseSync(file, { timeout: 0 });
   try {

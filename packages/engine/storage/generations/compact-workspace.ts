@@ -10,12 +10,12 @@ import { listPendingTransitions } from '../control/generation-transitions.ts';
 import { steadyTime } from '../control/noted-time.ts';
 import { type PurgeTargetKind, recordPurgeTombstone } from '../control/purge-tombstones.ts';
 import { type DataDirLayout, generationDbPath } from '../data-dir.ts';
+import { copiesOfReplaced } from '../database-links.ts';
 import { isSqliteCorruptionError, quickCheckProblems } from '../managed-store.ts';
 import { get, pragma } from '../query.ts';
 import { collectBlobRefsFromDb } from '../workspace/blob-references.ts';
 import { openToRead } from './check-generation.ts';
 import { listGenerationIds } from './generation-files.ts';
-import { copiesOfReplaced, deleteUnfinishedCopies } from './open-file.ts';
 import type { WorkspaceManager } from './workspace-manager.ts';
 
 /** Evidence is written before the record that names it, and a restored generation may still name older evidence. */
@@ -60,7 +60,6 @@ export function compactWorkspace(
   const before = Math.min(Date.now(), steadyTime(control).getTime()) - BLOB_GRACE_MS;
   const blobs = unreferencedBlobs(layout, named, before);
   if (!dryRun) {
-    deleteUnfinishedCopies(layout.root);
     for (const id of pruned) {
       const copy = keptCopies.find(({ path }) => basename(dirname(path)) === id);
       if (copy) rmSync(generationDbPath(layout, id), { force: true });

@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import {
   copyFileSync,
   cpSync,
+  existsSync,
   globSync,
   mkdirSync,
-  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -24,7 +24,6 @@ import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { inspectStores } from '../../daemon/inspect-stores.ts';
 import { problemFromInspection } from '../../daemon/storage-problem.ts';
 import { getConfig } from '../control/service-config.ts';
-import { run } from '../query.ts';
 import { WORKSPACE_SCHEMA_DEFINITION } from '../schema/workspace-schema.ts';
 import { schemaTargetVersion } from '../schema-definition.ts';
 import { reserveSpend } from '../spend/reserve-spend.ts';
@@ -33,8 +32,10 @@ import { reserveSpend } from '../spend/reserve-spend.ts';
 async function startHolder(dataDir: string) {
   const script = `
     import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+    import { setConfig } from '#engine/storage/control/service-config.ts';
     process.stdout.write('opening');
-    globalThis.manager = await WorkspaceManager.open({ dataDir: ${JSON.stringify(dataDir)} });
+    const manager = globalThis.manager = await WorkspaceManager.open({ dataDir: ${JSON.stringify(dataDir)} });
+    setConfig(manager.control, 'kept', 'in the log');
     process.stdout.write('open');
     setInterval(() => {}, 1000);`;
   const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
@@ -159,18 +160,49 @@ test('a data directory that was moved, deleted or replaced is no longer in place
   expect(manager.isInPlace()).toBe(true);
 });
 
-test('a lock that was deleted is taken again, and a damaged one in its place keeps everybody out', async () => {
-  const manager = await openWorkspace();
-  const { root, lockDb } = manager.layout;
-  for (const inItsPlace of [null, 'damaged'.repeat(1000)]) {
-    rmSync(lockDb);
-    if (inItsPlace) writeFileSync(lockDb, inItsPlace);
-    expect(manager.isWhole()).toBe(false);
-    expect(manager.keepLock()).toBe(true);
-    // Each call of the service would wait otherwise.
-    expect(manager.isWhole()).toBe(true);
-    await expect(openWorkspace({ dataDir: root })).rejects.toThrow();
+/** Deletes them as a program does that clears up. */
+function deleteFiles(dataDir: string, ...patterns: string[]): void {
+  for (const path of globSync(patterns, { cwd: dataDir })) rmSync(join(dataDir, path), { recursive: true });
+}
+
+test.each([
+  ['every database', ['**/*.db']],
+  ['every database with its log', ['**/*.db*']],
+  ['the generations', ['generations']],
+  ['the control database, whose log stays', ['control.db']],
+])('%s deleted under a process that is then killed is there again', async (_, patterns) => {
+  const dataDir = temporaryFolder();
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  const all = () => globSync('**/*.db{,-wal}', { cwd: dataDir }).toSorted();
+  const before = all();
+  deleteFiles(dataDir, ...patterns);
+  await expect(openWorkspace({ dataDir, lockTimeoutMs: 0 })).rejects.toThrow('is already locked');
+  expect(all()).toEqual(before);
+  deleteFiles(dataDir, ...patterns);
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  const manager = await openWorkspace({ dataDir });
+  expect(getConfig(manager.control, 'kept')).toBe('in the log');
+  expect(manager.lostFiles()).toEqual([]);
+  manager.close();
+  expect(existsSync(join(dataDir, '.open-databases'))).toBe(false);
+});
+
+test('a database that others have written to since is never joined with the log of a killed process', async () => {
+  const dataDir = temporaryFolder();
+  const child = await startHolder(dataDir);
+  await once(child.stdout, 'data');
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  // As a version does that knows of no links.
+  for (const name of ['service-lock.db', 'control.db']) {
+    const db = new DatabaseSync(join(dataDir, name));
+    db.exec('CREATE TABLE later (text)');
+    db.close();
   }
+  deleteFiles(dataDir, 'control.db*');
+  await expect(openWorkspace({ dataDir })).rejects.toMatchObject({ details: { reason: 'store_missing' } });
 });
 
 test('every store that is missing is named at once, and which generations are left', async () => {
@@ -221,35 +253,22 @@ test('data that a restore moved aside is never taken for a new workspace, and is
   expect((await openWorkspace({ dataDir: root })).authority).toEqual(manager.authority);
 });
 
-test('what a service held whose files were deleted is kept beside those of the next one, which stay whole', async () => {
+test('a workspace that was begun in the place of another stays whole when that closes', async () => {
   const dataDir = temporaryFolder();
   const first = await openWorkspace({ dataDir });
-  for (const name of readdirSync(dataDir)) rmSync(join(dataDir, name), { recursive: true });
+  deleteFiles(dataDir, '*', '.*');
   await openWorkspace({ dataDir });
-  const inUse = () => globSync('**/*.db-{wal,shm}', { cwd: dataDir }).toSorted();
+  const inUse = () => globSync(['**/*.db-{wal,shm}', '.open-databases/*/*'], { cwd: dataDir }).toSorted();
   const before = inUse();
-  expect(before).toHaveLength(8);
-  expect(await first.closeSaving()).toEqual([]);
+  expect(before).toHaveLength(21);
+  first.close();
   expect(inUse()).toEqual(before);
-  expect(globSync('**/*-until-*.db', { cwd: dataDir })).toHaveLength(4);
 });
 
-test('deleted databases are back in their places while the warehouse, which takes long, is still copied', async () => {
+test('an upgraded workspace leaves no link to the generation before, which is cleared away later', async () => {
   const manager = await openWorkspace();
-  const { root: cwd } = manager.layout;
-  const long = { text: 'plumber'.repeat(5_000_000) };
-  run(manager.gsc.db, 'INSERT INTO gsc_queries (query_text) VALUES (:text)', long);
-  const databases = () => globSync('**/*.db', { cwd, exclude: ['service-lock.db'] }).toSorted();
-  const all = databases();
-  const remove = (pattern: string) => {
-    for (const name of globSync(pattern, { cwd })) rmSync(join(cwd, name));
-  };
-  remove('{gsc,control,service-lock}.db*');
-  const closed = manager.closeSaving();
-  while (globSync('gsc-until-*.partial', { cwd }).length === 0) await wait(1);
-  expect(databases()).toEqual(all.filter((name) => name !== 'gsc.db'));
-  // Whoever deletes them is still at it.
-  remove('{dfs,generations/*/workspace}.db*');
-  expect(await closed).toEqual([]);
-  expect(databases()).toEqual(all);
+  await manager.upgradeGeneration();
+  const links = globSync('.open-databases/*/*', { cwd: manager.layout.root }).join();
+  expect(links).toContain('g0002');
+  expect(links).not.toContain('g0001');
 });

@@ -1,0 +1,142 @@
+import { existsSync, globSync, linkSync, readdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import { basename, dirname, join, relative } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { isoUtcNow } from '#shared/stored-time.ts';
+import { fileIdentity } from './file-identity.ts';
+import { orNothing } from './or-nothing.ts';
+import { createPrivateFolder } from './private-folder.ts';
+import { pragma } from './query.ts';
+import { quietly } from './quietly.ts';
+
+const LINKS_DIRNAME = '.open-databases';
+const LOCK = 'service-lock';
+
+/**
+ * The files of an open database, and how the links to them end: programs that clear up go by the ends of names. The
+ * database itself comes last, so that it never has its name back without its log.
+ */
+const PARTS = [
+  ['-wal', '+log'],
+  ['-shm', '+index'],
+  ['', ''],
+] as const;
+
+/**
+ * Second names, as hard links, of the databases that a service has open. Another program may delete the first ones, and
+ * the service or the computer be cut off before anybody notices. Drives without hard links go without.
+ */
+export class DatabaseLinks {
+  readonly #root: string;
+  /** Each claim on the data directory has its own: what others have written since must not meet an older log. */
+  readonly #folder: string;
+
+  constructor(root: string) {
+    const links = join(root, LINKS_DIRNAME);
+    const [linkedLock = LOCK] = globSync(`*/${LOCK}`, { cwd: links });
+    // Its file is written to with each claim, and at no other time.
+    const claimed = [join(root, `${LOCK}.db`), join(links, linkedLock)].find((path) => existsSync(path));
+    this.#root = root;
+    this.#folder = join(links, String(claimed ? Math.trunc(statSync(claimed).mtimeMs) : 0));
+  }
+
+  /** Links these databases and no others, in which deleted data would live on. */
+  keep(databases: readonly string[]): void {
+    // It deletes no file that is open.
+    if (process.platform === 'win32') return;
+    quietly(() => createPrivateFolder(this.#folder));
+    for (const database of databases) {
+      for (const [path, link] of this.#filesOf(database)) {
+        if (!existsSync(path) || isSameFile(path, link)) continue;
+        rmSync(link, { force: true });
+        quietly(() => linkSync(path, link));
+      }
+    }
+    for (const other of this.#databases().filter((each) => !databases.includes(each))) {
+      for (const [, link] of this.#filesOf(other)) rmSync(link, { force: true });
+    }
+    const links = dirname(this.#folder);
+    for (const claim of orNothing(() => readdirSync(links))) {
+      if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true });
+    }
+  }
+
+  /** Whether a database has its name again with the next start, should it be deleted. */
+  has(database: string): boolean {
+    return this.#databases().includes(database);
+  }
+
+  /** Gives deleted databases their names again, each with its own log. */
+  putBack(): void {
+    for (const database of this.#databases()) {
+      const files = this.#filesOf(database);
+      if (!existsSync(database)) {
+        createPrivateFolder(dirname(database));
+        for (const [path, link] of files) {
+          if (!existsSync(link) || isSameFile(path, link)) continue;
+          rmSync(path, { force: true });
+          linkSync(link, path);
+        }
+      } else if (!isSameFile(...files.at(-1)!)) {
+        // Whoever opened the file in its place would have this log played into that.
+        for (const [path, link] of files) if (isSameFile(path, link)) rmSync(path, { force: true });
+      }
+    }
+  }
+
+  /** Takes the links away, once the databases are closed. What other files have replaced is kept beside those. */
+  drop(): void {
+    this.putBack();
+    for (const database of this.#databases()) {
+      if (basename(database) === `${LOCK}.db` || isSameFile(...this.#filesOf(database).at(-1)!)) continue;
+      this.#keepCopy(database);
+    }
+    rmSync(this.#folder, { recursive: true, force: true });
+    quietly(() => rmdirSync(dirname(this.#folder)));
+  }
+
+  /** Under a name of its own: "control-until-20261208T140530Z.db". */
+  #keepCopy(database: string): void {
+    const copy = database.replace(/\.db$/, `-until-${isoUtcNow().replace(/[-:]/g, '')}.db`);
+    for (const [path, link] of this.#filesOf(database)) {
+      quietly(() => linkSync(link, path.replace(database, copy)));
+    }
+    // To open and close it brings its log into it. Whoever gives it another name would leave that behind.
+    quietly(() => {
+      using db = new DatabaseSync(copy);
+      pragma(db, 'schema_version');
+    });
+  }
+
+  #databases(): string[] {
+    return orNothing(() => readdirSync(this.#folder))
+      .filter((name) => !name.includes('+'))
+      .map((name) => join(this.#root, `${decodeURIComponent(name)}.db`));
+  }
+
+  /** The paths of a database's files, each with that of its link. */
+  #filesOf(database: string): [path: string, link: string][] {
+    const name = encodeURIComponent(relative(this.#root, database).slice(0, -'.db'.length));
+    return PARTS.map(([suffix, part]) => [database + suffix, join(this.#folder, name + part)]);
+  }
+}
+
+function isSameFile(path: string, link: string): boolean {
+  return fileIdentity(path) === fileIdentity(link);
+}
+
+export interface KeptCopy {
+  /** Its path from the data directory on */
+  path: string;
+  /** The name of the database that it is a copy of */
+  database: string;
+  /** The moment until which it was written to */
+  until: string;
+}
+
+/** The copies in a data directory of databases that other programs replaced. Nobody but the owner knows whether they are of use. */
+export function copiesOfReplaced(dataDir: string): KeptCopy[] {
+  return globSync(['*-until-*.db', 'generations/*/*-until-*.db'], { cwd: dataDir }).flatMap((path) => {
+    const [, name, until] = /^(.+)-until-(\d{8}T\d{6}Z)\.db$/.exec(basename(path)) ?? [];
+    return until ? { path, database: `${name}.db`, until: Temporal.Instant.from(until).toString() } : [];
+  });
+}

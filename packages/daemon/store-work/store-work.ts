@@ -108,6 +108,8 @@ class StoreThread {
   }
 
   async stop(): Promise<void> {
+    // After a last answer the thread would no longer keep the process alive, and that ended with its databases open.
+    this.#worker?.removeAllListeners('message');
     await this.#worker?.terminate();
   }
 

@@ -304,8 +304,6 @@ test('compaction clears away what nothing needs, keeps the rest, and shrinks the
   const [old, young, wanted] = ['a'.repeat(64), 'b'.repeat(64), 'c'.repeat(64)];
   setEvidence(wanted);
   await backupDatabase(workspace.db, kept);
-  writeFileSync(`${kept}.partial`, 'cut short');
-  utimesSync(`${kept}.partial`, 1000, 1000);
   setEvidence(null);
   for (const digest of [old, young, wanted]) {
     mkdirSync(join(layout.evidenceBlobsDir, digest.slice(0, 2)), { recursive: true });

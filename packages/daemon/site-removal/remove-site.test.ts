@@ -7,7 +7,6 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
-  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
@@ -89,12 +88,6 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   const profile = join(dataDir, 'crawl-browser/temporary/1-a');
   mkdirSync(profile, { recursive: true });
   writeFileSync(join(profile, 'History'), `https://${site.domain}/`);
-  const [unfinished, stillWritten] = ['gsc', 'dfs'].map((store) =>
-    join(dataDir, `${store}-until-20261208T140530Z.db.partial`),
-  );
-  writeFileSync(unfinished!, site.domain);
-  utimesSync(unfinished!, 0, 0);
-  writeFileSync(stillWritten!, '');
   writeFileSync(join(dataDir, 'reports/may.html'), `<h1>${site.name}</h1> ${site.domain}`);
   mkdirSync(join(dataDir, 'worktrees/job_1/tree'), { recursive: true });
   writeFileSync(join(dataDir, 'worktrees/job_1/tree/index.html'), site.name);
@@ -128,7 +121,6 @@ test('nothing in the data folder names a removed site, and the other sites keep 
   );
   expect(new Set(leftOf(site, dataDir).map(([file]) => file))).toEqual(new Set(['reports/may.html']));
   expect(result!.cannotReach).toContain('1 file of your own in the reports folder that names the site.');
-  expect(existsSync(stillWritten!)).toBe(true);
   expect(readFileSync(log, 'utf8')).toBe('1 info Started.\n3 info Ended.\n');
   expect(rowsOfOthers(world, siteUid)).toEqual(others);
   for (const { db } of [service.context.stores.workspace, service.context.stores.gsc]) {

@@ -120,6 +120,7 @@ test('what the control database tells of the past, also while a service has it o
     dataDir: layout.root,
     established: true,
     activeGenerationId: 'g0001',
+    isPutBack: false,
     resets: [
       { store: 'dfs', at: null, file: null },
       { store: 'gsc', at: '2026-12-08T00:00:00Z', file: 'gsc.db' },

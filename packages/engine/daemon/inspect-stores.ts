@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { getConfig } from '../storage/control/service-config.ts';
 import { generationDbPath, layoutFor } from '../storage/data-dir.ts';
+import { DatabaseLinks } from '../storage/database-links.ts';
 import { integrityProblems, openToRead } from '../storage/generations/check-generation.ts';
 import { generationRelPath, listGenerationIds } from '../storage/generations/generation-files.ts';
 import { knownDamage } from '../storage/generations/known-damage.ts';
@@ -39,6 +40,8 @@ export interface StoreInspection {
   /** The workspace's first start is over. One that was interrupted is gone on with, and makes what is missing. */
   established: boolean;
   activeGenerationId: string | null;
+  /** Databases were deleted under a service, and are there again once one has started. */
+  isPutBack: boolean;
   stores: StoreHealth[];
   /** Stores that were started again empty. */
   resets: { store: string; at: string | null; file: string | null }[];
@@ -69,6 +72,7 @@ export function inspectStores(dataDir: string, { full = false } = {}): StoreInsp
     // Without its database, only the service's key tells of that.
     established: !safeStat(layout.controlDb)?.bytes && existsSync(layout.daemonAuthKeyPath),
     activeGenerationId: null,
+    isPutBack: new DatabaseLinks(layout.root).areNeeded(),
     stores: [],
     resets: [],
     previousDataDirs: previousDataDirs(layout.root),

@@ -80,8 +80,10 @@ export function describeStorageProblem(error: unknown): StorageProblem | null {
 /** The problem that the service would meet, or null when the stores seem sound or nothing has been created yet. */
 export function problemFromInspection({
   established,
+  isPutBack,
   stores: found,
-}: Pick<StoreInspection, 'established' | 'stores'>): StorageProblem | null {
+}: Pick<StoreInspection, 'established' | 'isPutBack' | 'stores'>): StorageProblem | null {
+  if (isPutBack) return null;
   // The service's own words tell of what is only out of reach.
   const stores = found.filter(({ isOutOfReach }) => !isOutOfReach);
   const missing = stores.flatMap(({ store, file, present, bytes }): MissingStore[] => {

@@ -56,13 +56,13 @@ export class DatabaseLinks {
     }
     const links = dirname(this.#folder);
     for (const claim of orNothing(() => readdirSync(links))) {
-      if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true });
+      if (claim !== basename(this.#folder)) rmSync(join(links, claim), { recursive: true, force: true });
     }
   }
 
-  /** Whether a database has its name again with the next start, should it be deleted. */
-  has(database: string): boolean {
-    return this.#databases().includes(database);
+  /** Whether databases were deleted that the next start puts back. */
+  areNeeded(): boolean {
+    return this.#databases().some((database) => !existsSync(database));
   }
 
   /** Gives deleted databases their names again, each with its own log. */

@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { writeArchive } from '#engine/backup/write-archive.ts';
-import { acquireServiceLock } from '#engine/storage/service-lock.ts';
 import { askBridge } from '#test/support/ask-bridge.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { startWorld } from '#test/world/world.ts';
@@ -103,9 +102,6 @@ test('a store that is lost is started again empty, once its name was typed', asy
   const { ask } = await askBridge(world);
   await world.service.stop();
   rmSync(join(world.dataDir, 'gsc.db'));
-  const ending = await acquireServiceLock(join(world.dataDir, 'service-lock.db'), 'inst_ending');
-  expect(await ask('recovery.status', {})).toMatchObject({ needed: false });
-  ending!.release();
   expect(await ask('recovery.status', {})).toMatchObject({ needed: true });
   const again = (confirmation: string) => ask('recovery.reinitialiseStore', { store: 'gsc', confirmation });
   await expect(again('Reinitialise gsc')).rejects.toThrow('Type "reinitialise gsc" to confirm.');

@@ -4,10 +4,7 @@ import { defaultRestoreTarget } from '#engine/backup/restore-backup.ts';
 import type { StoreInspection } from '#engine/daemon/inspect-stores.ts';
 import { logPathFor } from '#engine/daemon/log-paths.ts';
 import { problemFromInspection } from '#engine/daemon/storage-problem.ts';
-import { layoutFor } from '#engine/storage/data-dir.ts';
 import { reinitialiseMissingStore } from '#engine/storage/generations/reinitialise-missing-store.ts';
-import { quietly } from '#engine/storage/quietly.ts';
-import { serviceLockHolder } from '#engine/storage/service-lock.ts';
 import { wholePath } from '#engine/storage/whole-path.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
@@ -110,20 +107,14 @@ export function recoveryHandlers(daemon: Daemon, host: AppHandlerHost) {
 
 async function recoveryStatus(daemon: Daemon, inspect: (dataDir: string) => Promise<StoreInspection>) {
   const { connected, dataDir, lastError } = daemon.getConnectionInfo();
-  let isHeld = false;
-  quietly(() => {
-    isHeld = serviceLockHolder(layoutFor(dataDir).lockDb) !== null;
-  });
   const [inspection, backups] = await Promise.all([
     inspect(dataDir),
     findBackups({ dataDir, limit: MOST_BACKUPS }).catch(() => []),
   ]);
   const { stores, resets, previousDataDirs } = inspection;
   const problem = problemFromInspection(inspection);
-  // The service that had them open is still there, and puts back what was deleted.
-  const isPutBack = isHeld && problem?.kind === 'store_missing';
   return {
-    needed: !connected && problem !== null && !isPutBack,
+    needed: !connected && problem !== null,
     daemonConnected: connected,
     daemonMessage: lastError === null ? null : withoutUserPaths(lastError),
     dataDir,

@@ -15,6 +15,7 @@ const NONE_YET = found('note', 'There is no workspace yet. The first start makes
 export function checkStores(dataDir: string): Diagnosis {
   if (!isThere(dataDir)) return NONE_YET;
   const inspection = inspectStores(dataDir);
+  if (inspection.isPutBack) return found('note', 'Databases were deleted. The next start puts them back.');
   const problem = problemFromInspection(inspection);
   if (problem) {
     const { title, summary, choices } = problem;

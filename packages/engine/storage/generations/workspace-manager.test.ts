@@ -182,6 +182,7 @@ test.each([
   deleteFiles(dataDir, ...patterns);
   child.kill('SIGKILL');
   await once(child, 'exit');
+  expect(problemFromInspection(inspectStores(dataDir))).toBeNull();
   const manager = await openWorkspace({ dataDir });
   expect(getConfig(manager.control, 'kept')).toBe('in the log');
   expect(manager.lostFiles()).toEqual([]);

@@ -6,6 +6,7 @@ import { ensureDaemonAuthKey } from '#engine/socket/daemon-key.ts';
 import { beginToNoteTime, steadyTime } from '#engine/storage/control/noted-time.ts';
 import { layoutFor } from '#engine/storage/data-dir.ts';
 import { WorkspaceManager } from '#engine/storage/generations/workspace-manager.ts';
+import { listSites } from '#engine/storage/workspace/sites.ts';
 import { DEFAULT_MCP_PORT } from '#shared/brand.ts';
 import { OWNER_CALLER } from '#shared/daemon-registry/daemon-methods.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
@@ -28,7 +29,7 @@ import { lostDataDir } from './lost-data-dir.ts';
 import { McpEndpoint } from './mcp/mcp-endpoint.ts';
 import { handlers } from './methods/handlers.ts';
 import { QueryProcesses } from './query/query-processes.ts';
-import { noteOtherFolders } from './repositories/code-folder.ts';
+import { noteCode } from './repositories/note-code.ts';
 import type { SecretStore } from './secrets/secret-store.ts';
 import { SystemKeyring } from './secrets/system-keyring.ts';
 import { type AnswerCheck, Dispatcher } from './server/dispatcher.ts';
@@ -151,7 +152,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   started.defer(events.listen((event) => server.tell(event)));
   started.defer(() => context.mcp.close());
   // Before any agent is heard, which could have changed it by then.
-  await noteOtherFolders(stores);
+  await noteCode(stores, listSites(stores.workspace));
   await context.mcp.listen((...call) => dispatcher.dispatch(...call));
   // Nothing is waited for after this: clients call at once, and a job of theirs would be taken for one that was cut short.
   await server.listen();

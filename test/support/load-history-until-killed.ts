@@ -32,7 +32,7 @@ const { context } = await startService({
   log: { info() {}, warn: console.error, error: console.error },
 });
 await saveServiceAccount(context, google.accounts.serviceAccount());
-const { site_uid: siteUid } = createSite(context, {
+const { site_uid: siteUid } = await createSite(context, {
   slug: 'northside',
   name: 'Northside Plumbing',
   domain: 'northside.com.au',

@@ -14,6 +14,7 @@ import { sumOf } from '#shared/sum.ts';
 import { saveEvidence } from '../evidence/save-evidence.ts';
 import { joinRunning } from '../jobs/join-running.ts';
 import { findRepositories, type Repository } from '../repositories/find-repositories.ts';
+import { noteCode } from '../repositories/note-code.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { followSettings } from '../sites/follow-settings.ts';
 import { trackQueries } from '../sites/tracked-queries.ts';
@@ -81,6 +82,7 @@ async function carryOut(service: ServiceContext, { sites, charges, keywords }: I
     }),
   );
   for (const site of stored) followSettings(service, site);
+  await noteCode(service.stores, stored);
 }
 
 function addQueries(workspace: WorkspaceStore, { siteUid, old }: PlannedSite): void {

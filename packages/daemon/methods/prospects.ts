@@ -13,5 +13,5 @@ export const prospectHandlers = {
       .filter(roomInAnswer()),
   }),
   'prospect.audit': (input, service) => priceAudit(service, input),
-  'prospect.promote': (input, service) => ({ site: promoteProspect(service, input) }),
+  'prospect.promote': async (input, service) => ({ site: await promoteProspect(service, input) }),
 } satisfies Partial<Handlers>;

@@ -11,9 +11,10 @@ export const releaseHandlers = {
   'releases.manage': (request, service, caller) => manageRelease(service, request, caller),
   'releases.proposals': (input, { stores: { workspace } }) =>
     proposedReleases(workspace, sitesNamed(workspace, input?.siteUid)),
-  'releases.scanGit': async (input, { stores: { workspace } }) => {
+  'releases.scanGit': async (input, { stores }) => {
+    const { workspace } = stores;
     const sites = sitesNamed(workspace, input?.siteUid);
-    await scanRepositories(workspace, sites);
+    await scanRepositories({ stores }, sites);
     return proposedReleases(workspace, sites);
   },
   'releases.acceptProposal': (input, { stores }) => ({ release: acceptProposal(stores, input) }),

@@ -34,6 +34,6 @@ export const siteHandlers = {
     const started = startRemoval(service, input);
     return isAsync ? started : service.jobs.finished(started);
   },
-  'sites.create': (input, service) => ({ site: createSite(service, input) }),
-  'sites.update': (input, service) => ({ site: updateSite(service, input) }),
+  'sites.create': async (input, service) => ({ site: await createSite(service, input) }),
+  'sites.update': async (input, service) => ({ site: await updateSite(service, input) }),
 } satisfies Partial<Handlers>;

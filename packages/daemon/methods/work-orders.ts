@@ -9,9 +9,8 @@ import { answerQuestion } from '../work-orders/answer-question.ts';
 import { claimOrder } from '../work-orders/claim-order.ts';
 import { makerNote } from '../work-orders/maker-note.ts';
 import { askOwner, attachPr, cancelOrder, limitScope } from '../work-orders/order-acts.ts';
-import { branchMoveOf } from '../work-orders/shipping/branch-move.ts';
 import { bundleOrders } from '../work-orders/shipping/bundle-orders.ts';
-import { comingAlong } from '../work-orders/shipping/coming-along.ts';
+import { lookAtBranch } from '../work-orders/shipping/checked-branches.ts';
 import { confirmDeployment } from '../work-orders/shipping/confirm-deployment.ts';
 import { exportBrief } from '../work-orders/shipping/export-brief.ts';
 import { markMerged } from '../work-orders/shipping/mark-merged.ts';
@@ -43,14 +42,11 @@ export const workOrderHandlers = {
   'workOrders.claim': (request, service, caller) => claimOrder(service, request, caller),
   'workOrders.submit': (work, service, caller) => submitOrder(service, work, caller),
   'workOrders.submission': async ({ id, withBranch }, service, caller) => {
-    const [branchMove, comesAlong] = withBranch
-      ? await Promise.all([branchMoveOf(service, id), comingAlong(service, id)])
-      : [null, []];
+    const branch = withBranch ? await lookAtBranch(service, id) : {};
     const note = caller.role === 'owner' ? makerNote(service.stores.workspace, id) : null;
     return {
       ...readSubmission(service, id),
-      ...(branchMove && { branchMove }),
-      ...(comesAlong.length > 0 && { comesAlong }),
+      ...branch,
       ...(note && { makerNote: note }),
     };
   },

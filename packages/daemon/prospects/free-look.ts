@@ -58,7 +58,8 @@ export async function takeFreeLook(
   const { id: runId } = startCollectionRun(workspace, { siteUid: site.site_uid, runKind: AUDIT_RUN });
   try {
     const { problem, url: answering, ...home } = await readHomePage(url, helpers);
-    const found = answering === url ? site : updateSite(service, { siteUid: site.site_uid, url: answering });
+    const found =
+      answering === url ? site : await updateSite(service, { siteUid: site.site_uid, url: answering });
     if (problem && home.mayGoogleRead === null && !(await isOnline(service, signal))) throw offline();
     helpers.safePoint();
     // Google may get in where this computer doesn't. A page that leads to another site has no speed of its own.

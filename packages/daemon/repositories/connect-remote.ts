@@ -3,10 +3,11 @@ import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { CodeFolder } from './code-folder.ts';
-import { askGit, GitFailure, type GitPlace } from './git-process.ts';
+import { GitFailure } from './git-failure.ts';
+import { askGit, type GitPlace } from './git-process.ts';
 import { originIn, readSettings, type SettingsOfRepository, settingsFile, valuesOf } from './git-settings.ts';
-import { type OpenRepository, openRepository, type RepositoryStore } from './open-repository.ts';
+import { type OpenRepository, openRemote } from './open-repository.ts';
+import type { SiteCode } from './site-code.ts';
 
 /** How the owner reaches other computers and logs in there. */
 const OWNERS = /^(?:credential|http|protocol|ssh|safe)\.|^core\.(?:sshcommand|askpass|gitproxy)$/;
@@ -32,64 +33,56 @@ export interface RemoteConnection extends Disposable {
  * from the owner's, since that can be a program.
  */
 export async function connectRemote(
-  repository: OpenRepository,
-  { origin }: Pick<CodeFolder, 'origin'>,
+  { gitFolder, place: sandboxed }: OpenRepository,
+  code: SiteCode,
 ): Promise<RemoteConnection> {
-  const { gitFolder, store } = repository;
-  // Without a sandbox: logins can lie anywhere, and so can the remote.
-  const { sees: _, ...place } = repository.place;
-  const settings = await readSettings(store.folder);
-  const addresses = trustedAddresses(settings, origin);
-  if (!addresses) throw new GitFailure('The repository was never pushed anywhere.');
-  const reached = new Map<string, Reached>();
-  const close = () => {
-    for (const { opened } of reached.values()) opened?.[Symbol.dispose]();
-  };
-  try {
-    for (const address of Object.values(addresses)) {
-      if (!reached.has(address)) reached.set(address, await reach(store, place, address));
-    }
-    const tracked = valuesOf(settings.repository, 'remote.origin.fetch').filter((refs) =>
-      /^\+?refs\/heads\/[^:]+:refs\/remotes\/origin\/[^:]+$/.test(refs),
-    );
-    appendFileSync(
-      join(gitFolder, 'config'),
-      settingsFile([
-        ['remote.origin.url', reached.get(addresses.fetch)!.address],
-        ['remote.origin.pushurl', reached.get(addresses.push)!.address],
-        ...(tracked.length > 0 ? tracked : [TRACKED]).map((refs) => ['remote.origin.fetch', refs] as const),
-        ...settings.repository.filter(([name, value]) => PARTIAL.test(`${name}=${value}`)),
-      ]),
-    );
-    const owners = join(gitFolder, 'owners');
-    writeFileSync(owners, settingsFile(settings.owner.filter(([name]) => OWNERS.test(name))), {
-      mode: 0o600,
-    });
-    const env = {
-      ...place.env,
-      GIT_CONFIG_GLOBAL: owners,
-      GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
-      GIT_NO_LAZY_FETCH: '0',
-    };
-    const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
-    return { place: { ...place, env }, problem: hasOwnWay ? needsOwnWay() : null, [Symbol.dispose]: close };
-  } catch (error) {
-    close();
-    throw error;
+  // Logins can lie anywhere, and so can the remote.
+  const { sees: _, ...place } = sandboxed;
+  const settings = await readSettings(code);
+  const addresses = trustedAddresses(settings, code);
+  if (!addresses) throw new GitFailure('no_remote');
+  using opened = new DisposableStack();
+  const reached = new Map<string, string>();
+  for (const address of Object.values(addresses)) {
+    if (!reached.has(address)) reached.set(address, await reach(code, place, address, opened));
   }
+  const tracked = valuesOf(settings.repository, 'remote.origin.fetch').filter((refs) =>
+    /^\+?refs\/heads\/[^:]+:refs\/remotes\/origin\/[^:]+$/.test(refs),
+  );
+  appendFileSync(
+    join(gitFolder, 'config'),
+    settingsFile([
+      ['remote.origin.url', reached.get(addresses.fetch)!],
+      ['remote.origin.pushurl', reached.get(addresses.push)!],
+      ...(tracked.length > 0 ? tracked : [TRACKED]).map((refs) => ['remote.origin.fetch', refs] as const),
+      ...settings.repository.filter(([name, value]) => PARTIAL.test(`${name}=${value}`)),
+    ]),
+  );
+  const owners = join(gitFolder, 'owners');
+  writeFileSync(owners, settingsFile(settings.owner.filter(([name]) => OWNERS.test(name))), {
+    mode: 0o600,
+  });
+  const env = {
+    ...place.env,
+    GIT_CONFIG_GLOBAL: owners,
+    GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh',
+    GIT_NO_LAZY_FETCH: '0',
+  };
+  const hasOwnWay = settings.repository.some(([name]) => OWN_WAY.test(name));
+  const remotes = opened.move();
+  return {
+    place: { ...place, env },
+    problem: hasOwnWay ? needsOwnWay() : null,
+    [Symbol.dispose]: () => remotes.dispose(),
+  };
 }
 
-/** Where the repository says it came from; null when it says nothing. */
-export async function remoteAddress(folder: string): Promise<string | null> {
-  return addressesOf(await readSettings(folder))?.fetch ?? null;
+/** Where the repository came from; null when it says nothing. Throws where nothing may be fetched or pushed. */
+export async function remoteAddress(code: SiteCode): Promise<string | null> {
+  return trustedAddresses(await readSettings(code), code)?.fetch ?? null;
 }
 
-/** Throws where nothing may be fetched or pushed. */
-export async function assertTrusted({ path, origin }: CodeFolder): Promise<void> {
-  trustedAddresses(await readSettings(path), origin);
-}
-
-function trustedAddresses(settings: SettingsOfRepository, origin: string | null): Addresses | null {
+function trustedAddresses(settings: SettingsOfRepository, { origin }: SiteCode): Addresses | null {
   const addresses = addressesOf(settings);
   if (addresses && originIn(settings) !== origin) throw originChanged();
   for (const address of Object.values(addresses ?? {})) assertNoProgram(address);
@@ -122,22 +115,24 @@ function addressesOf({ repository, owner }: SettingsOfRepository): Addresses | n
   };
 }
 
-interface Reached {
-  address: string;
-  /** Stands for a remote in a folder, which has settings and hooks like any other, and git would run them here. */
-  opened: OpenRepository | null;
-}
-
-async function reach({ folder: from }: RepositoryStore, place: GitPlace, address: string): Promise<Reached> {
+/**
+ * Where git finds what an address leads to. A remote in a folder has settings and hooks like any other, and git would run
+ * them here, so another folder stands for it as long as it is opened.
+ */
+async function reach(
+  { path: from }: SiteCode,
+  place: GitPlace,
+  address: string,
+  opened: DisposableStack,
+): Promise<string> {
   const folder = folderOf(address);
-  if (folder === null) return { address, opened: null };
+  if (folder === null) return address;
   const whole = resolve(from, folder.replace(/^~(?=\/|$)/, homedir()));
   const path = [whole, `${whole}.git`].find((each) => existsSync(each));
-  if (path === undefined) throw new GitFailure('The remote is not there.');
+  if (path === undefined) throw new GitFailure('remote_gone');
   const isFile = !statSync(path).isDirectory();
-  if (isFile && (await isBundle(path, place))) return { address: path, opened: null };
-  const opened = await openRepository(isFile ? dirname(path) : path, { keepsObjects: true, isRemote: true });
-  return { address: opened.gitFolder, opened };
+  if (isFile && (await isBundle(path, place))) return path;
+  return opened.use(await openRemote(isFile ? dirname(path) : path)).gitFolder;
 }
 
 /** The folder that an address names, if any. It is told from an SSH address in short, "host:path", as git does. */

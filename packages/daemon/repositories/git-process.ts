@@ -2,16 +2,14 @@ import { execFile, execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { promisify } from 'node:util';
-import { fromNode } from '#shared/errors/system-error.ts';
+import { GitFailure } from './git-failure.ts';
 import { hasSandbox, sandbox } from './git-sandbox.ts';
-import type { Places } from './places.ts';
+import type { Places } from './repository-places.ts';
 
 /** Git knows it by this name on Windows, too, and not by the system's own. */
 export const NO_FILE = '/dev/null';
 
 const LONGEST_MS = 30_000;
-/** For an answer at once, for which the whole service stands still. */
-const LONGEST_AT_ONCE_MS = 5_000;
 const LARGEST_ANSWER = 64 * 1024 * 1024;
 
 /** Where git runs, and what it is told by its environment. */
@@ -20,25 +18,6 @@ export interface GitPlace {
   env: Readonly<Record<string, string>>;
   /** All of the owner's files that it may see, where a sandbox is there to see to that. Without them it sees every file. */
   sees?: Places;
-}
-
-export class GitFailure extends Error {
-  /** Whether git itself could not be started. */
-  readonly isMissing: boolean;
-  /** What it had printed before it failed. */
-  readonly answer: string;
-
-  constructor(message: string, isMissing = false, answer = '') {
-    super(message);
-    this.isMissing = isMissing;
-    this.answer = answer;
-  }
-
-  /** What helps where the system keeps git out of a folder, whoever owns it. Otherwise null. */
-  get refusalAdvice(): string | null {
-    const isRefused = this.message.includes('Operation not permitted');
-    return isRefused ? (fromNode({ code: 'EPERM' })?.next ?? null) : null;
-  }
 }
 
 export async function askGit(
@@ -50,26 +29,15 @@ export async function askGit(
   assertInstalled();
   try {
     const running = promisify(execFile)(...commandIn(place, args), {
-      ...processOptions(place),
+      env: gitEnvironment(place),
       timeout: longestMs,
+      killSignal: 'SIGKILL',
+      maxBuffer: LARGEST_ANSWER,
+      windowsHide: true,
     });
     // Git can end before it has read everything, and then says why.
     running.child.stdin?.on('error', () => {}).end(input);
     return (await running).stdout;
-  } catch (error) {
-    throw failureOf(error);
-  }
-}
-
-export function askGitAtOnce(place: GitPlace, args: readonly string[]): string {
-  assertInstalled();
-  try {
-    return execFileSync(...commandIn(place, args), {
-      ...processOptions(place),
-      timeout: LONGEST_AT_ONCE_MS,
-      encoding: 'utf8',
-      stdio: ['ignore', 'pipe', 'pipe'],
-    });
   } catch (error) {
     throw failureOf(error);
   }
@@ -83,10 +51,10 @@ function assertInstalled(): void {
   const programs = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, 'git'));
   if (programs.find((program) => existsSync(program)) !== '/usr/bin/git') return;
   try {
-    execFileSync('xcode-select', ['-p'], { stdio: 'ignore', timeout: LONGEST_AT_ONCE_MS });
+    execFileSync('xcode-select', ['-p'], { stdio: 'ignore', timeout: 5_000 });
     hasAppleTools = true;
   } catch {
-    throw new GitFailure('', true);
+    throw new GitFailure('git_missing');
   }
 }
 
@@ -126,24 +94,9 @@ function withGitsFolders({ PATH, ProgramFiles, LOCALAPPDATA }: NodeJS.ProcessEnv
   return `${PATH};${ProgramFiles}\\Git\\cmd;${LOCALAPPDATA}\\Programs\\Git\\cmd`;
 }
 
-function processOptions(place: GitPlace) {
-  return {
-    env: gitEnvironment(place),
-    killSignal: 'SIGKILL',
-    maxBuffer: LARGEST_ANSWER,
-    windowsHide: true,
-  } as const;
-}
-
 function failureOf(error: unknown): GitFailure {
   const { code, killed, signal, stderr, stdout } = error as Record<string, unknown>;
-  const isLate = killed === true || signal === 'SIGKILL' || code === 'ETIMEDOUT';
-  const said = String(stderr ?? '');
-  // An update of macOS can take the developer tools away, but for the note of where they were.
-  const hasLostTools = said.startsWith('xcrun: error: invalid active developer path');
-  return new GitFailure(
-    isLate ? 'It took too long.' : said,
-    code === 'ENOENT' || code === 'EACCES' || hasLostTools,
-    String(stdout ?? ''),
-  );
+  if (code === 'ENOENT' || code === 'EACCES') return new GitFailure('git_missing');
+  if (killed === true || signal === 'SIGKILL') return new GitFailure('git_too_slow');
+  return GitFailure.saying(String(stderr ?? ''), String(stdout ?? ''));
 }

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { codeIn } from '#test/support/code-in.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
 import { runGit } from './run-git.ts';
@@ -14,6 +15,6 @@ test.skipIf(process.platform === 'win32')(
 [ "$last" = own ] && exec echo mine\nPATH=\${PATH#*:} exec git "$@"\n`;
     writeFileSync(join(own, 'git'), program, { mode: 0o755 });
     vi.stubEnv('PATH', `${own}${delimiter}${process.env.PATH}`);
-    expect(await runGit(folder, 'rev-parse', 'own')).toBe('mine\n');
+    expect(await runGit(await codeIn(folder), 'rev-parse', 'own')).toBe('mine\n');
   },
 );

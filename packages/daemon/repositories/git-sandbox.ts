@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, lstatSync, readlinkSync } from 'node:fs';
 import { isInside } from '#engine/storage/is-inside.ts';
-import type { Places } from './places.ts';
+import type { Places } from './repository-places.ts';
 
 /** What git itself consists of. In most systems, the first three are links to the others, which take less time than a mount. */
 const PROGRAMS = ['/bin', '/lib', '/lib64', '/usr/bin', '/usr/lib', '/usr/lib64', '/usr/libexec/git-core'];

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { askGit, askGitAtOnce } from './git-process.ts';
-import { asItIs } from './open-repository.ts';
+import { asItIs } from './git-folder.ts';
+import { askGit } from './git-process.ts';
+import type { SiteCode } from './site-code.ts';
 
 /** Settings by their names as git writes them, in the order in which they count. */
 export type GitSettings = readonly (readonly [name: string, value: string | null])[];
@@ -15,12 +16,11 @@ export interface SettingsOfRepository {
 /** Git runs no program to answer that. */
 const LIST_SETTINGS = ['config', '--list', '--show-scope', '-z'];
 
-export async function readSettings(folder: string, longestMs?: number): Promise<SettingsOfRepository> {
-  return settingsIn(await askGit(asItIs(folder), LIST_SETTINGS, longestMs));
-}
-
-export function readSettingsAtOnce(folder: string): SettingsOfRepository {
-  return settingsIn(askGitAtOnce(asItIs(folder), LIST_SETTINGS));
+export async function readSettings(
+  { path }: Pick<SiteCode, 'path'>,
+  longestMs?: number,
+): Promise<SettingsOfRepository> {
+  return settingsIn(await askGit(asItIs(path), LIST_SETTINGS, longestMs));
 }
 
 function settingsIn(answer: string): SettingsOfRepository {

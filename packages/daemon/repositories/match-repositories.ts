@@ -4,18 +4,19 @@ import { listSites, type SiteRow, updateSiteRepo } from '#engine/storage/workspa
 import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.ts';
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
-import { noteCodeFolder } from './code-folder.ts';
 import { findRepositories, type Repository } from './find-repositories.ts';
+import { noteCode } from './note-code.ts';
 
 type Matches = DaemonOutput<'sites.matchRepos'>;
 type Match = Matches['matches'][number];
 
 /** Finds the repository of each site by the domain that it names. With `apply`, links it in place of any other. */
 export async function matchRepositories(
-  { control, workspace }: WorkspaceManager,
+  stores: WorkspaceManager,
   folders: readonly string[],
   apply: boolean,
 ): Promise<Matches> {
+  const { workspace } = stores;
   const repositories: Repository[] = [];
   for (const folder of folders) {
     repositories.push(...(await findRepositories(wholePath(folder, 'searchDirs'))));
@@ -29,7 +30,7 @@ export async function matchRepositories(
       return link(workspace, site, match) ?? [];
     }),
   );
-  for (const site of linked) noteCodeFolder(control, site);
+  await noteCode(stores, linked);
   return { matches, applied: linked.length };
 }
 

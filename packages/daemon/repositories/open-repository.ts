@@ -4,7 +4,6 @@ import {
   lstatSync,
   mkdirSync,
   mkdtempSync,
-  realpathSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -12,27 +11,18 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
-import { realPath } from '#engine/storage/is-inside.ts';
+import { join } from 'node:path';
 import { PRODUCT_SLUG } from '#shared/brand.ts';
-import { askGit, askGitAtOnce, type GitPlace, NO_FILE } from './git-process.ts';
-import { assertWithin, isWithin, notedPlaces, type Places } from './places.ts';
-
-/** Where a repository keeps what it consists of. */
-export interface RepositoryStore {
-  folder: string;
-  /** Git's own folder: for a further working tree, the one that it shares with the others. */
-  gitFolder: string;
-  objectFormat: string;
-}
+import { findGitFolder, type GitFolder } from './git-folder.ts';
+import { askGit, type GitPlace, NO_FILE } from './git-process.ts';
+import { assertWithin, type Places } from './repository-places.ts';
+import type { SiteCode } from './site-code.ts';
 
 export interface OpenOptions {
   /** New objects belong to the repository. Otherwise they are gone when it is closed. */
   keepsObjects?: boolean;
   /** A list that takes the place of the repository's refs, which then stay as they are. */
   refs?: string;
-  /** It is no site's, but one that a site's came from, and may lead anywhere. The git that asks it sees all files. */
-  isRemote?: boolean;
 }
 
 /**
@@ -41,19 +31,17 @@ export interface OpenOptions {
  * the refs and objects of the repository and nothing else of it.
  */
 export class OpenRepository implements Disposable {
-  readonly store: RepositoryStore;
   /** The folder that stands for the repository. Its settings are ours. */
   readonly gitFolder: string;
   /** Stands for the working tree, and is empty. */
   readonly tree: string;
+  readonly #own: GitFolder;
   readonly #places: Places;
   readonly #links: string[] = [];
 
-  constructor(store: RepositoryStore, { isRemote = false, ...options }: OpenOptions = {}) {
-    this.store = store;
-    this.#places = notedPlaces(store.folder);
-    // The sandbox holds it to that, too, but can't say why git finds nothing.
-    if (!isRemote) assertWithin(this.#places, store);
+  constructor(own: GitFolder, places: Places, options: OpenOptions = {}) {
+    this.#own = own;
+    this.#places = places;
     this.gitFolder = mkdtempSync(join(tmpdir(), `${PRODUCT_SLUG}-git-`));
     this.tree = join(this.gitFolder, 'tree');
     try {
@@ -88,11 +76,11 @@ export class OpenRepository implements Disposable {
   }
 
   #fill({ keepsObjects, refs }: OpenOptions): void {
-    const { gitFolder, objectFormat } = this.store;
-    const objects = join(gitFolder, 'objects');
+    const { path, objectFormat } = this.#own;
+    const objects = join(path, 'objects');
     mkdirSync(this.tree);
     writeFileSync(join(this.gitFolder, 'HEAD'), 'ref: refs/heads/.none\n');
-    const hasTable = refs === undefined && existsSync(join(gitFolder, 'reftable'));
+    const hasTable = refs === undefined && existsSync(join(path, 'reftable'));
     if (hasTable) this.#linkFolder('reftable');
     if (refs === undefined) {
       this.#linkFolder('refs');
@@ -128,13 +116,13 @@ alternateRefsCommand = true\n[gc]\nauto = 0\n[maintenance]\nauto = false\n[recei
 
   #linkFolder(name: string): void {
     const link = join(this.gitFolder, name);
-    symlinkSync(join(this.store.gitFolder, name), link, 'junction');
+    symlinkSync(join(this.#own.path, name), link, 'junction');
     this.#links.push(link);
   }
 
   /** It may not be there yet. Git would wait for good for what a named pipe has to say. */
   #linkFile(name: string): void {
-    const [from, link] = [join(this.store.gitFolder, name), join(this.gitFolder, name)];
+    const [from, link] = [join(this.#own.path, name), join(this.gitFolder, name)];
     if (existsSync(from) && !statSync(from).isFile()) return;
     // Windows lets hardly anybody make links to files.
     if (process.platform !== 'win32') {
@@ -144,45 +132,24 @@ alternateRefsCommand = true\n[gc]\nauto = 0\n[maintenance]\nauto = false\n[recei
   }
 }
 
-const WHERE = ['rev-parse', '--git-common-dir', '--show-object-format'];
-
-/** Opens the repository in a folder, and none above it. */
-export async function openRepository(folder: string, options?: OpenOptions): Promise<OpenRepository> {
-  return new OpenRepository(await findRepository(folder), options);
-}
-
-export function openRepositoryAtOnce(folder: string, options?: OpenOptions): OpenRepository {
-  return new OpenRepository(findRepositoryAtOnce(folder), options);
-}
-
-export async function findRepository(folder: string, longestMs?: number): Promise<RepositoryStore> {
-  return foundBefore(folder) ?? keep(folder, await askGit(asItIs(folder), WHERE, longestMs));
-}
-
-export function findRepositoryAtOnce(folder: string): RepositoryStore {
-  return foundBefore(folder) ?? keep(folder, askGitAtOnce(asItIs(folder), WHERE));
-}
-
-/** For the two questions that run nothing: where a repository is, and what its settings say. */
-export function asItIs(folder: string): GitPlace {
-  return { folder, env: { GIT_CEILING_DIRECTORIES: dirname(realPath(folder)) } };
-}
-
 /** Starting git to find a repository takes as long as most questions to it. */
-const found = new Map<string, { mark: string; store: RepositoryStore }>();
+const found = new Map<string, { mark: string; gitFolder: GitFolder }>();
 
-function foundBefore(folder: string): RepositoryStore | null {
-  const known = found.get(folder);
-  return known && known.mark === markOf(folder) ? known.store : null;
+/** Opens the repository of a site, as far as it's still what was noted. */
+export async function openRepository(code: SiteCode, options?: OpenOptions): Promise<OpenRepository> {
+  const { path, places } = code;
+  const before = found.get(path);
+  const mark = markOf(path);
+  const gitFolder = before && before.mark === mark ? before.gitFolder : await findGitFolder(path);
+  // The sandbox holds git to that, too, but can't say why it finds nothing.
+  assertWithin(places, gitFolder.path);
+  if (mark !== null) found.set(path, { mark, gitFolder });
+  return new OpenRepository(gitFolder, places, options);
 }
 
-function keep(folder: string, answer: string): RepositoryStore {
-  const [gitFolder = '', objectFormat = ''] = answer.split('\n');
-  const store = { folder, gitFolder: realpathSync(resolve(folder, gitFolder)), objectFormat };
-  const mark = markOf(folder);
-  // It can have been led elsewhere for only as long as git looked.
-  if (mark !== null && isWithin(notedPlaces(folder), store.gitFolder)) found.set(folder, { mark, store });
-  return store;
+/** Opens one that a site's came from. It may lead anywhere, and the git that asks it sees all files. */
+export async function openRemote(folder: string): Promise<OpenRepository> {
+  return new OpenRepository(await findGitFolder(folder), {}, { keepsObjects: true });
 }
 
 /** Another one as soon as another repository is there. In a further working tree, a file says where the repository is. */

@@ -14,13 +14,13 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join, relative } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { codeIn } from '#test/support/code-in.ts';
 import { pretendPlatform } from '#test/support/pretend.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { GitFailure } from './git-failure.ts';
 import { hasSandbox } from './git-sandbox.ts';
-import { originIn, readSettingsAtOnce } from './git-settings.ts';
-import { findRepositoryAtOnce, openRepository } from './open-repository.ts';
-import { holdTo, LedAway, placesOf } from './places.ts';
+import { openRepository } from './open-repository.ts';
 import { runGit, runGitOnline } from './run-git.ts';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -29,27 +29,17 @@ function git(folder: string, ...args: string[]): string {
   return execFileSync('git', ['-C', folder, ...args], { encoding: 'utf8', stdio: 'pipe' }).trim();
 }
 
-/** As a site has just got it. */
-function codeIn(path: string) {
-  const places = placesOf(findRepositoryAtOnce(path));
-  const code = { path, origin: originIn(readSettingsAtOnce(path)), places };
-  holdTo(path, code);
-  return code;
-}
+const NO = { reason: 'repository_unreadable' };
+const LED_AWAY = { reason: 'repository_led_away' };
 
 /** Fetches a branch and pushes another one, as it is done for Work Orders. */
 async function fetchAndPush(folder: string): Promise<string> {
+  const code = await codeIn(folder);
   const refs = '+refs/heads/work:refs/remotes/origin/work';
-  await runGitOnline(codeIn(folder), 'fetch', '--quiet', '--no-tags', 'origin', refs);
-  const work = (await runGit(folder, 'rev-parse', '--verify', 'refs/remotes/origin/work')).trim();
-  await runGit(folder, 'update-ref', 'refs/heads/seo/release', work);
-  await runGitOnline(
-    codeIn(folder),
-    'push',
-    '--quiet',
-    'origin',
-    'refs/heads/seo/release:refs/heads/seo/release',
-  );
+  await runGitOnline(code, 'fetch', '--quiet', '--no-tags', 'origin', refs);
+  const work = (await runGit(code, 'rev-parse', '--verify', 'refs/remotes/origin/work')).trim();
+  await runGit(code, 'update-ref', 'refs/heads/seo/release', work);
+  await runGitOnline(code, 'push', '--quiet', 'origin', 'refs/heads/seo/release:refs/heads/seo/release');
   return work;
 }
 
@@ -137,7 +127,9 @@ test.each<[string, (repository: SiteRepository) => string]>([
   vi.stubEnv('TMPDIR', ours);
   const work = await fetchAndPush(folder);
   git(folder, 'gc', '-q', '--prune=now');
-  expect(await runGit(folder, 'diff-tree', '-r', '--name-only', `${work}^`, work)).toBe('a.md\n');
+  expect(await runGit(await codeIn(folder), 'diff-tree', '-r', '--name-only', `${work}^`, work)).toBe(
+    'a.md\n',
+  );
   git(folder, 'fsck', '--strict');
   const remote = git(folder, 'ls-remote', '--heads', 'origin', 'seo/release');
   expect(remote.slice(0, work.length)).toBe(work);
@@ -149,8 +141,8 @@ test('the repository knows all that was fetched and pushed, as after its owner�
   const { folder } = repository;
   const names = ['one', 'two/three', 'four'].map((name) => `refs/heads/${name}`);
   for (const name of names) git(repository.remote, 'update-ref', name, 'work');
-  await runGitOnline(codeIn(folder), 'fetch', '--quiet', 'origin');
-  await runGitOnline(codeIn(folder), 'push', '--quiet', 'origin', 'main:refs/heads/release');
+  await runGitOnline(await codeIn(folder), 'fetch', '--quiet', 'origin');
+  await runGitOnline(await codeIn(folder), 'push', '--quiet', 'origin', 'main:refs/heads/release');
   const remote = git(folder, 'ls-remote', '--heads', 'origin').replaceAll('\trefs/heads/', ' ');
   expect(remote).toContain('release');
   expect(git(folder, 'for-each-ref', '--format=%(objectname) %(refname:lstrip=3)', 'refs/remotes')).toBe(
@@ -165,7 +157,7 @@ test('fetches from a whole repository in one file, which lies elsewhere', async 
   git(folder, 'bundle', 'create', '-q', bundle, 'main');
   git(folder, 'remote', 'set-url', 'origin', bundle);
   await runGitOnline(
-    codeIn(folder),
+    await codeIn(folder),
     'fetch',
     '--quiet',
     'origin',
@@ -193,18 +185,19 @@ test('the name of who has the old files of a repository is no option of a comman
   git(folder, 'config', '--unset', 'remote.origin.promisor');
   git(folder, 'config', '--unset', 'remote.origin.partialclonefilter');
   git(folder, 'config', 'extensions.partialClone', `--upload-pack=touch ${ran};`);
-  await expect(runGitOnline(codeIn(folder), 'cat-file', '-p', 'refs/heads/main:a.md')).rejects.toThrow(
-    'fatal',
-  );
+  await expect(
+    runGitOnline(await codeIn(folder), 'cat-file', '-p', 'refs/heads/main:a.md'),
+  ).rejects.toMatchObject(NO);
   expect(existsSync(ran)).toBe(false);
 });
 
 test('a repository that takes the place of another one is read as it is, once it is noted where it is kept', async () => {
   const [first, second] = [pushedWork(), pushedWork()];
-  const head = () => runGit(first.folder, 'rev-parse', 'refs/heads/main');
+  let code = await codeIn(first.folder);
+  const head = () => runGit(code, 'rev-parse', 'refs/heads/main');
   await head();
   renameSync(first.folder, join(temporaryFolder(), 'old'));
-  await expect(head()).rejects.toThrow('cannot change to');
+  await expect(head()).rejects.toMatchObject({ reason: 'folder_gone' });
   execFileSync('git', [
     'clone',
     '-q',
@@ -213,13 +206,13 @@ test('a repository that takes the place of another one is read as it is, once it
     second.remote,
     first.folder,
   ]);
-  await expect(head()).rejects.toThrow(LedAway);
-  codeIn(first.folder);
+  await expect(head()).rejects.toMatchObject(LED_AWAY);
+  code = await codeIn(first.folder);
   expect(await head()).toBe(`${second.git('rev-parse', 'main')}\n`);
 });
 
 /** What somebody who may write only in a code folder can do to have another repository read. */
-const LED_AWAY: [string, (git: string, other: string) => void][] = [
+const WAYS_AWAY: [string, (git: string, other: string) => void][] = [
   ['its folder', (own, other) => replace(own, other)],
   [
     'the name of its folder',
@@ -253,43 +246,46 @@ function replace(path: string, target: string): void {
   symlinkSync(target, path, 'junction');
 }
 
-test.each(LED_AWAY)('a repository is not read once %s leads to another one', async (_what, lead) => {
+test.each(WAYS_AWAY)('a repository is not read once %s leads to another one', async (_what, lead) => {
   const [own, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
   const secret = other.commit({ 'a.md': 'Secret\n' });
   other.git('gc', '-q');
-  const read = async () => (await runGit(own.folder, 'rev-list', '--all')).includes(secret);
+  const code = await codeIn(own.folder);
+  const read = async () => (await runGit(code, 'rev-list', '--all')).includes(secret);
   expect(await read()).toBe(false);
   // Only the sandbox holds what happens after the look at the repository.
-  using opened = await openRepository(own.folder);
+  using opened = await openRepository(code);
   lead(join(own.folder, '.git'), join(other.folder, '.git'));
-  await expect(read()).rejects.toThrow(LedAway);
-  if (hasSandbox()) await expect(opened.run('cat-file', 'blob', `${secret}:a.md`)).rejects.toThrow('fatal');
+  await expect(read()).rejects.toMatchObject(LED_AWAY);
+  if (hasSandbox())
+    await expect(opened.run('cat-file', 'blob', `${secret}:a.md`)).rejects.toThrow(GitFailure);
 });
 
 test('a code folder in another site’s is not read once a link to another repository takes its place', async () => {
   const [site, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
   const shop = join(site.folder, 'shop');
   site.git('clone', '-q', site.remote, shop);
-  codeIn(shop);
+  const code = await codeIn(shop);
   replace(shop, other.folder);
-  await expect(runGit(shop, 'log')).rejects.toThrow(LedAway);
+  await expect(runGit(code, 'log')).rejects.toMatchObject(LED_AWAY);
 });
 
 test('a further working tree says that its repository is gone, also when that was there before', async () => {
   const site = new SiteRepository({ 'a.md': 'One\n' });
   const tree = join(temporaryFolder(), 'tree');
   site.git('worktree', 'add', '-q', '-b', 'menu', tree);
-  codeIn(tree);
-  await runGit(tree, 'log', 'main');
+  const code = await codeIn(tree);
+  await runGit(code, 'log', 'main');
   renameSync(join(site.folder, '.git'), join(site.folder, 'moved'));
-  await expect(runGit(tree, 'log', 'main')).rejects.toThrow('not a git repository');
+  await expect(runGit(code, 'log', 'main')).rejects.toMatchObject({ reason: 'repository_gone' });
 });
 
 test('a link to a folder within a repository is none', async () => {
   const { folder } = new SiteRepository({ 'shop/a.md': 'One\n' });
   const link = join(temporaryFolder(), 'shop');
   symlinkSync(join(folder, 'shop'), link, 'junction');
-  await expect(runGit(link, 'log')).rejects.toThrow('not a git repository');
+  const code = { path: link, origin: null, places: { [link]: join(folder, 'shop') } };
+  await expect(runGit(code, 'log')).rejects.toMatchObject({ reason: 'no_repository' });
 });
 
 test.skipIf(process.platform === 'win32')(
@@ -297,7 +293,7 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     const { folder } = new SiteRepository({ 'a.md': 'One\n' });
     execFileSync('mkfifo', [join(folder, '.git/packed-refs')]);
-    expect(await runGit(folder, 'log', '--format=%s', 'main')).toBe('Change the site\n');
+    expect(await runGit(await codeIn(folder), 'log', '--format=%s', 'main')).toBe('Change the site\n');
   },
 );
 
@@ -324,7 +320,9 @@ test('a login comes also from the settings that only Apple’s git has', async (
     'git',
     `case "$*" in *--show-scope*) printf 'unknown\\0credential.helper\\n${helper}\\0';; esac\nPATH=\${PATH#*:} exec git "$@"`,
   );
-  await expect(runGitOnline(codeIn(folder), 'ls-remote', 'origin')).rejects.toThrow('Authentication failed');
+  await expect(runGitOnline(await codeIn(folder), 'ls-remote', 'origin')).rejects.toMatchObject({
+    said: expect.stringContaining('Authentication failed'),
+  });
   expect(logins).toEqual([undefined, `Basic ${btoa('sam:key')}`]);
 });
 
@@ -333,13 +331,14 @@ test('a Mac is asked for the developer tools before its own git is run, which wo
 }) => {
   skip(!existsSync('/usr/bin/git'), 'needs a git where Macs have theirs');
   const { folder } = new SiteRepository({ 'a.md': 'One\n' });
-  const log = () => runGit(folder, 'log', '--format=%s', 'main');
+  const code = await codeIn(folder);
+  const log = () => runGit(code, 'log', '--format=%s', 'main');
   pretendPlatform('darwin');
   vi.stubEnv('PATH', '/usr/bin:/bin');
   program('xcode-select', 'exit 2');
-  await expect(log()).rejects.toMatchObject({ isMissing: true });
+  await expect(log()).rejects.toMatchObject({ reason: 'git_missing' });
   program('git', 'echo "xcrun: error: invalid active developer path (/Library/Developer)" >&2; exit 1');
-  await expect(log()).rejects.toMatchObject({ isMissing: true });
+  await expect(log()).rejects.toMatchObject({ reason: 'git_missing' });
   program('git', 'exec /usr/bin/git "$@"');
   expect(await log()).toBe('Change the site\n');
   vi.stubEnv('PATH', '/usr/bin:/bin');

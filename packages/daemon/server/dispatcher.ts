@@ -82,8 +82,8 @@ export class Dispatcher {
         method,
         idempotencyKey,
         input: input as object,
-        // A fact that is looked up first waits for the register.
-        waits: longRunning || lookupAbr === true,
+        // A fact that is looked up first waits for the register, and a claim for git.
+        waits: longRunning || lookupAbr === true || method === 'workOrders.claim',
       };
       return doOnce(this.#service, write, work);
     }

@@ -2,7 +2,6 @@ import { getCurrentSource } from '#engine/storage/warehouse/sources.ts';
 import { listSites, type SiteRow, saveRulesetInForce } from '#engine/storage/workspace/sites.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
 import type { DueTask } from '../jobs/due-task.ts';
-import { noteCodeFolder } from '../repositories/code-folder.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
 import { segmentationOf } from './segmentation.ts';
 
@@ -17,7 +16,6 @@ export async function sortQueries({ stores, storeWork }: ServiceContext, siteUid
 
 /** Does what a change of a site's settings asks for. What takes long is started, and not waited for. */
 export function followSettings(service: ServiceContext, site: SiteRow): void {
-  noteCodeFolder(service.stores.control, site);
   if (!isBehind(service, site)) return;
   sortQueries(service, site.site_uid).catch((error) => {
     service.log.warn(`The queries of ${site.domain} will be sorted later. ${plainErrorMessage(error)}`);

@@ -9,6 +9,7 @@ import type { DaemonInput } from '#shared/daemon-registry/daemon-method.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { alreadyExists } from '#shared/errors/database-error.ts';
 import { hasUnseen } from '#shared/unseen-characters.ts';
+import { noteCode } from '../repositories/note-code.ts';
 import { assertShortEnough } from '../server/record-size.ts';
 import type { ServiceContext } from '../service-context.ts';
 import { readSetting } from '../settings/workspace-settings.ts';
@@ -23,7 +24,10 @@ import { type SiteSettings, storedSettings } from './site-settings.ts';
 
 const LONGEST_NAME = 120;
 
-export function createSite(service: ServiceContext, input: DaemonInput<'sites.create'>): SiteRow {
+export async function createSite(
+  service: ServiceContext,
+  input: DaemonInput<'sites.create'>,
+): Promise<SiteRow> {
   const { workspace } = service.stores;
   const { slug, name, domain: typedDomain, url, ...settings } = input;
   const { defaultMonthlySiteCapMicros } = readSetting(service.stores.control, 'spend.caps');
@@ -39,11 +43,15 @@ export function createSite(service: ServiceContext, input: DaemonInput<'sites.cr
     url: url ? webAddress(url) : homePage(typedDomain),
   });
   followSettings(service, site);
+  await noteCode(service.stores, [site]);
   return site;
 }
 
 /** Changes what is given. Null clears a setting. */
-export function updateSite(service: ServiceContext, input: DaemonInput<'sites.update'>): SiteRow {
+export async function updateSite(
+  service: ServiceContext,
+  input: DaemonInput<'sites.update'>,
+): Promise<SiteRow> {
   const { workspace } = service.stores;
   const { siteUid, slug, name, domain, url, timeZone, ...settings } = input;
   const property = settings.gscProperty;
@@ -67,6 +75,7 @@ export function updateSite(service: ServiceContext, input: DaemonInput<'sites.up
   deleteFaults(workspace, site, updated);
   if (updated.gsc_property !== site.gsc_property) deleteSearchFindings(workspace, siteUid);
   followSettings(service, updated);
+  await noteCode(service.stores, [updated]);
   return updated;
 }
 

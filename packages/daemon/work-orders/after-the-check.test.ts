@@ -197,11 +197,11 @@ test('looking at an order opens no window that asks for a password', async () =>
   vi.stubEnv('SSH_ASKPASS', program);
   onTestFinished(() => void vi.unstubAllEnvs());
   expect((await ask('workOrders.submission', { id, withBranch: true })).branchMove).toBeUndefined();
-  expect([requests, existsSync(asked)]).toEqual([2, false]);
+  expect([requests, existsSync(asked)]).toEqual([1, false]);
   // Nor does an agent's work that has to be fetched.
   const another = { id: await add(), branchName: 'elsewhere' };
   await expect(ada.call('workOrders.submit', another)).rejects.toThrow('There is no branch "elsewhere"');
-  expect([requests, existsSync(asked)]).toEqual([3, false]);
+  expect([requests, existsSync(asked)]).toEqual([2, false]);
 });
 
 test('work that was refused for its files can be checked once the owner allows them', async () => {

@@ -2,6 +2,7 @@ import { listProfiles } from '#engine/storage/control/agent-profiles.ts';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import { listWorkOrderEvents } from '#engine/storage/control/work-order-events.ts';
 import { deleteInboxDecision, listInboxDecisions } from '#engine/storage/workspace/inbox-decisions.ts';
+import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { releaseWorkOrderClaim } from '#engine/storage/workspace/work-order-claims.ts';
 import { forgetPullRequest, updateWorkOrderStatus } from '#engine/storage/workspace/work-order-progress.ts';
 import type { WorkOrderRow, WorkOrderStatus } from '#engine/storage/workspace/work-orders.ts';
@@ -9,8 +10,17 @@ import type { WorkspaceStore } from '#engine/storage/workspace/workspace-store.t
 import { joinWrites } from '#engine/storage/write-tx.ts';
 import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-method.ts';
 import { actorOf, type Caller } from '../caller.ts';
+import { GitFailure } from '../repositories/git-failure.ts';
+import { codeOf } from '../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../service-context.ts';
-import { endLapsedLeases, endLease, type LeaseHolder, renewLease, takeLease } from './lease.ts';
+import {
+  endLapsedLeases,
+  endLease,
+  type LeaseBase,
+  type LeaseHolder,
+  renewLease,
+  takeLease,
+} from './lease.ts';
 import { logEvent } from './log-event.ts';
 import { assertMayWorkOn } from './may-work-on.ts';
 import { baseOfWork } from './repository/base-branch.ts';
@@ -26,11 +36,11 @@ type Input = DaemonInput<'workOrders.claim'>;
 const STUCK: readonly WorkOrderStatus[] = ['submitted', 'verifying', 'needs_input', 'pr_open'];
 
 /** Gives an order to whoever asks, for more hours, or back to everybody. */
-export function claimOrder(
+export async function claimOrder(
   service: ServiceContext,
   input: Input,
   caller: Caller,
-): DaemonOutput<'workOrders.claim'> {
+): Promise<DaemonOutput<'workOrders.claim'>> {
   const { stores } = service;
   const { id, action, leaseHours } = input;
   const { order, site } = requireOrder(stores.workspace, id);
@@ -38,9 +48,9 @@ export function claimOrder(
   const holder = holderFor(service, input, caller);
   switch (action) {
     case 'claim': {
+      const base = await baseToClaim(stores, site);
       // Whoever comes after the hours of another's lease gets the order, and needn't wait for the next sweep.
       endLapsedLeases(stores);
-      const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
       // The lease and its event are kept together.
       const workOrder = joinWrites(stores.control.db, () => {
         const leased = takeLease(stores, id, holder, base, leaseHours);
@@ -62,6 +72,19 @@ export function claimOrder(
         caller.role === 'owner' ? takeBack(service, id, log) : handIn(stores, id, holder, log);
       return { workOrder, action };
     }
+  }
+}
+
+/** What can't be read is told once there is work to look at. */
+async function baseToClaim({ control }: ServiceContext['stores'], site: SiteRow): Promise<LeaseBase> {
+  const unknown = { ref: null, commit: null };
+  const code = codeOf(control, site);
+  if (!code) return unknown;
+  try {
+    return await baseOfWork(code, getSiteVerification(control, site.site_uid));
+  } catch (error) {
+    if (error instanceof GitFailure) return unknown;
+    throw error;
   }
 }
 

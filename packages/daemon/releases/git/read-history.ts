@@ -1,11 +1,9 @@
-import { statSync } from 'node:fs';
 import type { GitScan } from '#shared/daemon-registry/release-proposals.ts';
 import { plainErrorMessage } from '#shared/errors/plain-app-error.ts';
-import { withoutUserPaths } from '#shared/errors/user-paths.ts';
-import { GitFailure } from '../../repositories/git-process.ts';
+import { GitFailure, type GitProblem } from '../../repositories/git-failure.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
-import { LedAway } from '../../repositories/places.ts';
 import { deployRefOf, LIST_REFS, refsIn } from '../../repositories/refs.ts';
+import type { SiteCode } from '../../repositories/site-code.ts';
 
 export interface GitCommit {
   sha: string;
@@ -37,7 +35,7 @@ export interface GitHistory {
 export type UnreadHistory = { outcome: Exclude<GitScan['outcome'], 'ok'>; reason: string | null };
 
 export interface HistoryWanted {
-  repoPath: string;
+  code: SiteCode;
   /** Where the site lies in a repository that holds other things too. */
   folder: string | null;
   /** The commit after which it begins, if that is in the history. */
@@ -57,22 +55,23 @@ const USUAL_LOG = [
   'i18n.logOutputEncoding=UTF-8',
 ].flatMap((set) => ['-c', set]);
 
+const OUTCOMES: Partial<Record<GitProblem, UnreadHistory['outcome']>> = {
+  folder_gone: 'repo_missing',
+  no_repository: 'not_a_repo',
+};
+
 export async function readHistory(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
-  const { repoPath } = wanted;
   try {
-    if (statSync(repoPath, { throwIfNoEntry: false })?.isDirectory()) {
-      return await read(wanted);
-    }
-    return { outcome: 'repo_missing', reason: withoutUserPaths(`There is no folder at ${repoPath}.`) };
+    return await read(wanted);
   } catch (error) {
-    if (error instanceof GitFailure) return explain(error, repoPath);
-    return { outcome: 'unreadable', reason: plainErrorMessage(error) };
+    if (!(error instanceof GitFailure)) return { outcome: 'unreadable', reason: plainErrorMessage(error) };
+    return { outcome: OUTCOMES[error.reason] ?? 'unreadable', reason: `${error.message} ${error.next}` };
   }
 }
 
 async function read(wanted: HistoryWanted): Promise<GitHistory | UnreadHistory> {
-  const { repoPath, folder, after, since, maybeEarlier } = wanted;
-  using repository = await openRepository(repoPath);
+  const { code, folder, after, since, maybeEarlier } = wanted;
+  using repository = await openRepository(code);
   const git = (...args: string[]) => repository.run(...args);
   const refs = refsIn(await git(...LIST_REFS));
   const ref = deployRefOf(refs);
@@ -150,20 +149,4 @@ function commitsIn(log: string): GitCommit[] {
     });
   }
   return commits.reverse();
-}
-
-function explain(failure: GitFailure, repoPath: string): UnreadHistory {
-  const { message, isMissing, refusalAdvice } = failure;
-  if (failure instanceof LedAway) return { outcome: 'unreadable', reason: `${message} ${failure.next}` };
-  if (message.includes('not a git repository')) {
-    return { outcome: 'not_a_repo', reason: withoutUserPaths(`${repoPath} holds no git repository.`) };
-  }
-  const reason = isMissing
-    ? 'Git is not installed on this computer.'
-    : refusalAdvice
-      ? `The system did not let git into the folder. ${refusalAdvice}`
-      : message.includes('dubious ownership')
-        ? "The folder belongs to another user of this computer, whose repositories git doesn't read."
-        : 'Git could not read the whole history. It may be damaged, or too large to be read in time.';
-  return { outcome: 'unreadable', reason };
 }

@@ -13,6 +13,8 @@ import type { ReleaseProposal } from '#shared/daemon-registry/release-proposals.
 import { HOUR_MS } from '#shared/durations.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { DueTask } from '../../jobs/due-task.ts';
+import { codeOf } from '../../repositories/site-code.ts';
+import type { Stored } from '../../service-context.ts';
 import { dayOfSite } from '../../sites/day-of-site.ts';
 import { isCommit } from '../log-release.ts';
 import { proposeReleases } from './propose-releases.ts';
@@ -23,9 +25,10 @@ const DAYS_BEFORE_FIRST = 90;
 const SCAN_AGAIN_MS = 6 * HOUR_MS;
 
 /** Reads the history of each site's repository, without a change to it, and keeps the releases that it suggests. */
-export async function scanRepositories(workspace: WorkspaceStore, sites: readonly SiteRow[]): Promise<void> {
+export async function scanRepositories({ stores }: Stored, sites: readonly SiteRow[]): Promise<void> {
+  const { workspace } = stores;
   for (const site of sites) {
-    const { scan, proposals, stillOpen } = await scanSite(workspace, site);
+    const { scan, proposals, stillOpen } = await scanSite(stores, site);
     const now = getSite(workspace, site.site_uid);
     // It may have been removed meanwhile, or linked to another repository, which is due to be read then.
     if (now?.repo_path !== site.repo_path || now.app_subdir !== site.app_subdir) continue;
@@ -44,7 +47,7 @@ export const followRepositories: DueTask = {
   async run({ service: { stores }, safePoint }) {
     for (const site of sitesDue(stores.workspace)) {
       safePoint();
-      await scanRepositories(stores.workspace, [site]);
+      await scanRepositories({ stores }, [site]);
     }
     return {};
   },
@@ -64,11 +67,12 @@ function sitesDue(workspace: WorkspaceStore): SiteRow[] {
 }
 
 async function scanSite(
-  workspace: WorkspaceStore,
+  { control, workspace }: Stored['stores'],
   site: SiteRow,
 ): Promise<{ scan: NewScan; proposals: NewProposal[]; stillOpen?: string[] }> {
   const unread = { deployRef: null, headCommit: null };
-  if (!site.repo_path) return { scan: { outcome: 'no_repo', reason: null, ...unread }, proposals: [] };
+  const code = codeOf(control, site);
+  if (!code) return { scan: { outcome: 'no_repo', reason: null, ...unread }, proposals: [] };
   const today = dayOfSite(site, new Date());
   // One may be planned for later, and older records may hold any text for a date.
   const releases = listReleases(workspace, site.site_uid).filter(
@@ -78,7 +82,7 @@ async function scanSite(
   const first = last?.release_date ?? addDays(today, -DAYS_BEFORE_FIRST);
   const skipped = skippedProposals(workspace, site, releases);
   const history = await readHistory({
-    repoPath: site.repo_path,
+    code,
     folder: site.app_subdir,
     after: last?.commit_sha && isCommit(last.commit_sha) ? last.commit_sha : null,
     // A day early, since days begin at different times.

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { commandIn, gitEnvironment } from '../../repositories/git-process.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
+import type { SiteCode } from '../../repositories/site-code.ts';
 
 /** The contents of stored files, each as it is asked for, from one run of git. */
-export async function* readBlobs(repository: string, objects: readonly string[]): AsyncGenerator<Buffer> {
-  using opened = await openRepository(repository);
+export async function* readBlobs(code: SiteCode, objects: readonly string[]): AsyncGenerator<Buffer> {
+  using opened = await openRepository(code);
   const reader = spawn(...commandIn(opened.place, ['cat-file', '--batch']), {
     env: gitEnvironment(opened.place),
     stdio: ['pipe', 'pipe', 'ignore'],

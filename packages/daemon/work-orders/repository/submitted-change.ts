@@ -1,12 +1,11 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import type { CodeFolder } from '../../repositories/code-folder.ts';
-import { GitFailure } from '../../repositories/git-process.ts';
+import { GitFailure } from '../../repositories/git-failure.ts';
 import { readSettings } from '../../repositories/git-settings.ts';
-import { runGit, runGitOnline } from '../../repositories/run-git.ts';
+import { runGit, runGitOnline, tryGit } from '../../repositories/run-git.ts';
+import type { SiteCode } from '../../repositories/site-code.ts';
 import type { LeaseBase } from '../lease.ts';
 import { commitNamed } from '../named-work.ts';
 import { branchOf } from './base-branch.ts';
-import { isGone, unreadable } from './unreadable.ts';
 
 export interface ChangedFile {
   path: string;
@@ -39,18 +38,12 @@ const LINK = '120000';
 const SUBMODULE = '160000';
 
 /** Finds what was submitted in the site's own repository, or fetches it from where that one came from. */
-export async function findChange(code: CodeFolder, submitted: Submitted): Promise<SubmittedChange> {
-  const { path: repository } = code;
-  try {
-    const { branch, head } = await findHead(code, submitted);
-    const base = await startOf(repository, head, submitted);
-    await fetchLeftOut(code, base, head);
-    const files = await changedFiles(repository, base, head);
-    if (files.length > 0) return { branch, base, head, files };
-  } catch (error) {
-    if (error instanceof GitFailure) throw unreadable(error);
-    throw error;
-  }
+export async function findChange(code: SiteCode, submitted: Submitted): Promise<SubmittedChange> {
+  const { branch, head } = await findHead(code, submitted);
+  const base = await startOf(code, head, submitted);
+  await fetchLeftOut(code, base, head);
+  const files = await changedFiles(code, base, head);
+  if (files.length > 0) return { branch, base, head, files };
   throw new AppError(
     'conflict',
     'There is no change in what was submitted.',
@@ -62,13 +55,12 @@ export async function findChange(code: CodeFolder, submitted: Submitted): Promis
 const COMMIT = 'Commit the work to a branch, then submit that.';
 
 async function findHead(
-  code: CodeFolder,
+  code: SiteCode,
   { branchName, commitSha }: Pick<Submitted, 'branchName' | 'commitSha'>,
 ): Promise<{ branch: string | null; head: string }> {
-  const { path: repository } = code;
   const branch = branchName?.trim().replace(/^refs\/heads\//, '') || null;
   const commit = commitNamed(commitSha);
-  if (branch !== null && !(await isBranchName(repository, branch))) {
+  if (branch !== null && !(await isBranchName(code, branch))) {
     throw new AppError('invalid_input', 'This is no name that a branch can have.', { field: 'branchName' });
   }
   if (branch === null && commit === null) {
@@ -84,7 +76,7 @@ async function findHead(
       'Push the branch, then submit it again.',
     );
   }
-  const head = (await commitOf(repository, commit)) ?? (await fetchCommit(code, commit));
+  const head = (await commitOf(code, commit)) ?? (await fetchCommit(code, commit));
   if (!head) {
     throw new AppError(
       'not_found',
@@ -105,40 +97,36 @@ async function findHead(
   return { branch, head };
 }
 
-async function isBranchName(repository: string, name: string): Promise<boolean> {
-  return !name.startsWith('-') && (await answers(repository, 'check-ref-format', `refs/heads/${name}`));
+async function isBranchName(code: SiteCode, name: string): Promise<boolean> {
+  return !name.startsWith('-') && (await tryGit(code, 'check-ref-format', `refs/heads/${name}`)) !== null;
 }
 
 /** A branch of this computer, or else as it is now where it was pushed to. */
-async function tipOf(code: CodeFolder, branch: string): Promise<string | null> {
-  const own = await commitOf(code.path, `refs/heads/${branch}`);
+async function tipOf(code: SiteCode, branch: string): Promise<string | null> {
+  const own = await commitOf(code, `refs/heads/${branch}`);
   if (own) return own;
   return fetchCommit(code, `refs/remotes/origin/${branch}`, branch);
 }
 
 /** A commit as it is known once the remote was asked. What the owner can mend about that is told where it is needed. */
-async function fetchCommit(code: CodeFolder, name: string, branch?: string): Promise<string | null> {
-  const { problem } = await fetch(code, branch);
-  const found = await commitOf(code.path, name);
-  if (found === null && problem) throw problem;
+async function fetchCommit(code: SiteCode, name: string, branch?: string): Promise<string | null> {
+  const problem = await fetch(code, branch);
+  const found = await commitOf(code, name);
+  if (found === null && problem && !(problem instanceof GitFailure)) throw problem;
   return found;
 }
 
-/** Many repositories were never pushed anywhere. */
-async function fetch(
-  code: CodeFolder,
-  branch?: string,
-): Promise<{ isDone: boolean; problem: AppError | null }> {
+/** Answers why it failed, if it did. Many repositories were never pushed anywhere. */
+async function fetch(code: SiteCode, branch?: string): Promise<AppError | null> {
   const refs = branch === undefined ? [] : [`+refs/heads/${branch}:refs/remotes/origin/${branch}`];
   try {
     await runGitOnline(
       code,
       ...['fetch', '--quiet', '--no-tags', '--no-write-fetch-head', '--end-of-options', 'origin', ...refs],
     );
-    return { isDone: true, problem: null };
+    return null;
   } catch (error) {
-    if (error instanceof GitFailure) return { isDone: false, problem: null };
-    if (error instanceof AppError) return { isDone: false, problem: error };
+    if (error instanceof AppError) return error;
     throw error;
   }
 }
@@ -147,14 +135,13 @@ async function fetch(
  * A repository that leaves out files until they are needed lacks those of others' work, whoever fetched it. All that the
  * work consists of is looked through, and all of the site is built.
  */
-async function fetchLeftOut(code: CodeFolder, base: string, head: string): Promise<void> {
-  const { path: repository } = code;
-  const { repository: settings } = await readSettings(repository);
+async function fetchLeftOut(code: SiteCode, base: string, head: string): Promise<void> {
+  const { repository: settings } = await readSettings(code);
   // Any other has all its files, and to look for each of them takes a second in a large one.
   if (!settings.some(([name]) => /\.(?:promisor|partialclone)$/.test(name))) return;
   const missing = async (...commits: string[]) => {
     const list = ['rev-list', '--objects', '--no-object-names', '--missing=print', ...commits];
-    return (await runGit(repository, ...list)).match(/(?<=^\?).+/gm) ?? [];
+    return (await runGit(code, ...list)).match(/(?<=^\?).+/gm) ?? [];
   };
   const objects = [...(await missing(head, `^${base}`)), ...(await missing('--no-walk', base, head))];
   // No more at once than a command has room for.
@@ -168,15 +155,15 @@ async function fetchLeftOut(code: CodeFolder, base: string, head: string): Promi
   }
 }
 
-export async function commitOf(repository: string, name: string): Promise<string | null> {
+export async function commitOf(code: SiteCode, name: string): Promise<string | null> {
   try {
     const answer = await runGit(
-      repository,
+      code,
       ...['rev-parse', '--verify', '--quiet', '--end-of-options', `${name}^{commit}`],
     );
     return answer.trim() || null;
   } catch (error) {
-    if (error instanceof GitFailure && error.message === '') return null;
+    if (error instanceof GitFailure && error.said === '') return null;
     throw error;
   }
 }
@@ -185,8 +172,8 @@ export async function commitOf(repository: string, name: string): Promise<string
  * Where the work left the base branch. That is no earlier than where the agent took the order, or it could have moved
  * the base branch of this computer and have hidden a part of its work.
  */
-async function startOf(repository: string, head: string, { leasedAt, base }: Submitted): Promise<string> {
-  const start = (await parting(repository, head, leasedAt)) ?? (await parting(repository, head, base.commit));
+async function startOf(code: SiteCode, head: string, { leasedAt, base }: Submitted): Promise<string> {
+  const start = (await parting(code, head, leasedAt)) ?? (await parting(code, head, base.commit));
   if (start) return start;
   throw new AppError(
     'conflict',
@@ -198,30 +185,28 @@ async function startOf(repository: string, head: string, { leasedAt, base }: Sub
 
 /** The change without what others have pushed to the base branch since the agent took the order. */
 export async function withoutOthersWork(
-  code: CodeFolder,
+  code: SiteCode,
   change: SubmittedChange,
   base: LeaseBase,
 ): Promise<SubmittedChange> {
-  const { path: repository } = code;
   const branch = branchOf(base.ref);
   // Work on top of others' has more than one commit, so there is often no need to ask.
-  const isOneCommit =
-    (await answer(repository, 'rev-list', '--count', `${change.base}..${change.head}`)) === '1';
-  if (!branch || isOneCommit || !(await fetch(code, branch)).isDone) return change;
-  const pushed = await commitOf(repository, `refs/remotes/origin/${branch}`);
-  const later = await parting(repository, change.head, pushed);
-  const isLater = later && (await answers(repository, 'merge-base', '--is-ancestor', change.base, later));
+  const isOneCommit = (await tryGit(code, 'rev-list', '--count', `${change.base}..${change.head}`)) === '1';
+  if (!branch || isOneCommit || (await fetch(code, branch))) return change;
+  const pushed = await commitOf(code, `refs/remotes/origin/${branch}`);
+  const later = await parting(code, change.head, pushed);
+  const isLater = later && (await tryGit(code, 'merge-base', '--is-ancestor', change.base, later)) !== null;
   if (!isLater) return change;
-  return { ...change, base: later, files: await changedFiles(repository, later, change.head) };
+  return { ...change, base: later, files: await changedFiles(code, later, change.head) };
 }
 
-async function parting(repository: string, head: string, commit: string | null): Promise<string | null> {
-  return commit && (await answer(repository, 'merge-base', commit, head));
+async function parting(code: SiteCode, head: string, commit: string | null): Promise<string | null> {
+  return commit && (await tryGit(code, 'merge-base', commit, head));
 }
 
-export async function changedFiles(repository: string, base: string, head: string): Promise<ChangedFile[]> {
+export async function changedFiles(code: SiteCode, base: string, head: string): Promise<ChangedFile[]> {
   const answer = await runGit(
-    repository,
+    code,
     ...['diff-tree', '-r', '--raw', '-z', '--no-abbrev', '--no-renames', '--no-ext-diff'],
     // The repository's own settings can leave submodules out.
     ...['--ignore-submodules=none', base, head],
@@ -233,23 +218,8 @@ export async function changedFiles(repository: string, base: string, head: strin
     const [old = null, after = null] = objects.map((object) => (/^0+$/.test(object) ? null : object));
     // That of a submodule is a commit, which another repository holds.
     const before = modeBefore === `:${SUBMODULE}` ? null : old;
-    const linksTo = mode === LINK ? await runGit(repository, 'cat-file', 'blob', after!) : null;
+    const linksTo = mode === LINK ? await runGit(code, 'cat-file', 'blob', after!) : null;
     files.push({ path: parts[index + 1]!, mode, linksTo, before, after });
   }
   return files;
-}
-
-/** Null where git answers no, which some commands do by failing without a word. */
-async function answer(repository: string, ...args: string[]): Promise<string | null> {
-  try {
-    return (await runGit(repository, ...args)).trim();
-  } catch (error) {
-    if (error instanceof GitFailure && !error.isMissing && !error.refusalAdvice && !isGone(error))
-      return null;
-    throw error;
-  }
-}
-
-async function answers(repository: string, ...args: string[]): Promise<boolean> {
-  return (await answer(repository, ...args)) !== null;
 }

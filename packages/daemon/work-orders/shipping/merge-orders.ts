@@ -3,9 +3,11 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { WorkOrderRow } from '#engine/storage/workspace/work-orders.ts';
 import { PRODUCT_NAME, PRODUCT_SLUG } from '#shared/brand.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { askGit, GitFailure, type GitPlace } from '../../repositories/git-process.ts';
+import { GitFailure } from '../../repositories/git-failure.ts';
+import { askGit, type GitPlace } from '../../repositories/git-process.ts';
 import { readSettings, valuesOf } from '../../repositories/git-settings.ts';
 import { openRepository } from '../../repositories/open-repository.ts';
+import type { SiteCode } from '../../repositories/site-code.ts';
 import { exportTree } from '../submission/build/export-tree.ts';
 
 const MOST_TRIES = 5;
@@ -13,31 +15,36 @@ const TRY_AGAIN_MS = 300;
 
 export type ShippedOrder = Pick<WorkOrderRow, 'id' | 'title'> & { commit: string };
 
-/**
- * Merges the work on several orders into one commit on top of the base, which a new branch gets. Without a branch it is a
- * trial, and nothing in the repository is changed.
- */
+/** The work on several orders as one commit on top of the base. Until it is kept, nothing in the repository is changed. */
+export interface Merge extends Disposable {
+  commit: string;
+  /** Brings the commit into the repository together with its branch, and only where there is no such branch yet. */
+  keepAs(branch: string): Promise<void>;
+}
+
 export async function mergeOrders(
-  repository: string,
+  code: SiteCode,
   base: string,
   orders: readonly ShippedOrder[],
-  branch: string | null,
-): Promise<string> {
-  using aside = await openRepository(repository);
+): Promise<Merge> {
+  using opened = new DisposableStack();
+  const aside = opened.use(await openRepository(code));
   // They tell which files are merged line by line, and in which way.
-  await exportTree(repository, base, aside.tree, (path) => posix.basename(path) === '.gitattributes');
-  const env = { ...aside.place.env, ...(await author(repository)), GIT_ALLOW_PROTOCOL: 'file' };
+  await exportTree(code, base, aside.tree, (path) => posix.basename(path) === '.gitattributes');
+  const env = { ...aside.place.env, ...(await author(code)), GIT_ALLOW_PROTOCOL: 'file' };
   const place = { ...aside.place, env };
   let commit = base;
   for (const order of orders) commit = await mergeOrder(place, commit, order);
-  if (branch === null) return commit;
-  await addBranch(repository, place, branch, commit);
-  return commit;
+  const merge = opened.move();
+  return {
+    commit,
+    keepAs: (branch) => addBranch(code, place, branch, commit),
+    [Symbol.dispose]: () => merge.dispose(),
+  };
 }
 
-/** Brings a commit into the repository together with its branch, and only where there is no such branch yet. */
-async function addBranch(repository: string, from: GitPlace, branch: string, commit: string): Promise<void> {
-  using own = await openRepository(repository, { keepsObjects: true });
+async function addBranch(code: SiteCode, from: GitPlace, branch: string, commit: string): Promise<void> {
+  using own = await openRepository(code, { keepsObjects: true });
   const place = { ...from, sees: { ...from.sees, ...own.place.sees } };
   const ref = `refs/heads/${branch}`;
   const push = ['push', '--quiet', `--force-with-lease=${ref}:`, own.gitFolder, `${commit}:${ref}`];
@@ -73,18 +80,19 @@ async function mergeOrder(place: GitPlace, onto: string, { title, commit }: Ship
   return git('commit-tree', tree, '-p', onto, '-p', commit, '-m', `Merge the Work Order “${title}”`);
 }
 
-function unmerged({ isMissing }: GitFailure): AppError {
+function unmerged(failure: GitFailure): AppError {
+  if (!failure.isNo) return failure;
   return new AppError(
     'conflict',
-    isMissing ? 'Git is not installed on this computer.' : 'Git could not merge the work.',
+    'Git could not merge the work.',
     { reason: 'merge_failed' },
     'Merging needs git 2.38 or newer, and a repository that holds every submitted commit.',
   );
 }
 
 /** Whoever the repository belongs to, or else the product: git refuses to commit for nobody. */
-async function author(repository: string): Promise<Record<string, string>> {
-  const settings = await readSettings(repository);
+async function author(code: SiteCode): Promise<Record<string, string>> {
+  const settings = await readSettings(code);
   const last = (name: string) =>
     valuesOf([...settings.owner, ...settings.repository], name)
       .at(-1)

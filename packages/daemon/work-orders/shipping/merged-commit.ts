@@ -2,9 +2,9 @@ import { z } from 'zod';
 import { getSiteVerification } from '#engine/storage/control/site-verification.ts';
 import type { SiteRow } from '#engine/storage/workspace/sites.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { codeFolderOf } from '../../repositories/code-folder.ts';
-import { assertTrusted, remoteAddress } from '../../repositories/connect-remote.ts';
-import { GitFailure } from '../../repositories/git-process.ts';
+import { remoteAddress } from '../../repositories/connect-remote.ts';
+import { GitFailure } from '../../repositories/git-failure.ts';
+import { codeOf } from '../../repositories/site-code.ts';
 import type { ServiceContext, Stored } from '../../service-context.ts';
 import { askGithub, githubRepository } from '../../sources/github/ask-github.ts';
 
@@ -43,23 +43,16 @@ export async function mergedCommit(service: ServiceContext, site: SiteRow, prUrl
 }
 
 /** As "owner/name", from where the site's repository came from, or from its settings. */
-async function ownRepository(
-  { stores }: Stored,
-  { site_uid: siteUid, repo_path: folder }: SiteRow,
-): Promise<string | null> {
-  const origin = folder === null ? null : await originOf(folder);
+async function ownRepository({ stores }: Stored, site: SiteRow): Promise<string | null> {
+  const code = codeOf(stores.control, site);
   // An agent could have it lead to a repository of its own, where anything can be merged.
-  if (origin) await assertTrusted(codeFolderOf(stores.control, siteUid, folder!));
-  return (origin && githubRepository(origin)) ?? getSiteVerification(stores.control, siteUid).ciRepo;
+  const origin = code && (await remoteAddress(code).catch(nullIfUnread));
+  return (origin && githubRepository(origin)) ?? getSiteVerification(stores.control, site.site_uid).ciRepo;
 }
 
-export async function originOf(folder: string): Promise<string | null> {
-  try {
-    return await remoteAddress(folder);
-  } catch (error) {
-    if (error instanceof GitFailure) return null;
-    throw error;
-  }
+function nullIfUnread(error: unknown): null {
+  if (error instanceof GitFailure) return null;
+  throw error;
 }
 
 function refused(message: string, reason: string): AppError {

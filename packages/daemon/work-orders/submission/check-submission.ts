@@ -19,12 +19,11 @@ import { CANARY_CHECK_MESSAGES, type CanaryCheck } from '#shared/releases/canary
 import { isoUtcNow } from '#shared/stored-time.ts';
 import type { JobHelpers } from '../../jobs/job.ts';
 import { checkLivePage } from '../../live-checks/check-live-page.ts';
-import { GitFailure } from '../../repositories/git-process.ts';
+import { codeOf } from '../../repositories/site-code.ts';
 import { ownAddresses } from '../../sites/own-hosts.ts';
 import { handBack } from '../hand-back.ts';
 import { endLease } from '../lease.ts';
 import { changedFiles } from '../repository/submitted-change.ts';
-import { unreadable } from '../repository/unreadable.ts';
 import { requireOrder } from '../require-order.ts';
 import { auditClaims, type ChangedText } from './claims/audit-claims.ts';
 import { changedTexts } from './claims/changed-text.ts';
@@ -65,7 +64,7 @@ export async function checkSubmission(
       changeSubmission(control, submissionId, { status, finishedAt: isoUtcNow() });
       handBack(stores, requireOrder(workspace, order.id).order);
     }
-    throw error instanceof GitFailure ? unreadable(error) : error;
+    throw error;
   }
 }
 
@@ -89,11 +88,11 @@ async function examine(
   const build = await verifyBuild(site, settings, change, helpers);
 
   progress({ done: 1, label: 'Checking the claims' });
-  const repository = site.repo_path;
+  const code = codeOf(service.stores.control, site);
   // Where there is no repository, the summary is all that the agent has handed in.
   const texts: ChangedText[] =
-    repository && change
-      ? await changedTexts(repository, await changedFiles(repository, change.base, change.head))
+    code && change
+      ? await changedTexts(code, await changedFiles(code, change.base, change.head))
       : [{ added: summary ?? '', removed: '' }];
   const claimAudit = await auditClaims(texts, groundsOf(service.stores.workspace, order, site));
 

@@ -196,7 +196,7 @@ test('names that would be something else to git, and work that isn’t there, ar
   repository.git('push', '-q', 'origin', 'good:refs/heads/pushed');
   const moved = `${repository.folder}/moved`;
   renameSync(join(repository.folder, '.git'), moved);
-  await expect(submit({ branchName: 'good' })).rejects.toThrow('repository is not where it was');
+  await expect(submit({ branchName: 'good' })).rejects.toThrow('holds no git repository');
   renameSync(moved, join(repository.folder, '.git'));
   expect(await submit({ branchName: 'pushed' })).toMatchObject({ workOrder: { status: 'pr_open' } });
 });

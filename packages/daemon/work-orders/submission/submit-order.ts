@@ -15,7 +15,7 @@ import type { DaemonInput, DaemonOutput } from '#shared/daemon-registry/daemon-m
 import { AppError } from '#shared/errors/app-error.ts';
 import { isoUtcNow } from '#shared/stored-time.ts';
 import { actorOf, type Caller } from '../../caller.ts';
-import { codeFolderOf } from '../../repositories/code-folder.ts';
+import { codeOf } from '../../repositories/site-code.ts';
 import { assertShortEnough } from '../../server/record-size.ts';
 import type { ServiceContext } from '../../service-context.ts';
 import { logEvent } from '../log-event.ts';
@@ -142,10 +142,9 @@ async function readWork(
   { order, site }: { order: WorkOrderRow; site: SiteRow },
   { branchName, commitSha }: Input,
 ): Promise<Handed> {
-  const { repo_path: repository } = site;
-  if (!repository) return { change: null, outOfScope: [] };
-  const code = codeFolderOf(stores.control, site.site_uid, repository);
-  const base = baseOfWork(site, getSiteVerification(stores.control, site.site_uid));
+  const code = codeOf(stores.control, site);
+  if (!code) return { change: null, outOfScope: [] };
+  const base = await baseOfWork(code, getSiteVerification(stores.control, site.site_uid));
   const scope: string[] | null = order.scope_json ? JSON.parse(order.scope_json) : null;
   const checked = (change: SubmittedChange) => ({ change, outOfScope: outsideScope(scope, change.files) });
   const handed = checked(
@@ -154,7 +153,7 @@ async function readWork(
   const own = checked(await withoutOthersWork(code, handed.change, base));
   // Once the owner has merged the work, nothing tells it from that of others.
   const isMerged = own.change.files.length === 0;
-  if (!isMerged) await assertHoldsNoToken(stores.control, repository, own.change);
+  if (!isMerged) await assertHoldsNoToken(stores.control, code, own.change);
   if (isMerged && handed.outOfScope.length === 0 && canBeListed(handed.change)) return handed;
   if (canBeListed(own.change)) return own;
   throw new AppError(

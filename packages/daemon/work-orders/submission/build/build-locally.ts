@@ -11,6 +11,7 @@ import type {
 import { withoutUserPaths } from '#shared/errors/user-paths.ts';
 import { parseJson } from '#shared/parse-json.ts';
 import type { JobHelpers } from '../../../jobs/job.ts';
+import { codeOf } from '../../../repositories/site-code.ts';
 import { commandsOf, fetchesTool, programsOf, type Scripts, scriptsIn } from './base-scripts.ts';
 import { buildEnvironment } from './build-environment.ts';
 import { exportTree, fileAt, whyIncomplete } from './export-tree.ts';
@@ -41,15 +42,16 @@ type ScriptRun = LocalBuildEvidence['scripts'][number];
  * change can't make its own check succeed.
  */
 export async function buildLocally(
-  { repo_path, app_subdir }: SiteRow,
+  site: SiteRow,
   settings: SiteVerificationSettings,
   { base, head }: BuiltChange,
   helpers: JobHelpers,
 ): Promise<LocalBuild> {
-  const repository = repo_path!;
-  const folder = (app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
+  const code = codeOf(helpers.service.stores.control, site)!;
+  const { path: repository } = code;
+  const folder = (site.app_subdir ?? '').replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
   const folders = folder === '' ? [''] : [folder, ''];
-  const read = (commit: string) => (path: string) => fileAt(repository, commit, path);
+  const read = (commit: string) => (path: string) => fileAt(code, commit, path);
   const scripts = scriptsIn(await read(base)(posix.join(folder, 'package.json')));
   const missing = await packagesMissing(repository, folders, read(head));
   const runs = settings.scripts.map((name) => notRun(name, missing ?? whyNot(scripts, name)));
@@ -67,14 +69,14 @@ export async function buildLocally(
     await rm(place, { recursive: true, force: true });
     for (const each of [tree, home]) mkdirSync(each, { recursive: true, mode: 0o700 });
     // With packages of its own, a change could check itself. Those that the repository has installed take their place.
-    const files = await exportTree(repository, head, tree, (path) => !isPackage(path));
+    const files = await exportTree(code, head, tree, (path) => !isPackage(path));
     const programs = new Set(runnable.flatMap(({ name }) => programsOf(scripts, name)));
     const manifest = posix.join(folder, 'package.json');
     const submitted = parseJson((await read(head)(manifest)) ?? 'null');
     const isBroken = typeof submitted !== 'object' || submitted === null || Array.isArray(submitted);
     replaceFile(tree, manifest, JSON.stringify({ ...(submitted as object | null), scripts }, null, 2));
     await restorePrograms(tree, folder, programs, read(base));
-    const hidden = [layout.root, ...listSites(workspace).flatMap(({ repo_path: code }) => code ?? [])];
+    const hidden = [layout.root, ...listSites(workspace).flatMap(({ repo_path: path }) => path ?? [])];
     // The site may use other parts of the repository, which have packages of their own.
     const manifests = files.filter((path) => posix.basename(path) === 'package.json');
     const withPackages = new Set([...folders.map(posix.normalize), ...manifests.map(posix.dirname)]);
@@ -123,7 +125,7 @@ export async function buildLocally(
         run.reason = `The script "${run.name}" was stopped, since it took up half of the free disk space.`;
       } else if (run.outcome === 'failed') {
         // By the submitted commit, a change could excuse its own failure.
-        run.reason = hasBegun ? await whyIncomplete(repository, base) : PACKAGES_MOVE;
+        run.reason = hasBegun ? await whyIncomplete(code, base) : PACKAGES_MOVE;
         if (run.reason !== null) run.outcome = 'not_checked';
       }
       // Otherwise it would tell of files that the build may not see.

@@ -1,7 +1,8 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { GitFailure } from '../../../repositories/git-process.ts';
+import { GitFailure } from '../../../repositories/git-failure.ts';
 import { runGit } from '../../../repositories/run-git.ts';
+import type { SiteCode } from '../../../repositories/site-code.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
 
 interface TreeFile {
@@ -15,17 +16,17 @@ const EXECUTABLE = '100755';
 
 /** Writes the files of a commit into an empty folder, or those that are wanted, and names them. */
 export async function exportTree(
-  repository: string,
+  code: SiteCode,
   commit: string,
   folder: string,
   isWanted: (path: string) => boolean = () => true,
 ): Promise<string[]> {
-  const files = (await filesOf(repository, commit)).filter(({ path }) => isWanted(path));
+  const files = (await filesOf(code, commit)).filter(({ path }) => isWanted(path));
   // Before any link is there, so that no path can lead through one.
   for (const { path } of files) mkdirSync(dirname(join(folder, path)), { recursive: true });
   const links: (() => void)[] = [];
   const contents = readBlobs(
-    repository,
+    code,
     files.map(({ object }) => object),
   );
   let at = 0;
@@ -51,22 +52,21 @@ function makeLink(linksTo: string, path: string): void {
 }
 
 /** A text file of a commit; null when it has none at that path. A link's text is where it leads. */
-export async function fileAt(repository: string, commit: string, path: string): Promise<string | null> {
+export async function fileAt(code: SiteCode, commit: string, path: string): Promise<string | null> {
   try {
-    return await runGit(repository, 'cat-file', 'blob', `${commit}:${path}`);
+    return await runGit(code, 'cat-file', 'blob', `${commit}:${path}`);
   } catch (error) {
-    if (error instanceof GitFailure && /does not exist|exists on disk|bad file/.test(error.message))
-      return null;
+    if (error instanceof GitFailure && /does not exist|exists on disk|bad file/.test(error.said)) return null;
     throw error;
   }
 }
 
 /** Which files a tree written from this commit has no contents of, as the reason why a build fails; null when it has all. */
-export async function whyIncomplete(repository: string, commit: string): Promise<string | null> {
-  const paths = (await filesOf(repository, commit)).map(({ path }) => path);
+export async function whyIncomplete(code: SiteCode, commit: string): Promise<string | null> {
+  const paths = (await filesOf(code, commit)).map(({ path }) => path);
   if (paths.includes('.gitmodules')) return lacking('submodules');
   for (const path of paths.filter((each) => /(^|\/)\.gitattributes$/.test(each))) {
-    const attributes = (await fileAt(repository, commit, path)) ?? '';
+    const attributes = (await fileAt(code, commit, path)) ?? '';
     if (/^[ \t]*[^#\s].*\sfilter=lfs(\s|$)/m.test(attributes)) return lacking('Git LFS');
   }
   return null;
@@ -77,8 +77,8 @@ function lacking(where: string): string {
 }
 
 /** Without submodules, whose files are in other repositories. */
-async function filesOf(repository: string, commit: string): Promise<TreeFile[]> {
-  const answer = await runGit(repository, 'ls-tree', '-r', '-z', '--full-tree', commit);
+async function filesOf(code: SiteCode, commit: string): Promise<TreeFile[]> {
+  const answer = await runGit(code, 'ls-tree', '-r', '-z', '--full-tree', commit);
   const files = answer
     .split('\0')
     .filter(Boolean)

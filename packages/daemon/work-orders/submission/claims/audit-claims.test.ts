@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { codeIn } from '#test/support/code-in.ts';
 import { processorTime } from '#test/support/processor-time.ts';
 import { SiteRepository } from '#test/support/site-repository.ts';
 import { changedFiles } from '../../repository/submitted-change.ts';
@@ -566,8 +567,9 @@ test('what only moves is nothing new, nor is a price below a new sentence', asyn
     'drains/index.html': page(sentence),
     'taps.html': `${page(sentence)}<p>Taps from $49</p>\n`,
   });
-  const files = await changedFiles(repository.folder, base, head);
-  const { findings } = await auditClaims(await changedTexts(repository.folder, files), grounds);
+  const code = await codeIn(repository.folder);
+  const files = await changedFiles(code, base, head);
+  const { findings } = await auditClaims(await changedTexts(code, files), grounds);
   expect(findings.map(({ extracted }) => extracted)).toEqual(['$49']);
 });
 

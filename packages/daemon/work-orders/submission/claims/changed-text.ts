@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
+import type { SiteCode } from '../../../repositories/site-code.ts';
 import { readBlobs } from '../../repository/read-blobs.ts';
 import type { ChangedFile } from '../../repository/submitted-change.ts';
 import type { ChangedText } from './audit-claims.ts';
@@ -13,10 +14,7 @@ const TEXT =
 const LARGEST = 20_000_000;
 
 /** The lines that a change adds and takes away, file by file, also those of files that it deletes. */
-export async function changedTexts(
-  repository: string,
-  files: readonly ChangedFile[],
-): Promise<ChangedText[]> {
+export async function changedTexts(code: SiteCode, files: readonly ChangedFile[]): Promise<ChangedText[]> {
   const spoken = files.filter(
     ({ path, mode, after }) => (after === null || mode.startsWith('100')) && !SILENT.test(path),
   );
@@ -28,7 +26,7 @@ export async function changedTexts(
     (object) => object !== null,
   );
   let at = 0;
-  for await (const content of readBlobs(repository, objects)) {
+  for await (const content of readBlobs(code, objects)) {
     const object = objects[at]!;
     const isText =
       content.length <= LARGEST && (named.has(object) || !content.subarray(0, 8_000).includes(0));

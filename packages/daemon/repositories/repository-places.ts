@@ -3,41 +3,12 @@ import { dirname, join, resolve } from 'node:path';
 import { isInside, realPath } from '#engine/storage/is-inside.ts';
 import { orNothing } from '#engine/storage/or-nothing.ts';
 import { readPlainFile } from '#engine/storage/read-plain-file.ts';
-import type { CodeFolder } from './code-folder.ts';
-import { GitFailure } from './git-process.ts';
-import type { RepositoryStore } from './open-repository.ts';
+import { GitFailure } from './git-failure.ts';
 
 /** Where git looks for what a repository consists of, and where that really is. */
 export type Places = Readonly<Record<string, string>>;
 
-/** Whoever works in a code folder can have its repository lead to another client's, which the owner may read. */
-export class LedAway extends GitFailure {
-  readonly next =
-    "If that is right, take the code folder out of the site's settings, save, and choose it again.";
-
-  constructor() {
-    super(
-      "The site's repository leads to files outside of the code folder that were no part of it when the site got that folder, so it is not read.",
-    );
-  }
-}
-
-/** The sites' code folders, by the sites. Several can have the same one. */
-const noted = new Map<string, CodeFolder | null>();
-
-/** From now on, nothing is read in the site's code folder but what was noted of it. */
-export function holdTo(siteUid: string, code: CodeFolder | null): void {
-  noted.set(siteUid, code);
-}
-
-/** Of a folder that nobody has noted, only what lies in it. */
-export function notedPlaces(folder: string): Places {
-  const sites = [...noted.values()].filter((code) => code?.path === folder);
-  const known: Places = Object.assign({}, ...sites.map((code) => code?.places));
-  return folder in known ? known : { [folder]: realpathSync(folder) };
-}
-
-export function placesOf({ folder, gitFolder }: RepositoryStore): Places {
+export function placesOf(folder: string, gitFolder: string): Places {
   const places: Record<string, string> = { [folder]: realpathSync(folder) };
   for (const [name, real] of partsOf(gitFolder)) {
     const known = Object.entries(places).flat();
@@ -46,13 +17,15 @@ export function placesOf({ folder, gitFolder }: RepositoryStore): Places {
   return places;
 }
 
-/** It can be led away right after that, which only a sandbox holds up. */
-export function assertWithin(places: Places, { gitFolder }: RepositoryStore): void {
-  for (const [, real] of partsOf(gitFolder)) if (!isWithin(places, real)) throw new LedAway();
-}
-
-export function isWithin(places: Places, real: string): boolean {
-  return Object.values(places).some((place) => isInside(real, place));
+/**
+ * Whoever works in a code folder can have its repository lead to another client's, which the owner may read. That can
+ * also happen right after this look, which only a sandbox holds up.
+ */
+export function assertWithin(places: Places, gitFolder: string): void {
+  const known = Object.values(places);
+  for (const [, real] of partsOf(gitFolder)) {
+    if (!known.some((place) => isInside(real, place))) throw new GitFailure('repository_led_away');
+  }
 }
 
 /** What git is shown of a repository. Objects come last: in their folder, not everything is looked at. */
@@ -96,6 +69,6 @@ function whereTo(path: string): [name: string, real: string] {
 function lendersIn(list: string): string[] {
   if (!existsSync(list)) return [];
   const lines = readPlainFile(list, LONGEST_LIST)?.split('\n');
-  if (!lines || lines.some((line) => line.startsWith('"'))) throw new LedAway();
+  if (!lines || lines.some((line) => line.startsWith('"'))) throw new GitFailure('repository_led_away');
   return lines.filter((line) => line !== '' && !line.startsWith('#'));
 }

@@ -55,6 +55,8 @@ export async function connectRemote(
       ['remote.origin.url', reached.get(addresses.fetch)!],
       ['remote.origin.pushurl', reached.get(addresses.push)!],
       ...(tracked.length > 0 ? tracked : [TRACKED]).map((refs) => ['remote.origin.fetch', refs] as const),
+      // Newer versions of git would leave a branch of that name, which tells nothing of where "origin" has its own.
+      ['remote.origin.followRemoteHEAD', 'never'],
       ...settings.repository.filter(([name, value]) => PARTIAL.test(`${name}=${value}`)),
     ]),
   );
@@ -89,6 +91,11 @@ function trustedAddresses(settings: SettingsOfRepository, { origin }: SiteCode):
   return addresses;
 }
 
+/** The folders that a repository is fetched from and pushed to, if any. */
+export function remoteFolders(code: Pick<SiteCode, 'path'>, settings: SettingsOfRepository): string[] {
+  return Object.values(addressesOf(settings) ?? {}).flatMap((address) => folderOf(code, address) ?? []);
+}
+
 interface Addresses {
   fetch: string;
   push: string;
@@ -120,14 +127,13 @@ function addressesOf({ repository, owner }: SettingsOfRepository): Addresses | n
  * them here, so another folder stands for it as long as it is opened.
  */
 async function reach(
-  { path: from }: SiteCode,
+  code: SiteCode,
   place: GitPlace,
   address: string,
   opened: DisposableStack,
 ): Promise<string> {
-  const folder = folderOf(address);
-  if (folder === null) return address;
-  const whole = resolve(from, folder.replace(/^~(?=\/|$)/, homedir()));
+  const whole = folderOf(code, address);
+  if (whole === null) return address;
   const path = [whole, `${whole}.git`].find((each) => existsSync(each));
   if (path === undefined) throw new GitFailure('remote_gone');
   const isFile = !statSync(path).isDirectory();
@@ -136,10 +142,10 @@ async function reach(
 }
 
 /** The folder that an address names, if any. It is told from an SSH address in short, "host:path", as git does. */
-function folderOf(address: string): string | null {
+function folderOf({ path }: Pick<SiteCode, 'path'>, address: string): string | null {
   if (/^file:/i.test(address)) return fileURLToPath(address);
   const isPath = !/^[^/]*:/.test(address) || (process.platform === 'win32' && /^[a-z]:/i.test(address));
-  return isPath ? address : null;
+  return isPath ? resolve(path, address.replace(/^~(?=\/|$)/, homedir())) : null;
 }
 
 /**
@@ -167,9 +173,9 @@ function assertNoProgram(address: string): void {
 function originChanged(): AppError {
   return new AppError(
     'conflict',
-    'The "origin" of the site\'s repository is not the one that it had when the site got its code folder, so nothing is fetched from it or pushed to it.',
+    'When the site got its code folder, its repository had no such "origin" that may be used, so nothing is fetched from it or pushed to it.',
     { reason: 'origin_changed' },
-    "If `git remote -v` shows the right addresses, take the code folder out of the site's settings, save, and choose it again.",
+    'If `git remote -v` shows the right addresses, take the code folder out of the site\'s settings, save, and choose it again. An "origin" that lies in a site\'s code folder is never used.',
   );
 }
 

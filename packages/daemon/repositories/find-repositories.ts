@@ -8,6 +8,8 @@ import { frameworkIn } from './frameworks.ts';
 
 export interface Repository {
   path: string;
+  /** Whether it only belongs to another one, as the working trees that agents make for themselves do. */
+  isFurther: boolean;
   framework: string | null;
   /** The domains that it may be the site of, the surest first, each with what names it. */
   domains: { domain: string; namedBy: string }[];
@@ -43,7 +45,8 @@ export async function findRepositories(folder: string): Promise<Repository[]> {
       // Somebody else's, gone meanwhile, or on a drive that no longer answers: the other folders still count.
       return [];
     });
-    if (entries.some(({ name }) => name === '.git')) found.push(await readRepository(path));
+    const git = entries.find(({ name }) => name === '.git');
+    if (git) found.push({ ...(await readRepository(path)), isFurther: git.isFile() });
     else if (depth < DEEPEST) {
       const folders = entries.filter(
         (entry) => entry.isDirectory() && !/^\.|^node_modules$/.test(entry.name),
@@ -54,7 +57,7 @@ export async function findRepositories(folder: string): Promise<Repository[]> {
   return found;
 }
 
-async function readRepository(path: string): Promise<Repository> {
+async function readRepository(path: string): Promise<Omit<Repository, 'isFurther'>> {
   const packageJson = await readSmall(join(path, 'package.json'));
   const domains: Repository['domains'] = [];
   const add = (address: unknown, namedBy: string) => {

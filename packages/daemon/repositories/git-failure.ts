@@ -47,8 +47,12 @@ const PROBLEMS = {
     next: "Choose the folder that does as the site's code folder, also where the site is only a part of it.",
   },
   repository_led_away: {
-    text: "The site's repository leads to files outside of the code folder that were no part of it when the site got that folder, so it is not read.",
-    next: "If that is right, take the code folder out of the site's settings, save, and choose it again.",
+    text: "The site's repository leads to files outside of the code folder that are not known to be its own, so it is not read.",
+    next: "If that is right, take the code folder out of the site's settings, save, and choose it again. What lies in another site's code folder counts only where the repository there lists this one among its working trees or submodules.",
+  },
+  repository_odd: {
+    text: "Among the branches of the site's repository lies something other than files, or thousands of folders, so it is not read.",
+    next: 'Run `git pack-refs --all` in the code folder, then look into `refs` in the folder `.git`.',
   },
   no_remote: {
     text: "The site's repository was never pushed anywhere.",

@@ -32,6 +32,8 @@ test('a repository is found by the domain that it states, and linked only on req
   write(join(code, 'cafe/.git'), 'gitdir: elsewhere');
   write(join(code, 'cafe/public/CNAME'), 'WWW.cafe.example\n');
   write(join(code, 'florist.example/.git/HEAD'), '');
+  write(join(code, 'agents/florist/.git'), 'gitdir: ../../florist.example/.git/worktrees/florist');
+  write(join(code, 'agents/florist/CNAME'), 'florist.example');
   write(join(code, 'node_modules/nobody.example/.git/HEAD'), '');
   symlinkSync(code, join(code, 'again'));
 

@@ -34,13 +34,15 @@ export async function matchRepositories(
   return { matches, applied: linked.length };
 }
 
-/** The repository that states the domain, or else one whose folder is named after it; of several, the first. */
+/** The repository that states the domain, or else one whose folder is named after it; of several, the first whole one. */
 export function repositoryOf(domain: string, repositories: readonly Repository[]) {
   const candidates = repositories.flatMap((repository) => {
     const named = repository.domains.find((each) => each.domain === domain);
     return named ? [{ repository, namedBy: named.namedBy }] : [];
   });
-  return candidates.find(({ namedBy }) => namedBy !== 'folder name') ?? candidates[0] ?? null;
+  const rank = ({ repository: { isFurther }, namedBy }: (typeof candidates)[number]) =>
+    (isFurther ? 2 : 0) + (namedBy === 'folder name' ? 1 : 0);
+  return candidates.sort((a, b) => rank(a) - rank(b))[0] ?? null;
 }
 
 function matchOf(site: SiteRow, repositories: readonly Repository[]): Match | null {

@@ -5,7 +5,6 @@ import {
   mkdirSync,
   mkdtempSync,
   rmSync,
-  statSync,
   symlinkSync,
   unlinkSync,
   writeFileSync,
@@ -120,10 +119,9 @@ alternateRefsCommand = true\n[gc]\nauto = 0\n[maintenance]\nauto = false\n[recei
     this.#links.push(link);
   }
 
-  /** It may not be there yet. Git would wait for good for what a named pipe has to say. */
+  /** It may not be there yet. */
   #linkFile(name: string): void {
     const [from, link] = [join(this.#own.path, name), join(this.gitFolder, name)];
-    if (existsSync(from) && !statSync(from).isFile()) return;
     // Windows lets hardly anybody make links to files.
     if (process.platform !== 'win32') {
       symlinkSync(from, link);

@@ -29,10 +29,12 @@ export function assertWithin(places: Places, gitFolder: string): void {
 }
 
 /** What git is shown of a repository. Objects come last: in their folder, not everything is looked at. */
-const PARTS = ['info', 'packed-refs', 'refs', 'reftable', 'shallow', 'objects'];
+const PARTS = ['info/attributes', 'packed-refs', 'refs', 'reftable', 'shallow', 'objects'];
 /** Whoever links to a single object there has to know its hash, and so what it holds. */
 const SINGLE_OBJECTS = /^[\da-f]{2}$/;
 const LONGEST_LIST = 65_536;
+/** The service answers nobody while it looks at them. */
+const MOST_FOLDERS = 2_000;
 
 /**
  * The folders of a repository, and wherever links and borrowed objects lead, each by the name that git finds there. They
@@ -46,12 +48,18 @@ function* partsOf(gitFolder: string): Generator<[name: string, real: string]> {
     if (!name || !real || seen.has(name)) return;
     seen.add(name);
     yield [name, real];
+    const found = lstatSync(real, { throwIfNoEntry: false });
+    // Git would wait for good for what a named pipe has to say.
+    const isOdd = found && !found.isFile() && !found.isDirectory();
+    if (isOdd || seen.size > MOST_FOLDERS) throw new GitFailure('repository_odd');
+    if (!found?.isDirectory()) return;
     for (const entry of orNothing(() => readdirSync(real, { withFileTypes: true }))) {
       const inside = join(real, entry.name);
       // On Windows, all that OneDrive keeps is listed as a link.
       const kind = entry.isSymbolicLink() ? lstatSync(inside, { throwIfNoEntry: false }) : entry;
-      const isFolder = kind?.isDirectory() && !(hasObjects && SINGLE_OBJECTS.test(entry.name));
-      if (isFolder || kind?.isSymbolicLink()) yield* look(inside);
+      const isLeftOut =
+        kind?.isFile() || (hasObjects && kind?.isDirectory() && SINGLE_OBJECTS.test(entry.name));
+      if (!isLeftOut) yield* look(inside);
     }
     for (const lender of lendersIn(join(real, 'info/alternates'))) yield* look(resolve(real, lender), true);
   }

@@ -289,11 +289,23 @@ test('a link to a folder within a repository is none', async () => {
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a named pipe among the files of git keeps nobody waiting',
+  'a named pipe or thousands of folders among the branches keep nobody waiting',
   async () => {
     const { folder } = new SiteRepository({ 'a.md': 'One\n' });
-    execFileSync('mkfifo', [join(folder, '.git/packed-refs')]);
-    expect(await runGit(await codeIn(folder), 'log', '--format=%s', 'main')).toBe('Change the site\n');
+    const code = await codeIn(folder);
+    const log = () => runGit(code, 'log', '--format=%s', 'main');
+    const branches = join(folder, '.git/refs/heads');
+    execFileSync('mkfifo', [join(branches, 'pipe')]);
+    await expect(log()).rejects.toMatchObject({ reason: 'repository_odd' });
+    rmSync(join(branches, 'pipe'));
+    for (let number = 0; number < 3_000; number += 1) {
+      mkdirSync(join(branches, `many/${number}`), { recursive: true });
+    }
+    await expect(log()).rejects.toMatchObject({ reason: 'repository_odd' });
+    rmSync(join(branches, 'many'), { recursive: true });
+    // The owner's own list of files that git leaves out.
+    replace(join(folder, '.git/info/exclude'), join(temporaryFolder(), 'ignored'));
+    expect(await log()).toBe('Change the site\n');
   },
 );
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { agentIn } from '#test/support/agent-in.ts';
@@ -68,6 +68,47 @@ test.each<[string, change: (repository: SiteRepository, stranger: string) => voi
     expect(stranger.git('ls-remote', 'origin')).toContain('release');
   },
 );
+
+test('what others pushed counts as nobody’s work while "origin" is not the one that the site came with', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const repository = new SiteRepository({ 'menu.md': '', 'about.md': '' });
+  const siteUid = siteIn(world.service.context.stores.workspace);
+  await world.call('sites.update', { siteUid, repoPath: repository.folder });
+  const id = await order(world, siteUid);
+  await world.call('workOrders.setScope', { id, scope: ['menu.md'] });
+  const ada = agentIn(world, 'Ada');
+  await ada.call('workOrders.claim', { id, action: 'claim' });
+  repository.git('switch', '-q', '-c', 'menu');
+  repository.commit({ 'about.md': '# By a colleague\n' });
+  repository.git('push', '-q', 'origin', 'menu:main');
+  repository.commit({ 'menu.md': '# Menu of today\n' });
+  repository.git('remote', 'set-url', 'origin', `file://${repository.remote}`);
+  const submit = () => ada.call('workOrders.submit', { id, branchName: 'menu', async: false });
+  await expect(submit()).rejects.toMatchObject(REFUSED);
+  for (const repoPath of [null, repository.folder]) await world.call('sites.update', { siteUid, repoPath });
+  expect((await submit()).submission.changedFiles).toEqual(['menu.md']);
+});
+
+test('an agent is told nothing of a private file that its repository names', async () => {
+  const world = await startWorld({ dueTasks: [] });
+  const repository = new SiteRepository({ 'menu.md': '' });
+  const siteUid = siteIn(world.service.context.stores.workspace);
+  await world.call('sites.update', { siteUid, repoPath: repository.folder });
+  const { use } = await connectedAgent(world, 'Ada');
+  const workOrderId = await order(world, siteUid);
+  const secret = join(temporaryFolder(), '.env');
+  writeFileSync(secret, 'PASSWORD=1234\n');
+  for (const file of ['commondir', 'config', 'HEAD', 'packed-refs', 'shallow', 'objects/info/alternates']) {
+    const path = join(repository.folder, '.git', file);
+    const own = existsSync(path) ? readFileSync(path) : null;
+    rmSync(path, { force: true });
+    symlinkSync(secret, path);
+    const answer = await use('work_order_submit', { workOrderId, branchName: 'main' });
+    expect([file, JSON.stringify(answer)]).toEqual([file, expect.not.stringMatching(/1234|PASSWORD/)]);
+    rmSync(path);
+    if (own) writeFileSync(path, own);
+  }
+});
 
 test('an agent whose repository leads to another client’s is told nothing of that one', async () => {
   const world = await startWorld({ dueTasks: [] });

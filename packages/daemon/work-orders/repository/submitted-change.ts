@@ -192,7 +192,11 @@ export async function withoutOthersWork(
   const branch = branchOf(base.ref);
   // Work on top of others' has more than one commit, so there is often no need to ask.
   const isOneCommit = (await tryGit(code, 'rev-list', '--count', `${change.base}..${change.head}`)) === '1';
-  if (!branch || isOneCommit || (await fetch(code, branch))) return change;
+  if (!branch || isOneCommit) return change;
+  const problem = await fetch(code, branch);
+  // The owner has to choose it anew. Until then, others' work would count as the agent's.
+  if (problem?.details.reason === 'origin_changed') throw problem;
+  if (problem) return change;
   const pushed = await commitOf(code, `refs/remotes/origin/${branch}`);
   const later = await parting(code, change.head, pushed);
   const isLater = later && (await tryGit(code, 'merge-base', '--is-ancestor', change.base, later)) !== null;

@@ -1,0 +1,101 @@
+import { rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { getSite } from '#engine/storage/workspace/sites.ts';
+import { openWorkspace } from '#test/support/open-workspace.ts';
+import { SiteRepository } from '#test/support/site-repository.ts';
+import { temporaryFolder } from '#test/support/temporary-folder.ts';
+import { siteIn } from '#test/support/workspace-store.ts';
+import { noteCode } from './note-code.ts';
+import { runGit, runGitOnline } from './run-git.ts';
+import { codeOf } from './site-code.ts';
+
+/** The code of a site whose owner chooses a folder, while another site has its own. */
+async function chosen(path: string, other: SiteRepository) {
+  const stores = await openWorkspace();
+  const { workspace, control } = stores;
+  siteIn(workspace, { slug: 'other', url: 'https://other.example/', repo_path: other.folder });
+  const site = getSite(workspace, siteIn(workspace, { repo_path: path }))!;
+  await noteCode(stores, [site]);
+  return codeOf(control, site)!;
+}
+
+test.each<[string, prepare: (own: SiteRepository, other: SiteRepository) => void]>([
+  [
+    'is said to be another site’s',
+    (own, other) => {
+      rmSync(join(own.folder, '.git'), { recursive: true });
+      writeFileSync(join(own.folder, '.git'), `gitdir: ${join(other.folder, '.git')}\n`);
+    },
+  ],
+  [
+    'borrows objects there',
+    (own, other) => {
+      const objects = join(other.folder, '.git/objects');
+      writeFileSync(join(own.folder, '.git/objects/info/alternates'), `${objects}\n`);
+    },
+  ],
+  [
+    'has the branches of another site’s',
+    (own, other) => {
+      const refs = join(own.folder, '.git/refs/heads/more');
+      symlinkSync(join(other.folder, '.git/refs/heads'), refs, 'junction');
+    },
+  ],
+])('a repository that %s before the owner chooses it is not read', async (_how, prepare) => {
+  const [own, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
+  prepare(own, other);
+  const code = await chosen(own.folder, other);
+  await expect(runGit(code, 'log', '--all')).rejects.toMatchObject({ reason: 'repository_led_away' });
+});
+
+test('nothing is fetched from an "origin" that an agent can lead to another site', async () => {
+  const [own, other] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
+  for (const origin of [other.folder, `file://${other.folder}/.git`, './later', 'later']) {
+    own.git('remote', 'set-url', 'origin', origin);
+    const code = await chosen(own.folder, other);
+    await expect(runGitOnline(code, 'fetch', 'origin')).rejects.toMatchObject({
+      details: { reason: 'origin_changed' },
+    });
+  }
+});
+
+test.each<[string, prepare: (other: SiteRepository) => string]>([
+  [
+    'a further working tree of another site’s',
+    (other) => {
+      const tree = join(temporaryFolder(), 'tree');
+      other.git('worktree', 'add', '-q', '-b', 'tree', tree);
+      return tree;
+    },
+  ],
+  [
+    'a submodule of another site’s',
+    (other) => {
+      const add = ['submodule', 'add', '-q', new SiteRepository({ 'a.md': 'Three\n' }).remote, 'shop'];
+      other.git('-c', 'protocol.file.allow=always', ...add);
+      return join(other.folder, 'shop');
+    },
+  ],
+  [
+    'one that lies in another site’s',
+    (other) => {
+      other.git('clone', '-q', new SiteRepository({ 'a.md': 'Three\n' }).remote, 'shop');
+      return join(other.folder, 'shop');
+    },
+  ],
+  ['one that another site has too', ({ folder }) => folder],
+])('the owner can choose %s', async (_what, prepare) => {
+  const other = new SiteRepository({ 'a.md': 'One\n' });
+  const code = await chosen(prepare(other), other);
+  expect(await runGit(code, 'log', '--format=%s', 'main')).toBe('Change the site\n');
+  await runGitOnline(code, 'fetch', '--quiet', 'origin');
+});
+
+test('a link in another site’s folder that leads out of there is not read', async () => {
+  const [other, third] = [new SiteRepository({ 'a.md': 'One\n' }), new SiteRepository({ 'a.md': 'Two\n' })];
+  const link = join(other.folder, 'shop');
+  symlinkSync(third.folder, link, 'junction');
+  const code = await chosen(link, other);
+  await expect(runGit(code, 'log')).rejects.toMatchObject({ reason: 'repository_led_away' });
+});
